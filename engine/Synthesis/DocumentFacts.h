@@ -120,12 +120,19 @@ struct CTextFacts {
     bool endsWithWord = false;
 };
 
+struct CPlaceFacts {
+    double left = 0;
+    double top = 0;
+    double right = 0;
+    double bottom = 0;
+};
+
 struct CPageFacts {
     Kavari::CPageId id;
     double width = 0;
     double height = 0;
-    /// Where the last table or picture ends.
-    double lowestOther = 0;
+    /// Its tables and pictures.
+    VObj::CArray<CPlaceFacts> others;
     /// That of its picture: 0 black and white, 1 grey, 2 colour.
     int32_t colorType = 0;
     CPageLight light;
@@ -141,6 +148,11 @@ struct CPageFacts {
     bool followsLast = false;
     /// What its text refers to notes by: small numbers above the lines, and stars and crosses behind words.
     std::set<VObj::CUnicodeString> noteSigns;
+
+    /// Where the last table or picture ends.
+    double GetLowestOther() const {
+        return others.empty() ? 0 : std::ranges::max(others, {}, &CPlaceFacts::bottom).bottom;
+    }
 };
 
 struct CDocumentFacts {

@@ -217,10 +217,12 @@ bool CHeadings::ReadsLikeHeading(std::size_t index, const CLetterClass& usual) c
     return !isSentence && paragraph.beginning.find(u'@') == paragraph.beginning.npos;
 }
 
-/// Stronger than the usual letters.
+/// Stronger than the usual letters. Small capitals may be as low as small letters.
 bool CHeadings::LooksLikeHeading(std::size_t index, const CLetterClass& usual) const {
     const CLetterClass* const own = classes.Find(index);
-    return own != nullptr && (IsLarge(*own, usual) || (own->isBold && !usual.isBold && own->size > 0.9 * usual.size)) &&
+    return own != nullptr &&
+           (IsLarge(*own, usual) ||
+            (own->isBold && !usual.isBold && own->size > (isInCapitals[index] != 0 ? 0.7 : 0.9) * usual.size)) &&
            ReadsLikeHeading(index, usual);
 }
 
@@ -277,23 +279,37 @@ static bool HasLabel(VObj::CUnicodeStringView text) {
            label.find_first_of(u"0123456789") == label.npos;
 }
 
-/// Of lines that follow each other one may say who was there, and the next one who was not.
+/// Of lines that follow each other one may say who was there, and the next one who was not. A title above them has
+/// larger letters.
 bool CHeadings::IsInForm(const CPageFacts& page, std::size_t index) const {
+    const CLetterClass* const own = classes.Find(index);
     const auto hasLabel = [&](std::size_t i) {
-        return i >= page.beginParagraph && i < page.endParagraph && HasLabel(facts.paragraphs[i].beginning);
+        const CLetterClass* const letters = i < page.endParagraph ? classes.Find(i) : nullptr;
+        return i >= page.beginParagraph && i < page.endParagraph && HasLabel(facts.paragraphs[i].beginning) &&
+               (own == nullptr || letters == nullptr || !IsLarge(*own, *letters));
     };
     return hasLabel(index) && (hasLabel(index - 1) || hasLabel(index + 1));
 }
 
-/// The parts of a row are set alike, and the last one has nothing below it, such as the years of a job.
+/// The parts of a row are set alike, and the last one has nothing below it, such as the years of a job. Titles beside
+/// each other have texts, tables or pictures there.
 bool CHeadings::IsInRow(const CPageFacts& page, std::size_t index) const {
     const CParagraphFacts& own = facts.paragraphs[index];
     const auto isAboveNothing = [&](const CParagraphFacts& line) {
-        return std::ranges::none_of(facts.Of(page), [&](const CParagraphFacts& other) {
-            const double step = other.lines.front().baseline - line.lines.back().baseline;
-            return step > 0.5 * line.GetSize() && step < 3 * line.GetSize() && other.GetLeft() < line.GetRight() &&
-                   other.GetRight() > line.GetLeft();
-        });
+        const auto isBelow = [&](double step, double left, double right) {
+            return step > 0.5 * line.GetSize() && step < 3 * line.GetSize() && left < line.GetRight() &&
+                   right > line.GetLeft();
+        };
+        return std::ranges::none_of(facts.Of(page),
+                                    [&](const CParagraphFacts& other) {
+                                        return isBelow(other.lines.front().baseline - line.lines.back().baseline,
+                                                       other.GetLeft(), other.GetRight());
+                                    }) &&
+               std::ranges::none_of(page.others, [&](const CPlaceFacts& other) {
+                   const double step = other.top + line.GetSize() - line.lines.back().baseline;
+                   return line.isMirrored ? isBelow(step, page.width - other.right, page.width - other.left)
+                                          : isBelow(step, other.left, other.right);
+               });
     };
     for (std::size_t i = page.beginParagraph; i < page.endParagraph; ++i) {
         const CParagraphFacts& other = facts.paragraphs[i];
@@ -358,7 +374,7 @@ void CHeadings::DropLinesWithoutText(std::vector<char>& isHeading) {
         const bool goesOn = below != nullptr && classes.Find(i)->size < 1.07 * below->size &&
                             TextLayout::IsSmallLetter(facts.paragraphs[i + 1].beginning.front());
         const bool isEnd =
-            i + 1 == isHeading.size() && facts.pages.back().lowestOther < facts.paragraphs[i].GetBottom();
+            i + 1 == isHeading.size() && facts.pages.back().GetLowestOther() < facts.paragraphs[i].GetBottom();
         isHeading[i] = !goesOn && !isEnd;
     }
 }

@@ -64,9 +64,10 @@ double CLetterClasses::GetBoldness(double weight, double size) const {
 }
 
 bool CLetterClasses::IsBold(const CLetterFacts& letters, double weightShare) const {
-    return letters.fileSize != 0 ? letters.isBoldInFile
-                                 : GetBoldness(weightShare * letters.weight, letters.GetSize()) >
-                                       (letters.slant >= LeastSlant ? LeastBoldnessOfItalic : LeastBoldness);
+    return letters.fileSize != 0
+               ? letters.isBoldInFile
+               : GetBoldness(weightShare * letters.weight, letters.GetSize()) >
+                     (letters.slant >= TextLayout::LeastSlant ? LeastBoldnessOfItalic : LeastBoldness);
 }
 
 /// That of each paragraph. A few letters don't tell it: then it is that of most letters beside them, or else in the
@@ -78,7 +79,7 @@ VObj::CArray<EFace> CLetterClasses::FindFaces() const {
     using CVotes = std::array<int32_t, 3>;
     const auto tellsFace = [](const CLetterFacts& letters) {
         return letters.face &&
-               (letters.fileSize != 0 || *letters.face == EFace::Monospaced || letters.slant < LeastSlant);
+               (letters.fileSize != 0 || *letters.face == EFace::Monospaced || letters.slant < TextLayout::LeastSlant);
     };
     std::map<std::pair<int32_t, bool>, CVotes> ofTexts;
     std::array<CVotes, 2> ofAll{};
@@ -162,7 +163,7 @@ int32_t CLetterClasses::Join(const CLetterFacts& letters, EFace face, double kno
     own.size = knownSize != 0 ? knownSize : letters.GetSize(face);
     own.face = face;
     own.isBold = IsBold(letters, GetWeightShare(letters, face, knownSize));
-    own.isItalic = letters.fileSize != 0 ? letters.isItalicInFile : letters.slant >= LeastSlant;
+    own.isItalic = letters.fileSize != 0 ? letters.isItalicInFile : letters.slant >= TextLayout::LeastSlant;
     constexpr int32_t fewLetters = 12;
     const bool isUnsure = letters.count < fewLetters && knownSize == 0 && letters.fileSize == 0;
     double share = isUnsure ? 0.12 : 0.07;

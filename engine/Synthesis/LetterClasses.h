@@ -50,8 +50,6 @@ public:
     static constexpr double FaintBoldness = 1.24;
     /// The strokes of slanted letters are thinner.
     static constexpr double LeastBoldnessOfItalic = 1.2;
-    /// From where on they are italic, in degrees.
-    static constexpr int32_t LeastSlant = 5;
 
 private:
     const CDocumentFacts& facts;

@@ -16,8 +16,9 @@ struct CLineAboveText {
     int32_t letterCount = 0;
     double size = 0;
     double boldness = 0;
-    /// How far it stands from the left edge of its block.
+    /// How far it stands from the left edge of its block, and how far its middle from that of the block.
     double indent = 0;
+    double offset = 0;
     bool isInCapitals = false;
     VObj::CUnicodeString series;
 };
@@ -63,10 +64,11 @@ VObj::CArray<CLineAboveText> FindLinesAboveTexts(const CDocumentFacts& facts, co
     for (std::size_t i = 0; i < facts.paragraphs.size(); ++i) {
         const CParagraphFacts& own = facts.paragraphs[i];
         if (const CLetterClass* const letters = classes.Find(i); letters != nullptr && LeadsToText(facts, i)) {
+            const CTextFacts& block = facts.TextOf(own);
             lines.push_back({i, classes.GetClassOf(i), own.letters.count, own.letters.GetSize(letters->face),
-                             classes.GetBoldness(own.letters.weight, own.GetSize()),
-                             own.GetLeft() - facts.TextOf(own).left, IsInCapitals(own.beginning),
-                             FindSeries(own.beginning)});
+                             classes.GetBoldness(own.letters.weight, own.GetSize()), own.GetLeft() - block.left,
+                             (own.GetLeft() + own.GetRight() - block.width) / 2 - block.left,
+                             IsInCapitals(own.beginning), FindSeries(own.beginning)});
         }
     }
     return lines;
@@ -79,8 +81,8 @@ bool AreAlike(const CLineAboveText& one, const CLineAboveText& other, const CLet
         return classes.Get()[static_cast<std::size_t>(each.letterClass)].isItalic;
     };
     return one.series == other.series && one.isInCapitals == other.isInCapitals &&
-           std::abs(one.indent - other.indent) < one.size && std::abs(one.boldness - other.boldness) < 0.5 &&
-           (areInRow || isItalic(one) == isItalic(other)) &&
+           (std::abs(one.indent - other.indent) < one.size || std::abs(one.offset - other.offset) < one.size) &&
+           std::abs(one.boldness - other.boldness) < 0.5 && (areInRow || isItalic(one) == isItalic(other)) &&
            std::max(one.size, other.size) < (areInRow ? 1.2 : 1.15) * std::min(one.size, other.size);
 }
 

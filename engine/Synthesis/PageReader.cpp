@@ -38,10 +38,12 @@ void CPageReader::Read(const VObj::CArray<VObj::CPtr<IBlock>>& blocks) {
             Read(group->children);
             continue;
         }
-        const bool isText = block->GetKind() == DocumentProcessing::EBlockKind::Text ||
-                            block->GetKind() == DocumentProcessing::EBlockKind::Separator;
-        pageFacts.lowestOther =
-            std::max(pageFacts.lowestOther, isText ? 0 : block->region->GetBoundingRect().bottom * pageFacts.scale);
+        if (block->GetKind() != DocumentProcessing::EBlockKind::Text &&
+            block->GetKind() != DocumentProcessing::EBlockKind::Separator) {
+            const VObj::CRect rect = block->region->GetBoundingRect();
+            const double scale = pageFacts.scale;
+            pageFacts.others.push_back({rect.left * scale, rect.top * scale, rect.right * scale, rect.bottom * scale});
+        }
         if (const auto table = VObj::As<DocumentProcessing::ITableBlock>(block)) {
             ReadTable(*table);
         } else if (const auto text = VObj::As<ITextBlock>(block)) {

@@ -51,7 +51,9 @@ void GuessScales(CDocumentFacts& facts, double usualSize) {
         page.scale *= factor;
         page.width *= factor;
         page.height *= factor;
-        page.lowestOther *= factor;
+        for (CPlaceFacts& other : page.others) {
+            other = {other.left * factor, other.top * factor, other.right * factor, other.bottom * factor};
+        }
         for (std::size_t i = page.beginParagraph; i < page.endParagraph; ++i) {
             const CParagraphFacts& paragraph = facts.paragraphs[i];
             if (i == page.beginParagraph || facts.paragraphs[i - 1].text != paragraph.text) {

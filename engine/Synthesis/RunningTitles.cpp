@@ -123,7 +123,7 @@ void CRunningTitles::TakeOuterRows(const CPageFacts& page, bool isUpper, VObj::C
     double edge = -1;
     for (const std::size_t i : order) {
         const double size = facts.paragraphs[order.front()].GetSize();
-        const double room = std::min(beginOf(i), page.height - page.lowestOther) - edge;
+        const double room = std::min(beginOf(i), page.height - page.GetLowestOther()) - edge;
         if (!isUpper && room > 4 * size && facts.paragraphs[i].GetSize() > 1.07 * size) {
             for (CCandidate& each : candidates) {
                 each.isSmallPrint = !each.title.isAbove && !IsCounted(each, candidates);

@@ -156,7 +156,7 @@ CWordLooks FindWordLooks(const TextLayout::CParagraph& paragraph, const CParagra
         const double boldness =
             tall > 0 ? classes.GetBoldness(TextLayout::GetStroke(text, word) / tall, facts.GetSize()) : 0;
         const double bolder = boldness > 0 ? (boldness - CLetterClasses::FaintBoldness) / 0.3 : 0;
-        const double steeper = (TextLayout::GetSlant(text, word) - CLetterClasses::LeastSlant) / 4.0;
+        const double steeper = (TextLayout::GetSlant(text, word) - TextLayout::LeastSlant) / 4.0;
         words.push_back({begin, end, std::clamp(bolder, -1.0, 2.0) * static_cast<double>(count),
                          std::clamp(steeper, -1.0, 1.0) * TextLayout::CountUprights(letters)});
     });

@@ -23,6 +23,9 @@ constexpr CFaceMeasures MeasuresOf(EFace face) {
                                  : CFaceMeasures{0.43, 0.60};
 }
 
+/// How far italic letters lean at least, in degrees.
+constexpr int32_t LeastSlant = 5;
+
 /// The weight of letters, see `CLook::GetWeight`, that those of ordinary faces don't exceed.
 constexpr double HeaviestOrdinary = 0.16;
 
@@ -174,7 +177,7 @@ public:
     /// Of letters like "x" and of all that are higher, in pixels; 0 where there are none. Letters of other scripts
     /// count as capitals of their size.
     CLetterHeights GetHeights() const {
-        const VObj::CArray<int32_t>& tall = !tallHeights.empty()                             ? tallHeights
+        const VObj::CArray<int32_t>& tall = HasTall()                                        ? tallHeights
                                             : !digitHeights.empty() || !smallHeights.empty() ? digitHeights
                                                                                              : descendingHeights;
         return {static_cast<double>(MedianOf(smallHeights)), static_cast<double>(MedianOf(tall)), MedianOf(steps)};
@@ -190,7 +193,7 @@ public:
     /// The width of upright strokes against the height of tall letters, 0 when nobody has measured it: 0.12 to 0.15 in
     /// ordinary faces, 0.18 to 0.23 in bold ones.
     double GetWeight() const {
-        const CLetterHeights heights{double(MedianOf(smallHeights)), double(MedianOf(tallHeights))};
+        const CLetterHeights heights{double(MedianOf(smallHeights)), HasTall() ? double(MedianOf(tallHeights)) : 0};
         const double height = heights.GetTall();
         return height != 0 && stems.size() >= 3 ? MedianOf(stems) / height : 0;
     }
@@ -216,6 +219,8 @@ private:
     VObj::CArray<double> stems;
     VObj::CArray<int32_t> slants;
 
+    /// Those that seem lower than small letters were cut.
+    bool HasTall() const { return !tallHeights.empty() && MedianOf(tallHeights) > 0.9 * MedianOf(smallHeights); }
     /// How much half of the values differ, against their middle.
     static double GetSpread(VObj::CArray<double> values) {
         std::ranges::sort(values);
@@ -236,6 +241,15 @@ private:
         return IsSquareLetter(letter) ? height * 3 / 4 : isHebrew ? height * 5 / 4 : height;
     }
 
+    static bool IsInF(const CRecognizedText& text, int32_t begin, int32_t index) {
+        const VObj::CRect& rect = text.chars[static_cast<std::size_t>(index)].rect;
+        while (index > begin && text.text[static_cast<std::size_t>(index)] != u'f' &&
+               text.chars[static_cast<std::size_t>(index) - 1].rect.top == rect.top &&
+               text.chars[static_cast<std::size_t>(index) - 1].rect.bottom == rect.bottom) {
+            --index;
+        }
+        return text.text[static_cast<std::size_t>(index)] == u'f';
+    }
     void AddHeight(char16_t letter, int32_t height) {
         constexpr VObj::CUnicodeStringView small = u"acemnorsuvwxzαεικνοπστυωавгежзиклмнопстхчшъыьэюя";
         if (letter != u't') {  // which is neither small nor tall
@@ -250,6 +264,7 @@ private:
         constexpr VObj::CUnicodeStringView descending = u"gjpqyQ,;()[]{}/|βγζημξρςφχψдрруфцщ";
         constexpr VObj::CUnicodeStringView wide = u"mwMWωΜΩжфшщыюДЖМФШЩЮ";
         const double stroke = GetStroke(text, word);
+        const bool isSlanted = TextLayout::GetSlant(text, word) >= LeastSlant;
         for (int32_t i = from + 1; i < to; ++i) {
             const VObj::CRect& before = text.chars[static_cast<std::size_t>(i) - 1].rect;
             const VObj::CRect& rect = text.chars[static_cast<std::size_t>(i)].rect;
@@ -270,7 +285,9 @@ private:
                 continue;
             }
             ++letterCount;
-            if (!IsOneOf(letter, descending)) {
+            if (isSlanted && IsInF(text, word.begin, i)) {
+                // A slanted "f" reaches below the line, and so does what it is joined with, as in "fi".
+            } else if (!IsOneOf(letter, descending)) {
                 bottoms.push_back(rect.bottom);
                 AddHeight(letter, height);
             } else if (IsOneOf(letter, u"gjpqy")) {

@@ -53,6 +53,12 @@ public:
         EndBlock();
     }
 
+    void AddPicture(double left, double upper, double right, double lower) {
+        const auto picture = VObj::CreateObject<DocumentProcessing::IBlock>(u"DocumentProcessing.RasterPictureBlock");
+        picture->region->SetRect({Pixels(left), Pixels(upper), Pixels(right), Pixels(lower)});
+        layout->root->children.push_back(picture);
+    }
+
     VObj::CPtr<TextLayout::IPageStructure> GetPageStructure() override { return structure; }
     int32_t GetImageResolution() override { return resolution; }
     int32_t GetImageColorType() override { return colorType; }
@@ -134,10 +140,10 @@ inline void CComposedPage::AddLine(VObj::CUnicodeStringView line, const CSetting
             constexpr VObj::CUnicodeStringView small = u"acemnorsuvwxz";
             constexpr VObj::CUnicodeStringView low = u"gjpqy,;";
             const double size = isRaised || isLowered ? 0.6 * setting.size : setting.size;
-            const double below = isRaised                       ? -0.33 * setting.size
-                                 : isLowered                    ? 0.16 * setting.size
-                                 : low.find(letter) != low.npos ? 0.2 * setting.size
-                                                                : 0;
+            const double below = isRaised                                                       ? -0.33 * setting.size
+                                 : isLowered                                                    ? 0.16 * setting.size
+                                 : low.find(letter) != low.npos || (isItalic && letter == u'f') ? 0.2 * setting.size
+                                                                                                : 0;
             const double height =
                 (small.find(letter) != small.npos ? 0.455 : 0.668) * size - (isLowered ? below : std::min(below, 0.0));
             const double filled = !setting.hasSerifs && (letter == u'i' || (letter == u'l' && !setting.hasBows))

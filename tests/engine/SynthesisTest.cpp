@@ -246,6 +246,20 @@ TEST_F(Synthesis, HeadingsAboveTextsAreSetAlikeAndKeepTheirLevel) {
     }
 }
 
+/// Each "f" of theirs reaches below the line.
+TEST_F(Synthesis, SlantedHeadingsAreSetAlike) {
+    Tests::CComposedPage& page = document->AddPage();
+    int block = 0;
+    for (const char16_t* const heading : {u"_Rents_", u"_Offers for effort_", u"_Chairs_", u"_Off for fun_"}) {
+        page.AddBlock(++block, heading, {.isBold = true, .hasSerifs = false});
+        page.AddBlock(++block, Body);
+    }
+    Run();
+    for (const int heading : {3, 5, 7}) {
+        EXPECT_EQ(StyleAt(Paragraph(1, heading)).id, StyleAt(Paragraph(1, 1)).id) << heading;
+    }
+}
+
 TEST_F(Synthesis, TakesNoNamesAndTotalsForHeadings) {
     const struct {
         VObj::CUnicodeStringView text;
@@ -314,6 +328,31 @@ TEST_F(Synthesis, FindsHeadingsByTheWhiteAroundThem) {
     Run();
     for (int block = 1; block <= 7; ++block) {
         EXPECT_EQ(StyleAt(Paragraph(1, block)).role == EStyleRole::Heading, block == 2 || block == 6) << block;
+    }
+}
+
+TEST_F(Synthesis, FindsTitlesThatMayPassForOtherLines) {
+    Tests::CComposedPage& page = document->AddPage();
+    page.AddBlock(1, u"Green Kiosk: January to June", {.size = 18});
+    page.AddBlock(2, u"To: Anna Miller");
+    page.AddBlock(3, u"From: Thomas Brown");
+    page.AddBlock(4, Body);
+    page.MoveTo(212);
+    page.AddBlock(5, u"WORK EXPERIENCE", {.size = 9, .isBold = true});  // in small capitals
+    page.AddBlock(6, Body);
+    page.MoveTo(290);
+    page.AddBlock(7, u"Ground floor", {.size = 14, .isBold = true});
+    page.AddPicture(72, 310, 250, 410);
+    page.MoveTo(290);
+    page.AddBlock(8, u"The rooms", {.size = 14, .isBold = true, .left = 300});
+    page.AddBlock(9, u"Kitchen", {.left = 300});
+    page.MoveTo(420);
+    page.AddBlock(10, Body);
+    Run();
+    for (int block = 1; block <= 10; ++block) {
+        EXPECT_EQ(StyleAt(Paragraph(1, block)).role == EStyleRole::Heading,
+                  block == 1 || block == 5 || block == 7 || block == 8)
+            << block;
     }
 }
 
