@@ -72,6 +72,7 @@ private:
         bool hasDigit = false;
         /// That of a mailbox.
         bool hasAddress = false;
+        bool isAddress = false;  // and nothing else
         /// It names what it tells: "Date: 4 July".
         bool hasName = false;
         /// Dots that lead to a price or a page.
@@ -83,8 +84,10 @@ private:
         /// One to be filled in, as for a signature.
         bool hasBlank = false;
         int32_t wordCount = 0;
+        /// A word that doesn't end a sentence or a name stands last.
+        bool goesOn = false;
         /// Several words, the last of which ends no sentence.
-        bool isProse = false;
+        bool IsProse() const { return wordCount >= 5 && goesOn; }
         /// Like those of an address, which are short and end anywhere.
         bool isApart = false;
         /// What it begins with, if that is one.
@@ -143,12 +146,13 @@ private:
             line.beginsSmall = IsSmallLetter(letters.front());
             line.hasDigit = letters.find_first_of(u"0123456789") != letters.npos;
             line.hasAddress = letters.find(u'@') != letters.npos;
+            line.isAddress = line.hasAddress && letters.find(u' ') == letters.npos && !line.endsSentence;
             line.hasName = letters.find(u": ") != letters.npos;
             line.hasBlank = letters.find(u"____") != letters.npos;
             line.hasLeader = FindLeader(letters).has_value();
             line.wordsBehindGap = CountWordsBehindGap(text, found.begin, found.end, line.size);
             line.wordCount = static_cast<int32_t>(std::ranges::count(letters, u' ')) + 1;
-            line.isProse = line.wordCount >= 5 && (IsSmallLetter(letters.back()) || letters.back() == u',');
+            line.goesOn = IsSmallLetter(letters.back()) || letters.back() == u',';
             line.number = ReadNumber(letters);
             for (auto i = static_cast<std::size_t>(found.begin); i < static_cast<std::size_t>(found.end); ++i) {
                 const bool isDigit = text.text[i] >= u'0' && text.text[i] <= u'9';
@@ -210,7 +214,7 @@ private:
         VObj::CArray<double> distances;
         for (std::size_t i = 1; i < lines.size(); ++i) {
             const bool isFull = !lines[i].isItem && edges.right - lines[i - 1].right < lines[i].firstWordWidth;
-            if (lines[i - 1].isProse && (lines[i].beginsSmall || isFull) && !LooksDifferent(lines[i - 1], lines[i])) {
+            if (lines[i - 1].IsProse() && (lines[i].beginsSmall || isFull) && !LooksDifferent(lines[i - 1], lines[i])) {
                 distances.push_back(lines[i].baseline - lines[i - 1].baseline);
             }
         }
@@ -242,7 +246,7 @@ private:
         const auto endsLate = [this](const CLine& line) { return std::abs(line.right - edges.right) < 0.7 * height; };
         isJustified = lines.size() > 3 && std::ranges::count_if(lines, endsLate) * 2 > std::ssize(lines);
         const auto ends =
-            std::ranges::count_if(lines, [&](const CLine& line) { return line.isProse && endsLate(line); });
+            std::ranges::count_if(lines, [&](const CLine& line) { return line.IsProse() && endsLate(line); });
         const CEdges own = GetExtremes(lines);
         return text.room.IsEmpty() || ends >= 3
                    ? own
@@ -376,8 +380,8 @@ private:
             return false;
         }
         const bool isRow = above.hasBlank || line.hasBlank || AreRows(above, line);
-        return above.hasLeader || (line.isApart && !StaysInItem(index)) || LeavesItem(index) ||
-               HadRoomForMore(above, line) || (!isInSentence && (isRow || IsShort(above, line))) ||
+        return above.hasLeader || (line.isAddress && !above.goesOn) || (line.isApart && !StaysInItem(index)) ||
+               LeavesItem(index) || HadRoomForMore(above, line) || (!isInSentence && (isRow || IsShort(above, line))) ||
                StartsLikeOthers(index);
     }
     /// A sentence may stand far behind its marker, but only its first line does, and it has more than a few words.
