@@ -205,6 +205,20 @@ TEST(WordExport, TitlesBesideALogoStayAboveColumns) {
     EXPECT_LT(docx.find("A title"), docx.find("The first"));
 }
 
+TEST(WordExport, TextsThatGoOnAtTheTopOfAColumnHaveNoPictureAboveThem) {
+    const auto document = VObj::Make<CExportedDocument>();
+    auto& page = document->AddPage();
+    page.AddParagraph(1, {{u"A title", 200, 300}});
+    page.AddPicture(2, {1200, 200, 1500, 380});
+    page.AddParagraph(3, {{u"The first column", 200, 500}, {u"goes on", 200, 550}});
+    page.AddParagraph(4, {{u"in the second", 1200, 500}, {u"and ends.", 1200, 550}},
+                      [](auto& paragraph) { paragraph.format.goesOn = true; });
+    const std::string docx = Write(EFormat::Docx, MakeWordParams(Word::Columns), *document)["word/document.xml"];
+    const std::string cut = docx.substr(docx.find("goes on"), docx.find("in the second") - docx.find("goes on"));
+    EXPECT_THAT(cut, HasSubstr("'column'"));
+    EXPECT_EQ(cut.find("<w:p>"), cut.npos) << cut;
+}
+
 TEST(WordExport, ParagraphsThatTheEndOfAColumnCutsStayWhole) {
     for (const bool hasLineBelow : {false, true}) {
         const auto document = VObj::Make<CExportedDocument>();

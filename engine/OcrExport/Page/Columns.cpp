@@ -62,10 +62,25 @@ bool StayApart(const CBand& above, const CBand& below, int32_t tolerated) {
     return true;
 }
 
+/// Whether a text goes on from the end of one column to the top of the next, which has nothing above it then.
+bool BeginsWithRest(const CBand& band) {
+    for (std::size_t i = 1; i < band.columns.size(); ++i) {
+        const CBlock* const first = band.columns[i].blocks.front();
+        if (band.columns[i - 1].blocks.back() + 1 == first && !first->paragraphs.empty() &&
+            first->paragraphs.front().format.goesOn) {
+            return true;
+        }
+    }
+    return false;
+}
+
 /// The place of the column that the first one below goes on with; nothing when the lower band is one of its own. All
 /// columns may go on, or a single one that is longer than the others: the text below stands close to it, and no other
 /// column is read before that text.
 VObj::COptional<std::size_t> FindContinued(const CBand& above, const CBand& below, int32_t close, int32_t tolerated) {
+    if (BeginsWithRest(below)) {
+        return std::nullopt;
+    }
     if (std::ranges::equal(above.columns, below.columns, Continues) && StayApart(above, below, tolerated)) {
         return 0;
     }
