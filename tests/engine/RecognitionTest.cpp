@@ -2389,6 +2389,22 @@ TEST(Recognition, TellsRecipesBesideEachOtherApart) {
                   "; " + right);
 }
 
+/// Between its paragraphs there is more room than between the lines of the list.
+TEST(Recognition, TellsAListFromTheTextBesideIt) {
+    Tests::CDrawnPage page({1700, 900});
+    page.Write("bread\nbutter\nsugar\nmilk\neggs\nplums\nsalt\nhoney", 150, 200);
+    page.Write("Put it all on the table and wait\nuntil the morning.", 650, 200);
+    page.Write("Stir it for an hour, but never ask\nwhy. The cat may help you.", 650, 345);
+    page.Write("Then it is ready, and the children\ncan have it.", 650, 490);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_EQ(
+        Describe(work),
+        "bread butter sugar milk eggs plums salt honey; Put it all on the table and wait until the morning. Stir "
+        "it for an hour, but never ask why. The cat may help you. Then it is ready, and the children can have it.");
+}
+
 /// With more room above it, a heading like the first one or the same head once more begins another table.
 TEST(Recognition, TellsTablesBelowEachOtherApart) {
     for (const bool hasHead : {false, true}) {

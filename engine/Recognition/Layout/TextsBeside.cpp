@@ -164,6 +164,42 @@ bool StandsBesideRows(const CPieces& text, const CPieces& table) {
     });
 }
 
+bool GoOnEvenly(const CPieces& column, const CPieces& other) {
+    constexpr std::size_t fewestLines = 5;
+    constexpr std::ptrdiff_t fewestOdd = 2;
+    constexpr double even = 0.1;
+    const VObj::CArray<CRow> lines = FindRowsOfTexts(column);
+    const VObj::CArray<CRow> others = FindRowsOfTexts(other);
+    for (std::size_t begin = 0, end = 0; begin < lines.size(); begin = end) {
+        end = begin + 1;
+        const double size = lines[begin].front().size;
+        while (end < lines.size() && GetStep(lines[end - 1], lines[end]) < MostStep * size &&
+               std::abs(GetStep(lines[end - 1], lines[end]) - GetStep(lines[begin], lines[begin + 1])) < even * size) {
+            ++end;
+        }
+        if (end - begin < fewestLines) {
+            continue;
+        }
+        VObj::CArray<double> offsets;  // from the nearest line
+        for (const CRow& row : others) {
+            if (GetStep(lines[begin], row) > -size / 2 && GetStep(row, lines[end - 1]) > -size / 2) {
+                const CRow& line = *std::min_element(lines.begin() + static_cast<std::ptrdiff_t>(begin),
+                                                     lines.begin() + static_cast<std::ptrdiff_t>(end),
+                                                     [&](const CRow& a, const CRow& b) {
+                                                         return std::abs(GetStep(a, row)) < std::abs(GetStep(b, row));
+                                                     });
+                offsets.push_back(GetStep(line, row) / size);
+            }
+        }
+        const double usual = offsets.empty() ? 0 : TextLayout::MedianOf(offsets);
+        const auto isOdd = [=](double offset) { return std::abs(offset - usual) > 2 * SameLine; };
+        if (std::ranges::count_if(offsets, isOdd) >= fewestOdd) {
+            return true;
+        }
+    }
+    return false;
+}
+
 bool HaveRowsByTurns(const CPieces& left, const CPieces& right) {
     constexpr std::size_t fewest = 6;  // less may be the lines of cells with others in their middle
     struct CSideRow {

@@ -21,6 +21,10 @@ std::size_t FindTextsBeside(std::span<const CRow> lines, CWrittenRow& texts);
 /// at other heights than its lines. The text of a cell has one row beside it.
 bool StandsBesideRows(const CPieces& text, const CPieces& table);
 
+/// Whether the lines of one column follow each other closely and evenly, while those beside them stand now at the same
+/// heights and now at others. Even lines are one cell or a row each, and both have all others at one distance.
+bool GoOnEvenly(const CPieces& column, const CPieces& other);
+
 /// Whether rows of several texts stand at both sides, and those of one side between those of the other, as in two lists
 /// of prices beside each other. The rows of one table go across.
 bool HaveRowsByTurns(const CPieces& left, const CPieces& right);

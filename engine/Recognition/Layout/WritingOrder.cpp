@@ -402,7 +402,8 @@ void AddInOrder(const CPieces& own, bool isRunning, CPieces& words) {
         return (IsRunningText(columns.left) && IsRunningText(columns.right)) || StandApart(columns) ||
                (IsIndex(columns.left) && IsIndex(columns.right)) || AreLists(columns.left, columns.right) ||
                HaveTitles(columns.left, columns.right) || HaveRowsByTurns(columns.left, columns.right) ||
-               StandsBesideRows(columns.left, columns.right) || StandsBesideRows(columns.right, columns.left);
+               StandsBesideRows(columns.left, columns.right) || StandsBesideRows(columns.right, columns.left) ||
+               GoOnEvenly(columns.left, columns.right) || GoOnEvenly(columns.right, columns.left);
     };
     const CPieces parts = JoinWords(InRows(own));
     VObj::COptional<CColumns> columns = parts.size() > most ? std::nullopt : FindColumns(parts, areRunning);
