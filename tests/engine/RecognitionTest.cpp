@@ -2572,6 +2572,26 @@ TEST(Recognition, TellsLettersThatLookTheSameAndFindsLostBlanks) {
     EXPECT_THAT(work.GetText(), testing::HasSubstr("12 kV 5 mV 3 cV, I am C. B. Low of 5 s"));
 }
 
+/// It may stand so close to a figure that they seem to be one word.
+TEST(Recognition, ReadsTheSignBetweenTwoMeasures) {
+    constexpr int rowCount = 4;
+    Tests::CDrawnPage page({1500, 600});
+    for (int row = 0; row < rowCount; ++row) {
+        const int y = 150 + 80 * row;
+        page.WriteBefore("The room has 3.7", 700, y);
+        page.Write("2.9 m and a window.", 732 + row, y);
+        constexpr int size = 13;
+        for (int i = 0; i < size; ++i) {
+            page.Fill({709 + i, y - 18 + i, 712 + i, y - 16 + i}, 0);
+            page.Fill({709 + i, y - 5 - i, 712 + i, y - 3 - i}, 0);
+        }
+    }
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_EQ(std::ranges::count(VObj::FromUtf8(work.GetText()), u'\u00D7'), rowCount) << work.GetText();
+}
+
 TEST(Recognition, ReadsTicksInCells) {
     Tests::CDrawnPage page({1500, 700});
     int y = 200;

@@ -65,12 +65,22 @@ void RestoreMinus(CReadWord& word) {
     }
 }
 
-/// The sign of "3 \u00D7 4" is taken for an "x", but is smaller and doesn't stand on the line.
+/// The sign of "3 \u00D7 4" is taken for an "x", or for another sign where it is read together with a figure. But it is
+/// smaller than letters, and doesn't stand on the line.
 void RestoreTimes(CReadWord& word) {
-    CReadLetter& letter = word.letters[0];
-    if (word.letters.size() == 1 && !word.isAlone && letter.text == u"x" && letter.found.rect.bottom < word.baseline &&
-        static_cast<float>(Height(letter.found.rect)) < 0.87f * word.smallLetterHeight) {
-        letter.text = u"\u00D7";
+    VObj::CArray<CReadLetter>& letters = word.letters;
+    const auto isSmall = [&](const VObj::CRect& rect) {
+        return rect.bottom < word.baseline && static_cast<float>(word.baseline - rect.top) <= word.smallLetterHeight &&
+               static_cast<float>(Height(rect)) < 0.87f * word.smallLetterHeight &&
+               std::abs(Width(rect) - Height(rect)) * 5 <= Height(rect);
+    };
+    for (std::size_t i = 0; i < letters.size(); ++i) {
+        const bool isBesideFigure =
+            (i > 0 && IsFigure(letters[i - 1].text[0])) || (i + 1 < letters.size() && IsFigure(letters[i + 1].text[0]));
+        if ((isBesideFigure ? letters[i].IsOneOf(u"x*\u00AB\u00BB") : letters.size() == 1 && letters[i].text == u"x") &&
+            !word.isAlone && isSmall(letters[i].found.rect)) {
+            letters[i].text = u"\u00D7";
+        }
     }
 }
 
