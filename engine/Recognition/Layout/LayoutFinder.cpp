@@ -99,11 +99,11 @@ static bool IsUnderlined(PIX* binary, const VObj::CRect& mark) {
 }
 
 /// Ticks side by side may be read as a word that there isn't, and has more letters than there are strokes. Underlined
-/// letters are one shape with their line.
+/// letters are one shape with their line, and a few of a longer text may touch each other.
 bool CLayoutFinder::AreStrokes(const VObj::CRect& mark) const {
     const auto isInside = [&](const VObj::CRect& shape) { return mark.IncludesRect(shape); };
     return !IsUnderlined(straight.pix.binary.get(), mark) &&
-           std::ranges::count_if(shapes, isInside) < std::ssize(reader.Read({mark}).chars);
+           5 * std::ranges::count_if(shapes, isInside) < 4 * std::ssize(reader.Read({mark}).chars);
 }
 
 /// Whether letters as tall go on beside a mark at its height, as only print does.
