@@ -14,6 +14,11 @@ bool HaveOneMiddle(const CPlace& one, const CPlace& other, double same) {
     return std::abs(one.left + one.right - other.left - other.right) < 2 * same;
 }
 
+/// One may not know all that belongs to a drawing yet.
+bool IsInMiddle(const CPlace& title, const CPlace& drawing) {
+    return HaveOneMiddle(title, drawing, Width(drawing) / 8);
+}
+
 class CPartFinder {
 public:
     CPartFinder(std::vector<CDrawing>& pageDrawings, CDrawnPage drawnPage)
@@ -87,14 +92,17 @@ bool CPartFinder::AreOne(const CDrawing& one, const CDrawing& other) {
            !page.texts.HaveLongLines(Joined(one.place, other.place));
 }
 
-/// Whether a line runs along one side of a drawing, as a floor below it or its measure does, with no text between.
+/// Whether a line runs along one side of a drawing, as a floor below it or its measure does, with no text between. What
+/// lies in a line of text is a dash, or a part of a letter.
 bool CPartFinder::IsAlong(const CPlace& line, const CPlace& drawing) {
     const CPlace whole = Joined(line, drawing);
     const double longest = RoomBetween(line, drawing) < PartGap ? 2 : 1.1;
     const bool isLevel = Width(line) > Height(line);
     const bool isWithin = Width(whole) < (isLevel ? longest : 1.01) * Width(drawing) ||
                           Height(whole) < (isLevel ? 1.01 : longest) * Height(drawing);
-    return isWithin && page.texts.GetWords(whole).size() == page.texts.GetWords(drawing).size();
+    const auto isAcross = [&](const CPlace& text) { return HoldsMiddle(text, line) && !Touch(text, drawing); };
+    return isWithin && page.texts.GetWords(whole).size() == page.texts.GetWords(drawing).size() &&
+           std::ranges::none_of(page.texts.GetLines(), isAcross);
 }
 
 /// Also boxes with a label at most.
@@ -215,8 +223,7 @@ bool CPartFinder::IsLargerThanLabels(const CPageTexts::CText& text, const CPlace
             largest = std::max(largest, label.lineHeight);
         }
     }
-    const double shift = std::abs(text.place.left + text.place.right - core.left - core.right) / 2;
-    return largest > 0 && text.lineHeight > (shift < text.lineHeight ? 1.5 : 1.2) * largest;
+    return largest > 0 && text.lineHeight > (IsInMiddle(text.place, core) ? 1.5 : 1.2) * largest;
 }
 
 /// Below the numbers of a scale stands the title of that. Any other text below a drawing that has its line for itself
@@ -282,7 +289,7 @@ bool CPartFinder::MayBeLabel(const CPageTexts::CText& text, const CPlace& drawin
     const CPlace& place = text.place;
     const double height = text.lineHeight;
     const bool isTitle = text.lineCount == 1 && place.bottom < core.top + 1 && place.left > drawing.left + height &&
-                         place.right < drawing.right - height && HaveOneMiddle(place, drawing, Width(drawing) / 8);
+                         place.right < drawing.right - height && IsInMiddle(place, drawing);
     const bool isBeside = place.top < drawing.bottom && drawing.top < place.bottom;
     const bool isScale = isBeside && Width(place) < CPageTexts::NarrowLabel * height;
     const bool isNumber = isBeside && 2 * Width(place) < CPageTexts::NarrowLabel * height;

@@ -35,19 +35,22 @@ bool AreAligned(const CPlace& one, const CPlace& other) {
     return std::min({std::abs(left), std::abs(right), std::abs(left + right) / 2}) < Height(one);
 }
 
+/// The lines of one text are as far apart from each other as its first two.
 std::vector<CText> FindTexts(std::vector<CPlace> lines, CEffort& effort) {
     std::ranges::sort(lines, {}, [](const CPlace& line) { return line.top; });
     std::vector<CText> texts;
     for (const CPlace& line : lines) {
         const double height = Height(line);
         const auto text = std::ranges::find_if(texts, [&](const CText& each) {
-            return line.top - each.place.bottom < height / 2 && line.top > each.place.bottom - height / 2 &&
-                   line.left < each.place.right && each.place.left < line.right && AreAligned(line, each.place) &&
+            const double furthest = each.lineCount > 1 ? each.room + height / 5 : height / 2;
+            return line.top - each.place.bottom < std::min(furthest, height / 2) &&
+                   line.top > each.place.bottom - height / 2 && line.left < each.place.right &&
+                   each.place.left < line.right && AreAligned(line, each.place) &&
                    std::abs(height - each.lineHeight) < 0.3 * height;
         });
         effort.Add(static_cast<std::size_t>(text - texts.begin()));
         if (text != texts.end()) {
-            *text = {Joined(text->place, line), height, text->lineCount + 1};
+            *text = {Joined(text->place, line), height, text->lineCount + 1, line.top - text->place.bottom};
         } else {
             texts.push_back({line, height});
         }

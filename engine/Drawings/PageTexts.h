@@ -18,6 +18,7 @@ public:
         CPlace place;
         double lineHeight = 0;
         int32_t lineCount = 1;
+        double room = 0;  ///< Between the last two lines.
     };
     const std::vector<CPlace>& GetWords() const { return words; }
     const std::vector<CPlace>& GetLines() const { return lines; }

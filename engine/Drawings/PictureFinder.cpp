@@ -180,14 +180,30 @@ void CPictureFinder::FindDrawings() {
     }
 }
 
-/// Whether there is a line at each side, and nothing else.
+/// Whether there is a line at each side, and nothing else but its corners, which may be round, and its inner edge.
 bool CPictureFinder::IsFrame(const std::vector<CDrawnShape>& group, const CPlace& whole) {
-    constexpr std::size_t sides = 4;
-    return group.size() == sides && !IsFlat(whole) && std::ranges::all_of(group, [&](const CDrawnShape& line) {
-               const CPlace& place = line.place;
-               return line.kind == EKind::Line &&
-                      (Width(place) > Width(whole) - 2 || Height(place) > Height(whole) - 2);
-           });
+    const CPlace inner = Widened(whole, -PartGap);
+    const auto hasLine = [&](double CPlace::*begin, double CPlace::*end, const CPlace& side) {
+        return std::ranges::any_of(group, [&](const CDrawnShape& shape) {
+            return shape.place.*end - shape.place.*begin > 0.8 * (whole.*end - whole.*begin) &&
+                   Holds(Widened(side, 1), shape.place);
+        });
+    };
+    const auto isCorner = [&, edge = Widened(whole, -PartGap / 2)](const CPlace& place) {
+        return (place.left < edge.left || place.right > edge.right) &&
+               (place.top < edge.top || place.bottom > edge.bottom) &&
+               3 * std::max(Width(place), Height(place)) < std::min(Width(whole), Height(whole));
+    };
+    const auto isAtEdge = [&](const CDrawnShape& shape) {
+        return shape.kind == EKind::Line      ? !Touch(inner, shape.place)
+               : shape.kind == EKind::Drawing ? isCorner(shape.place)
+                                              : shape.kind == EKind::Outline && Holds(shape.place, inner);
+    };
+    return !IsFlat(whole) && std::ranges::all_of(group, isAtEdge) &&
+           hasLine(&CPlace::left, &CPlace::right, {whole.left, whole.top, whole.right, inner.top}) &&
+           hasLine(&CPlace::left, &CPlace::right, {whole.left, inner.bottom, whole.right, whole.bottom}) &&
+           hasLine(&CPlace::top, &CPlace::bottom, {whole.left, whole.top, inner.left, whole.bottom}) &&
+           hasLine(&CPlace::top, &CPlace::bottom, {inner.right, whole.top, whole.right, whole.bottom});
 }
 
 /// Whether what is drawn reaches over the edge of a box, as a car on a street does and a sign beside a text doesn't.
@@ -229,8 +245,11 @@ void CPictureFinder::AddDrawing(const std::vector<CDrawnShape>& group) {
     if (bars.size() >= firstBar + fewestBars) {
         std::ranges::for_each(std::span(bars).subspan(firstBar), join);
     }
-    if (AreNoTable(group, whole, effort) || HoldScale(group, effort) ||
-        (HoldLinesOfLogo(group, whole) && texts.GetWords(whole).empty())) {
+    const bool isFrame = IsFrame(group, whole);
+    if (isFrame) {
+        sure.reset();
+    } else if (AreNoTable(group, whole, effort) || HoldScale(group, effort) ||
+               (HoldLinesOfLogo(group, whole) && texts.GetWords(whole).empty())) {
         sure = whole;
     }
     constexpr std::size_t mostWords = 8;  // for a shape; a ground has more
@@ -244,7 +263,7 @@ void CPictureFinder::AddDrawing(const std::vector<CDrawnShape>& group) {
     } else if (!sure) {
         boxes.push_back(whole);
     }
-    if (IsFrame(group, whole)) {
+    if (isFrame) {
         grounds.push_back({EKind::Outline, whole});
     }
 }
@@ -330,7 +349,8 @@ bool CPictureFinder::IsPlan(const CDrawnShape& ground, const std::vector<CDrawnS
 }
 
 /// Whether what was found on a ground is one drawing with all else that lies there. A ground may also be that of a text
-/// or of several drawings, but not when there are no words at all.
+/// or of several drawings, but not when there are no words at all. What has a ground of its own is a drawing by itself,
+/// unless it is one small thing among others.
 bool CPictureFinder::IsGroundOf(const CDrawnShape& ground, const std::vector<CDrawing>& inside) {
     if (inside.empty()) {
         return false;
@@ -349,7 +369,11 @@ bool CPictureFinder::IsGroundOf(const CDrawnShape& ground, const std::vector<CDr
     }
     const auto framed = std::ranges::count_if(inside, &CDrawing::isFramed);
     const bool isLarge = 2 * Width(whole) > Width(ground.place) || 2 * Height(whole) > Height(ground.place);
-    const bool isOne = framed == 0 || inside.size() == 1 || ground.kind == EKind::Form;
+    const auto isMain = [&](const CDrawing& drawing) {
+        return drawing.isFramed && 4 * Area(drawing.place) > Area(whole);
+    };
+    const bool isOne =
+        inside.size() == 1 || ground.kind == EKind::Form || (framed < 2 && std::ranges::none_of(inside, isMain));
     return ((isLarge && isOne) || (framed < 2 && texts.GetWords(ground.place).empty())) &&
            (std::ranges::none_of(inside, &CDrawing::isRaster) || HoldScale(GetShapes(ground.place), effort)) &&
            !texts.HaveLongLines(ground.place) && !texts.HaveTitle(ground.place, whole) &&

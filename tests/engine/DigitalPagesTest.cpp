@@ -748,6 +748,11 @@ TEST_F(DrawingsOnDigitalPages, AreWholeWithTheirLabels) {
         {"a car on the edge of a street",
          ".9 g 100 70 200 70 re f 0 g 240 58 m 250 80 l 260 58 l h f " + Write("Lane", 130, 110, 8),
          {100, 160, 300, 242}},
+        {"tables in a frame, one of them on a ground of its own",
+         "60 30 340 125 re S 90 100 m 105 130 l 120 100 l h S 170 100 m 185 130 l 200 100 l h S 260 100 m 275 130 l "
+         "290 100 l h S q 320 50 50 36 re W n 320 50 m 345 86 l 370 50 l h S Q " +
+             Write("Door", 63, 92, 8),
+         {60, 145, 400, 270}},
         {"a pale photo", "q 150 0 0 100 100 40 cm /I Do Q", {100, 160, 250, 260}},
         {"a photo in strips", "q 150 0 0 50 100 40 cm /I Do Q q 150 0 0 50 100 90 cm /I Do Q", {100, 160, 250, 260}},
     };

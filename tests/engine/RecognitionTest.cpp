@@ -11,6 +11,7 @@
 
 #include <cmath>
 #include <functional>
+#include <numbers>
 
 namespace DocumentProcessing {
 namespace {
@@ -1094,6 +1095,38 @@ TEST(Recognition, TakesSignaturesForPictures) {
     const auto signature = work.Find<IRasterPictureBlock>();
     ASSERT_TRUE(signature);
     EXPECT_TRUE(signature->region->IncludesRect({170, 570, 560, 650}));
+}
+
+/// A quarter of a circle, as the round corner of a frame.
+void DrawCorner(Tests::CDrawnPage& page, VObj::CPoint middle, int radius, double begin) {
+    for (int i = 0; i <= 200; ++i) {
+        const double angle = (begin + i / 200.0) * std::numbers::pi / 2;
+        const int x = middle.x + static_cast<int>(std::lround(radius * std::cos(angle)));
+        const int y = middle.y + static_cast<int>(std::lround(radius * std::sin(angle)));
+        page.Fill({x - 4, y - 4, x + 4, y + 4}, 0);
+    }
+}
+
+TEST(Recognition, ReadsTextsInFramesWithRoundCorners) {
+    Tests::CDrawnPage page({1500, 1000});
+    page.Write(Story, 150, 150);
+    constexpr int radius = 50;
+    constexpr VObj::CRect frame{200, 600, 900, 800};
+    for (const int y : {frame.top, frame.bottom}) {
+        page.Fill({frame.left + radius, y - 4, frame.right - radius, y + 4}, 0);
+    }
+    for (const int x : {frame.left, frame.right}) {
+        page.Fill({x - 4, frame.top + radius, x + 4, frame.bottom - radius}, 0);
+    }
+    DrawCorner(page, {frame.right - radius, frame.bottom - radius}, radius, 0);
+    DrawCorner(page, {frame.left + radius, frame.bottom - radius}, radius, 1);
+    DrawCorner(page, {frame.left + radius, frame.top + radius}, radius, 2);
+    DrawCorner(page, {frame.right - radius, frame.top + radius}, radius, 3);
+    page.Write("Invoice\nwithin a month", 260, 690);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_EQ(work.GetText(), VObj::CString(Story) + "\nInvoice\nwithin a month");
 }
 
 TEST(Recognition, ReadsWhatStandsBelowSignedLines) {

@@ -185,10 +185,10 @@ void TakeBars(const VObj::CArray<VObj::CRect>& photos, const CGround& ground, in
         return (std::abs(Width(one) - Width(other)) < same && std::abs(one.bottom - other.bottom) < same) ||
                (std::abs(Height(one) - Height(other)) < same && std::abs(one.left - other.left) < same);
     };
+    const VObj::CArray<VObj::CRect> drawn = known.drawn;
     for (const VObj::CRect& photo : photos) {
-        const bool isBar = isEven(photo) && std::ranges::any_of(photos, [&](const VObj::CRect& other) {
-                               return &other != &photo && areAlike(photo, other);
-                           });
+        const auto isNext = [&](const VObj::CRect& other) { return other != photo && areAlike(photo, other); };
+        const bool isBar = isEven(photo) && (std::ranges::any_of(photos, isNext) || std::ranges::any_of(drawn, isNext));
         (isBar ? known.drawn : known.photos).push_back(photo);
     }
 }
