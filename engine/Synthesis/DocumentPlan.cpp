@@ -180,7 +180,8 @@ void CDocumentPlan::FindFormats() {
     }
 }
 
-/// Titles, pictures, notes and specks between two paragraphs are passed over.
+/// Titles, pictures, notes and specks between two paragraphs are passed over, but no sentence goes on below lines to
+/// fill in, as those of signatures are.
 void CDocumentPlan::FindContinuations() {
     if (params.flags.Has(TSynthesisFlag::WithoutStructure) || params.flags.Has(TSynthesisFlag::SpaceFormatted)) {
         return;
@@ -189,7 +190,9 @@ void CDocumentPlan::FindContinuations() {
     std::size_t end = none;
     for (std::size_t i = 0; i < plans.size(); ++i) {
         const bool isSpeck = facts.paragraphs[i].letters.count < 3;
-        if (plans[i].role == EStyleRole::Heading || plans[i].role == EStyleRole::TableOfContents) {
+        const VObj::CUnicodeString& beginning = facts.paragraphs[i].beginning;
+        const bool isToFillIn = isSpeck && (beginning.starts_with(u"____") || beginning.starts_with(u"...."));
+        if (plans[i].role == EStyleRole::Heading || plans[i].role == EStyleRole::TableOfContents || isToFillIn) {
             end = none;
         } else if (isOpen[i] != 0 && !isSpeck) {
             if (end != none && GoesOn(end, i)) {

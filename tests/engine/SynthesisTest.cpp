@@ -948,6 +948,15 @@ TEST_F(Synthesis, JoinsParagraphsOverColumnsAndPages) {
     EXPECT_FALSE(Paragraph(2, 2).format.goesOn);
 }
 
+TEST_F(Synthesis, NoSentenceGoesOnBelowLinesToFillIn) {
+    Tests::CComposedPage& page = document->AddPage();
+    page.AddBlock(1, u"Driffield, in the month of May\n", {.right = 280});
+    page.AddBlock(2, u"..............................", {.right = 280});
+    page.AddBlock(3, u"for the bakery\n", {.right = 280});
+    Run();
+    EXPECT_FALSE(Paragraph(1, 3).format.goesOn);
+}
+
 TEST_F(Synthesis, JoinsOnlyPagesThatFollowEachOther) {
     params.flags.Add(DetectOverflowingParagraphs);
     for (int i = 0; i < 3; ++i) {
