@@ -728,9 +728,9 @@ TEST(WordExport, LinesLookAsTheyWereDrawn) {
                             " " + line.Get("w:color") + " " + paragraph->text);
         }
     }
-    EXPECT_THAT(looks,
-                ElementsAre("1 single 7 auto ", "1 dashed 7 auto ", "1 single 22 0000C8 ", "4 single 7 auto a notice",
-                            "4 single 7 auto and what it says", "1 single 7 auto ", "1 single 7 auto "));
+    EXPECT_THAT(looks, ElementsAre("1 single 7 auto ", "1 dashed 7 auto ", "1 single 22 0000C8 ",
+                                   "4 single 7 auto a notice", "4 single 7 auto and what it says", "4 single 7 auto  ",
+                                   "1 single 7 auto ", "1 single 7 auto "));
     const std::string odt = write(EFormat::Odt, "content.xml");
     EXPECT_THAT(odt, HasSubstr("fo:border-top='0.95pt dashed #000000'"));
     const CXmlElement content = Tests::ReadXml(odt);

@@ -363,21 +363,31 @@ void CWordWriter::AddBoxedText(const CPage& page, const CBlock& block, const CBa
         box->ground = block.ground == Kavari::NoColor ? block.ground : MakeNearlyEqual(block.ground);
     }
     isOtherBox = !isOtherBox;
-    if (block.paragraphs.empty()) {
-        const CRect frame = page.ToTwips(block.frame);
-        AddGap(frame.top, bottom);
+    const auto addRoom = [&](int32_t height) {
         CParagraphLooks looks;
-        looks.lineDistance = frame.bottom - frame.top;
+        looks.lineDistance = height;
         looks.indent = box->indent;
         looks.endIndent = box->endIndent;
         looks.frame = box->frame;
         looks.ground = box->ground;
-        AddParagraph({}, looks);
-        bottom += looks.lineDistance;
+        CParagraph line;
+        line.runs = {{u" ", {}}};  // programs may drop an empty line before a section
+        AddParagraph(line, looks);
+        bottom += height;
+    };
+    if (block.paragraphs.empty()) {
+        const CRect frame = page.ToTwips(block.frame);
+        AddGap(frame.top, bottom);
+        addRoom(frame.bottom - frame.top);
     }
+    // Some programs repeat the room above the lower line below each paragraph, so it is an empty one.
+    const int32_t roomBelow = block.paragraphs.size() > 1 ? std::exchange(box->frame.distances.bottom, 0) : 0;
     bottom += box->frame.distances.top;
     for (const CParagraph& paragraph : block.paragraphs) {
         AddColumnParagraph(page, Condense(page, paragraph), column, bottom);
+    }
+    if (roomBelow > 0) {
+        addRoom(roomBelow);
     }
     bottom += box->frame.distances.bottom;
     box = std::nullopt;
