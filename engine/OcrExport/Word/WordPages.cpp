@@ -147,8 +147,10 @@ int32_t CWordWriter::TurnPage(const CPage& page, CBand& first, const CSectionLoo
     if (tableBottom) {
         return *tableBottom;
     }
-    AddBreak(isFull ? EBreak::FullPage : EBreak::Page);
-    return isFull ? looks.margins.top - gap : top;
+    // Some programs leave the first row of another table alone on the page where nothing says that it begins one.
+    const bool runsOver = isFull && column.blocks.front()->content != EContent::Table;
+    AddBreak(runsOver ? EBreak::FullPage : EBreak::Page);
+    return runsOver ? looks.margins.top - gap : top;
 }
 
 /// Writes what the page goes on with in the open section, if it does. `looks` are then those of the bands that are
