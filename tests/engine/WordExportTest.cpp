@@ -413,6 +413,18 @@ TEST(WordExport, TextsRunOnOverFullPages) {
     }
 }
 
+TEST(WordExport, NotesAtItsFootMakeNoPageFull) {
+    const auto document = MakeBook();
+    document->AddPage().AddParagraph(11, {{u"A new chapter", 200, 300}});
+    const CXmlElement docx = Tests::ReadXml(Write(EFormat::Docx, MakeParams<Export::CWordParams>([](auto& params) {
+                                                      params.layout = Word::Columns;
+                                                      params.keepsPageBreaks = false;
+                                                  }),
+                                                  *document)["word/document.xml"]);
+    EXPECT_EQ(docx.FindAll("w:sectPr").size(), 1u);
+    EXPECT_EQ(docx.FindAll("w:br").size(), 1u);
+}
+
 TEST(WordExport, TablesThatGoOnOverleafAreOneWithTheirHead) {
     const auto makeDocument = [](int32_t bottom) {
         const auto document = VObj::Make<CExportedDocument>();

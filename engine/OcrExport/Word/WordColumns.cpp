@@ -201,13 +201,15 @@ CSectionLooks CWordWriter::MakePageLooks(const CPage& wholePage, const CRect& fr
     return looks;
 }
 
-/// Where the lowest note ends; 0 without any.
-static int32_t FindNotesBottom(const CPage& page) {
-    int32_t bottom = 0;
+/// Where they all stand; empty without any.
+static CRect FindNotes(const CPage& page) {
+    CRect notes;
     for (const CBlock& block : page.blocks) {
-        bottom = std::max(bottom, block.isAside ? page.ToTwips(block.rect.bottom) : 0);
+        if (block.isAside) {
+            Unite(notes, page.ToTwips(block.rect));
+        }
     }
-    return bottom;
+    return notes;
 }
 
 /// Each band of the page is a section of its own. Where blocks stand as no columns do, all keep their places.
@@ -215,7 +217,7 @@ void CWordWriter::AddColumns(const CPage& writtenPage) {
     CPage wholePage = writtenPage;
     const CRect frame = PrepareForColumns(wholePage);
     CPage page = WithoutTitles(wholePage);
-    const int32_t notesBottom = FindNotesBottom(page);
+    const CRect notes = FindNotes(page);
     TakeNotes(page);
     JoinBlocks(page);
     pageTurn.Mark(page);
@@ -259,7 +261,7 @@ void CWordWriter::AddColumns(const CPage& writtenPage) {
         lastColumnBottom = AddBand(page, band, bottom);
     }
     if (looks.canGrow) {
-        EndPage(page, std::max(bottom, notesBottom), pageTop);
+        EndPage(page, bottom, notes, pageTop);
     } else {
         pageEnd = std::nullopt;
     }

@@ -224,12 +224,13 @@ void CWordWriter::KeepGap(const CPage& page, const CParagraph& paragraph, int32_
 
 /// Pages whose text runs on end where the fullest one did, with room for what became a little longer. All are written
 /// as if they began at the same height.
-void CWordWriter::EndPage(const CPage& page, int32_t bottom, int32_t top) {
+void CWordWriter::EndPage(const CPage& page, int32_t bottom, const CRect& notes, int32_t top) {
     pageEnd = pageEnd.value_or(CPageEnd{});
     pageEnd->page = page.number;
     pageEnd->hasNotes = std::ranges::any_of(page.blocks, &CBlock::isAside);
-    pageEnd->bottom = bottom + (section->overleaf ? section->overleaf->top - top : 0);
-    pageEnd->lowest = std::max(pageEnd->lowest, pageEnd->bottom);
+    const int32_t shift = section->overleaf ? section->overleaf->top - top : 0;
+    pageEnd->bottom = bottom + shift + (pageEnd->hasNotes ? 0 : notes.bottom - notes.top);
+    pageEnd->lowest = std::max({pageEnd->lowest, pageEnd->bottom, notes.bottom + shift});
     if (pageEnd->runsOn) {
         section->margins.bottom = std::max(section->paper.height - pageEnd->lowest - SpareRoom, 0);
     }

@@ -237,6 +237,7 @@ private:
     /// Of the open section, where the next page may belong to it.
     struct CPageEnd {
         int32_t page = 0;
+        /// Of its text, with its notes right below that.
         int32_t bottom = 0;
         /// That of the fullest of its pages.
         int32_t lowest = 0;
@@ -293,7 +294,7 @@ private:
     CSectionLooks GetLastPageLooks() const;
     int32_t& GetGap(const CParagraph& paragraph);
     void KeepGap(const CPage& page, const CParagraph& paragraph, int32_t above);
-    void EndPage(const CPage& page, int32_t bottom, int32_t top);
+    void EndPage(const CPage& page, int32_t bottom, const VObj::CRect& notes, int32_t top);
     void AddPlaces(const CPage& page);
     int32_t AddBand(const CPage& page, const CBand& band, int32_t& bottom);
     void AddColumnBlock(const CPage& page, const CBlock& block, const CBand::CColumn& column, int32_t& bottom);
