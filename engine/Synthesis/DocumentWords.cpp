@@ -39,7 +39,9 @@ void CDocumentWords::Add(VObj::CUnicodeStringView text) {
         const bool isBroken =
             IsHyphenAtEnd(text, begin - 2) || IsHyphenAtEnd(text, end - 1) || IsHyphenAtEnd(text, end);
         if (end > begin && !isBroken) {
-            words.insert(ToSmall(text.substr(begin, end - begin)));
+            const VObj::CUnicodeString word = ToSmall(text.substr(begin, end - begin));
+            words.insert(word);
+            words.insert(word.substr(0, word.find(u'-') + 1));  // also empty
         }
         begin = end + 1;
     }
@@ -58,7 +60,8 @@ bool CDocumentWords::IsOnlyAtLineEnd(VObj::CUnicodeStringView before, VObj::CUni
         return false;
     }
     const bool areWords = std::min(first.size(), second.size()) >= 4 && words.contains(first) && words.contains(second);
-    return !words.contains(first + u'-' + second) && !areWords;
+    // What is a part of one such word is so in others: "half-year" and "half-term".
+    return !words.contains(first + u'-') && !areWords;
 }
 
 }  // namespace Synthesis
