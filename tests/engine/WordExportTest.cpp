@@ -551,6 +551,60 @@ TEST(WordExport, TextsOfATablesColumnBeginBelowEachOther) {
     EXPECT_TRUE(docx.FindAll("w:ind").empty());
 }
 
+/// Where no line shows their edges, columns end where the next text begins, and the last one with the page's text.
+TEST(WordExport, TextsInColumnsWithoutLinesCanBecomeLonger) {
+    const auto document = VObj::Make<CExportedDocument>();
+    auto& page = document->AddPage();
+    page.AddTable(1, {200, 420, 900}, {300, 360, 420},
+                  {{{0, 0, 1, 1}, u"Date"}, {{1, 0, 2, 1}, u""}, {{0, 1, 1, 2}, u"Due"}, {{1, 1, 2, 2}, u""}});
+    for (const auto& [number, text] : {std::pair(3, u"21 April"), {5, u"5 May"}}) {
+        page.texts->SetRecognizedText(Tests::IdOf(number), Tests::Recognized({{text, 700, 210 + 30 * number}}),
+                                      Synthesis::TParagraphExtraction::SingleLines);
+    }
+    page.AddText(10, {{u"a text that is much wider than the table above it, as most texts of a page are, and so tells "
+                       u"where lines end there",
+                       200, 600}});
+    auto& table = dynamic_cast<DocumentProcessing::ITableBlock&>(*page.layout->root->children.front());
+    table.AddColumnLine(420);
+    table.AddRowLine(360);
+    for (int32_t line = 0; line < 3; ++line) {
+        for (int32_t beside = 0; beside < 2; ++beside) {
+            table.SetColumnLineKind(line, beside, -1);
+            table.SetRowLineKind(line, beside, -1);
+        }
+    }
+    const auto findWidths = [&] {
+        const CXmlElement docx =
+            Tests::ReadXml(Write(EFormat::Docx, MakeWordParams(Word::Columns), *document)["word/document.xml"]);
+        std::vector<int> widths;
+        for (const CXmlElement* const column : docx.FindAll("w:gridCol")) {
+            widths.push_back(std::stoi(column->Get("w:w")) * 300 / 1440);
+        }
+        return widths;
+    };
+    const std::vector<int> widths = findWidths();
+    EXPECT_NEAR(widths.at(0), 470, 10);
+    EXPECT_GT(widths.at(1), 600);
+    table.SetColumnLineKind(1, 0, 0);
+    EXPECT_NEAR(findWidths().at(0), 220, 1);
+}
+
+TEST(WordExport, LinesThatEndBeforeALongWordHaveTheWholeColumn) {
+    const auto document = VObj::Make<CExportedDocument>();
+    auto& page = document->AddPage();
+    page.AddParagraph(1, {{u"the whole width of this page has letters of one line", 100, 100}});
+    page.AddParagraph(2,
+                      {{u"a line that leaves room for some letters", 100, 200}, {u"unquestionably too few", 100, 230}});
+    page.AddParagraph(3, {{u"a line that leaves room for some letters", 100, 300}, {u"of a narrow text", 100, 330}});
+    const CXmlElement docx =
+        Tests::ReadXml(Write(EFormat::Docx, MakeWordParams(Word::Columns), *document)["word/document.xml"]);
+    const auto paragraphs = docx.FindAll("w:p");
+    ASSERT_EQ(paragraphs.size(), 3u);
+    EXPECT_TRUE(paragraphs[1]->FindAll("w:ind").empty());
+    ASSERT_EQ(paragraphs[2]->FindAll("w:ind").size(), 1u);
+    EXPECT_GT(std::stoi(paragraphs[2]->FindAll("w:ind")[0]->Get("w:right")), 400);
+}
+
 TEST(WordExport, TextsInTheMiddleOfNarrowCellsStayOneLine) {
     const auto document = VObj::Make<CExportedDocument>();
     auto& page = document->AddPage();

@@ -1,6 +1,9 @@
 #include "OcrExport/Page/Measures.h"
 
+#include "OcrExport/Page/Directions.h"
+
 #include <cmath>
+#include <limits>
 
 namespace OcrExport {
 
@@ -24,6 +27,28 @@ CMeasures Measure(const CPage& page, const CParagraph& paragraph) {
     }
     measures.top = std::max(page.ToTwips(first) + static_cast<int32_t>(size * depth) - measures.lineDistance, 0);
     return measures;
+}
+
+int32_t FindMostWidth(const CParagraph& paragraph) {
+    if (paragraph.lines.size() < 2) {
+        return std::numeric_limits<int32_t>::max() / 2;
+    }
+    VObj::CRect rect;
+    std::ranges::for_each(paragraph.lines, [&](const CLine& line) { Unite(rect, line.rect); });
+    const int32_t own = rect.right - rect.left;
+    if (paragraph.format.justification != TextLayout::EJustification::None) {
+        return own;
+    }
+    const bool isRightToLeft = IsRightToLeft(paragraph);
+    int32_t most = std::numeric_limits<int32_t>::max() / 2;
+    for (std::size_t i = 1; i < paragraph.lines.size(); ++i) {
+        const VObj::CRect& line = paragraph.lines[i - 1].rect;
+        const VObj::CRect& word = paragraph.lines[i].words.front().rect;
+        const int32_t blank = (line.bottom - line.top) / 4;
+        const int32_t end = isRightToLeft ? rect.right - line.left : line.right - rect.left;
+        most = std::min(most, end + blank + word.right - word.left);
+    }
+    return std::max(most, own);
 }
 
 void Widen(VObj::CRect& place, const CParagraph& paragraph) {

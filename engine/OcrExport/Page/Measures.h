@@ -16,6 +16,10 @@ struct CMeasures {
 
 CMeasures Measure(const CPage& page, const CParagraph& paragraph);
 
+/// The most room that a paragraph can have had from where its lines begin to where they end, in the page's pixels: in
+/// more, one of them would have taken the next one's first word, too. Without a second line nothing tells it.
+int32_t FindMostWidth(const CParagraph& paragraph);
+
 /// Gives a paragraph's place more room where its lines end, in twentieths of a point: a font that is a little wider
 /// than the page's must not break them.
 void Widen(VObj::CRect& place, const CParagraph& paragraph);

@@ -507,10 +507,13 @@ void FitIndents(const CLineRoom& room, const CParagraph& paragraph, const CRect&
         };
         looks.indent = std::max(round(others), 0);
         looks.firstLineIndent = std::max(round(first - others), -looks.indent);
-        // Lines that end far from the edge do so in the middle of a text, too.
-        looks.endIndent = looks.ground != Kavari::NoColor                  ? besideGround
-                          : paragraph.lines.size() > 1 && end > width / 10 ? end - width / 50
-                                                                           : 0;
+        // Lines that end far from the edge do so in the middle of a text, too, unless only long words had no room
+        // there.
+        const int32_t most = room.page.ToTwips(FindMostWidth(paragraph));
+        const bool isNarrow = paragraph.lines.size() > 1 && end > width / 10 && most < width - start;
+        looks.endIndent = looks.ground != Kavari::NoColor ? besideGround
+                          : isNarrow                      ? (end + width - start - most) / 2
+                                                          : 0;
     } else if (looks.alignment == EAlignment::Right) {
         looks.endIndent = end > width / 5 ? end : room.isRightToLeft ? 0 : room.page.ToTwips(room.column.spare);
     } else if (std::abs(start - end) > width / 25) {

@@ -200,7 +200,7 @@ void CWordWriter::FinishTable() {
     if (waitingTable) {
         CWaitingTable whole = *std::exchange(waitingTable, std::nullopt);
         whole.looks.textEdges = CTextEdges(whole.table.Get());
-        AddTable(whole.table.GetPage(), whole.table.Get(), whole.looks);
+        AddRoomyTable(whole.table.GetPage(), whole.table.Get(), std::move(whole.looks), whole.scale);
     }
 }
 

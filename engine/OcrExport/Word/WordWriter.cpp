@@ -1,6 +1,7 @@
 #include "OcrExport/Word/WordWriter.h"
 
 #include "OcrExport/Files/Markup.h"
+#include "OcrExport/Page/ColumnEdges.h"
 #include "OcrExport/Page/Directions.h"
 #include "OcrExport/Page/Notes.h"
 
@@ -380,13 +381,11 @@ CTableLooks CWordWriter::GetLooks(const CPage& page, const CBlock& table, const 
     constexpr int32_t usualDistance = 240;
     CTableLooks looks{position};
     looks.hasLines = table.hasLines;
-    looks.widths = GetColumnWidths(page, table);
     looks.emptyLineDistance = usualDistance;
     for (std::size_t i = 1; i < table.rows.size(); ++i) {
         looks.heights.push_back(std::max(page.ToTwips(table.rows[i] - table.rows[i - 1]), 1));
         looks.emptyLineDistance = std::min(looks.emptyLineDistance, looks.heights.back());
     }
-    looks.padding = FindPadding(page, table);
     looks.textEdges = CTextEdges(table);
     const auto hasLine = [](const CTableCell& cell) {
         return std::ranges::find(cell.borders, true) != cell.borders.end();
@@ -395,6 +394,16 @@ CTableLooks CWordWriter::GetLooks(const CPage& page, const CBlock& table, const 
         looks.lineColor = FindTableLineColor(page, table);
     }
     return looks;
+}
+
+/// Its columns get their widths here, when all of its rows are known.
+void CWordWriter::AddRoomyTable(const CPage& page, const CBlock& block, CTableLooks looks, double scale) {
+    const CBlock table = GiveTextsRoom(page, block, looks.place ? 0 : looks.right * page.resolution / 1440);
+    looks.padding = FindPadding(page, table);
+    for (const int32_t width : GetColumnWidths(page, table)) {
+        looks.widths.push_back(std::max(static_cast<int32_t>(std::lround(width * scale)), 1));
+    }
+    AddTable(page, table, looks);
 }
 
 void CWordWriter::AddNonText(const CPage& page, const CBlock& block, int32_t width, CPosition position) {
@@ -408,11 +417,10 @@ void CWordWriter::AddNonText(const CPage& page, const CBlock& block, int32_t wid
     switch (block.content) {
         case EContent::Table: {
             CTableLooks looks = GetLooks(page, block, position);
-            std::ranges::transform(looks.widths, looks.widths.begin(), scaled);
             if (&block == lastTable) {
-                waitingTable = CWaitingTable{{page, block}, std::move(looks)};
+                waitingTable = CWaitingTable{{page, block}, std::move(looks), scale};
             } else {
-                AddTable(page, block, looks);
+                AddRoomyTable(page, block, std::move(looks), scale);
             }
             break;
         }

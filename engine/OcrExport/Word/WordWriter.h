@@ -252,6 +252,7 @@ private:
     struct CWaitingTable {
         COpenTable table;
         CTableLooks looks;
+        double scale = 1;
     };
     VObj::COptional<CWaitingTable> waitingTable;
     /// Above the last paragraph that was no heading, and above the last heading.
@@ -303,6 +304,7 @@ private:
     static CBox MakeBox(const CPage& page, const CBlock& block, const CBand::CColumn& column);
     void AddBoxedText(const CPage& page, const CBlock& block, const CBand::CColumn& column, int32_t& bottom);
     void AddGap(int32_t top, int32_t& bottom);
+    void AddRoomyTable(const CPage& page, const CBlock& block, CTableLooks looks, double scale);
     void AddNonText(const CPage& page, const CBlock& block, int32_t width, CPosition position);
     void AddSidewaysText(const CPage& page, const CBlock& block);
     void AddSidewaysTexts(const CPage& page);
