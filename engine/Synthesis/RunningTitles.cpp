@@ -215,6 +215,24 @@ bool CRunningTitles::Repeats(std::size_t page, const CCandidate& candidate) cons
     return (needed > 0 && CountNeighbours(page, repeats) >= needed) || std::ranges::any_of(known, isSame);
 }
 
+/// Whether it is the page's number with a word or two, as in "Page 1 of 3", and stands by itself where the page ends.
+bool CRunningTitles::IsNumberWithWords(std::size_t page, const CCandidate& candidate) const {
+    constexpr std::size_t mostLetters = 10;
+    constexpr double lowest = 0.9;
+    const CPageFacts& own = facts.pages[page];
+    const CParagraphFacts& number = facts.paragraphs[candidate.index];
+    const auto isClose = [&](const CParagraphFacts& other) {
+        return other.GetBottom() > number.GetTop() - number.GetSize() && other.GetTop() < number.GetTop() - 2;
+    };
+    const auto first = facts.paragraphs.begin();
+    return !candidate.title.isAbove && candidate.title.letters.size() <= mostLetters && !candidate.numbers.empty() &&
+           candidate.numbers.size() <= 2 && candidate.numbers.front() == static_cast<int32_t>(page) + 1 &&
+           candidate.numbers.back() >= candidate.numbers.front() && number.GetTop() > lowest * own.height &&
+           own.GetLowestOther() < number.GetTop() &&
+           std::none_of(first + static_cast<std::ptrdiff_t>(own.beginParagraph),
+                        first + static_cast<std::ptrdiff_t>(own.endParagraph), isClose);
+}
+
 /// Whether the number of the page stands alone in its first or last line, maybe with a title beside it. It is that of
 /// the page in its document, or one that goes on with the pages, wherever it stands on the others.
 bool CRunningTitles::StandsWithPageNumber(std::size_t page, const CCandidate& candidate) const {
@@ -224,9 +242,11 @@ bool CRunningTitles::StandsWithPageNumber(std::size_t page, const CCandidate& ca
                    const auto distance = static_cast<std::ptrdiff_t>(page) - static_cast<std::ptrdiff_t>(otherPage);
                    return isAlone(other) && GoesOn(number, other, distance);
                };
-               return isAlone(number) && number.title.isAbove == candidate.title.isAbove &&
-                      (number.numbers == VObj::CArray<int32_t>{static_cast<int32_t>(page) + 1} ||
-                       CountNeighbours(page, goesOn) > 0);
+               const bool isNumber =
+                   isAlone(number) && (number.numbers == VObj::CArray<int32_t>{static_cast<int32_t>(page) + 1} ||
+                                       CountNeighbours(page, goesOn) > 0);
+               return number.title.isAbove == candidate.title.isAbove &&
+                      (isNumber || (number.row == 0 && IsNumberWithWords(page, number)));
            });
 }
 

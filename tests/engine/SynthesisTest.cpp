@@ -420,6 +420,20 @@ TEST_F(Synthesis, KnowsPageNumbersAndNotesAboveThem) {
     }
 }
 
+TEST_F(Synthesis, KnowsTheNumberOfASinglePage) {
+    for (const auto& [last, top, isTitle] :
+         {std::tuple(u"Page 1 of 1", 790, true), {u"Page 3 of 1", 790, false}, {u"Room 1", 400, false}}) {
+        document->pages.clear();
+        document->served.clear();
+        Tests::CComposedPage& page = document->AddPage();
+        page.AddBlock(1, Body);
+        page.MoveTo(top);
+        page.AddBlock(2, last);
+        Run();
+        EXPECT_EQ(StyleAt(Paragraph(1, 2)).role == EStyleRole::RunningTitle, isTitle) << top;
+    }
+}
+
 TEST_F(Synthesis, StretchesNoShortLines) {
     Tests::CComposedPage& page = document->AddPage();
     page.AddBlock(1, Body);
