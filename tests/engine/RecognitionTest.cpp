@@ -369,6 +369,29 @@ TEST(Recognition, ReadsTextsUnderStamps) {
     }
 }
 
+TEST(Recognition, KeepsThePaleLinesOfFormsWhoseLettersAreSoft) {
+    Tests::CDrawnPage page({1500, 1000});
+    page.Write(Story, 150, 150);
+    for (int y = 500; y <= 820; y += 80) {
+        page.Fill({150, y, 754, y + 4}, 130);
+        for (const int rim : {4, 0}) {
+            if (y < 820) {
+                page.Write("Water", 170 + rim, y + 55, rim > 0 ? 130 : 0);
+            }
+        }
+    }
+    for (const int x : {150, 500, 750}) {
+        page.Fill({x, 500, x + 4, 824}, 130);
+    }
+    CWork work(page, VObj::CreateObject<Ocr::IRecognizerSession>(u"RecognizerSession"), 200);
+    work.Analyze();
+    work.Recognize();
+    const auto table = work.Find<ITableBlock>();
+    ASSERT_NE(table, nullptr);
+    EXPECT_EQ(std::ssize(table->GetCells()), 8);
+    EXPECT_EQ(work.GetText(), Story);
+}
+
 TEST(Recognition, ReadsHeadlinesWhoseInkSeemsColoredInPartsOnly) {
     constexpr Kavari::CBlockColor colored{0x0A0A5E};
     constexpr Kavari::CBlockColor lessColored{0x0A0A56};

@@ -216,12 +216,23 @@ bool AreLettersDarker(const CInks& inks, const VObj::CRect& mark) {
            GetLevel(bright.get(), Cut(inks.strokes.get(), mark).get(), most);
 }
 
+/// What is black, as the letters and the line to sign on, cuts a stroke. Straight lines are strokes of their own, as
+/// those of tables go around letters; level ones may stand below a word.
+VObj::CArray<VObj::CRect> FindStrokes(PIX* ink, int32_t inch) {
+    const int32_t cut = std::max(inch / 30, 1);
+    const int32_t straight = inch / 4;
+    const CPix upright = Checked(pixOpenBrick(nullptr, ink, 1, straight));
+    const CPix rest = Checked(pixSubtract(nullptr, ink, upright.get()));
+    pixSubtract(rest.get(), rest.get(), Checked(pixOpenBrick(nullptr, ink, straight, 1)).get());
+    VObj::CArray<VObj::CRect> strokes = FindShapes(Checked(pixCloseSafeBrick(nullptr, rest.get(), cut, cut)).get());
+    std::ranges::copy(FindShapes(upright.get()), std::back_inserter(strokes));
+    return strokes;
+}
+
 /// Whether a stroke of the mark goes through a black letter and on above or below it, as nothing does that was printed
-/// together with it. What is black, as the letters and the line to sign on, cuts the stroke.
+/// together with it.
 bool LiesOverLetters(const CInks& inks, const VObj::CRect& mark) {
-    const int32_t cut = std::max(inks.inch / 30, 1);
-    const CPix whole = Checked(pixCloseSafeBrick(nullptr, Cut(inks.strokes.get(), mark).get(), cut, cut));
-    const VObj::CArray<VObj::CRect> strokes = FindShapes(whole.get());
+    const VObj::CArray<VObj::CRect> strokes = FindStrokes(Cut(inks.strokes.get(), mark).get(), inks.inch);
     const VObj::CArray<VObj::CRect> letters = FindShapes(Cut(inks.letters.get(), mark).get());
     return std::ranges::any_of(letters, [&](const VObj::CRect& letter) {
         if (Height(letter) < inks.inch / 25 || Height(letter) > inks.inch / 4 || Width(letter) > inks.inch / 2) {
