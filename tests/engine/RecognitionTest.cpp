@@ -1950,35 +1950,44 @@ TEST(Recognition, ReadsBlocksAsTheOptionsSay) {
 }
 
 TEST(Recognition, FindsTablesWithFaintLinesAndADarkHead) {
-    Tests::CDrawnPage page({1500, 1200});
-    page.Write(Story, 150, 150);
-    page.Fill({150, 600, 1300, 680}, 40);
-    for (int x = 160; x < 1240; x += 54) {  // the edge shows in pieces
-        page.Fill({x, 674, x + 50, 675}, 255);
+    for (const uint8_t ground : {40, 120}) {
+        SCOPED_TRACE(int{ground});
+        Tests::CDrawnPage page({1500, 1200});
+        page.Write(Story, 150, 150);
+        page.Fill({150, 600, 1300, 680}, ground);
+        for (int x = 160; x < 1240; x += 54) {  // the edge shows in pieces
+            page.Fill({x, 674, x + 50, 675}, 255);
+        }
+        for (int y = 600; y <= 1000; y += 80) {
+            page.Fill({150, y, 1302, y + 2}, 190);
+            page.Write(y == 600 ? "Item" : "Basket", 170, y + 55, y == 600 ? 255 : 0);
+            page.Write(y == 600 ? "Colour" : "Green", 620, y + 55, y == 600 ? 255 : 0);
+            page.Write(y == 600 ? "Price" : "12.50", 1000, y + 55, y == 600 ? 255 : 0);
+        }
+        for (const int x : {150, 600, 980, 1300}) {
+            page.Fill({x, 600, x + 2, 1080}, 190);
+        }
+        page.Fill({150, 1080, 1302, 1082}, 190);
+        for (const int x : {600, 980}) {  // so do the lines between its cells
+            page.Fill({x, 602, x + 2, 680}, ground);
+            for (int y = 604; y < 670; y += 5) {
+                page.Fill({x, y, x + 2, y + 3}, 255);
+            }
+        }
+        page.Skew(0.4f);
+        CWork work(page);
+        work.Analyze();
+        work.Recognize();
+        const auto table = work.Find<ITableBlock>();
+        ASSERT_NE(table, nullptr);
+        VObj::CString cells;
+        for (const CTableCell& cell : table->GetCells()) {
+            cells += work.TextOf(*cell.content) + (cell.place.right == 3 ? "\n" : " ");
+        }
+        const VObj::CString row = "Basket Green 12.50\n";
+        EXPECT_EQ(cells, "Item Colour Price\n" + row + row + row + row + row);
+        EXPECT_EQ(work.GetText(), Story);
     }
-    for (int y = 600; y <= 1000; y += 80) {
-        page.Fill({150, y, 1302, y + 2}, 190);
-        page.Write(y == 600 ? "Item" : "Basket", 170, y + 55, y == 600 ? 255 : 0);
-        page.Write(y == 600 ? "Colour" : "Green", 620, y + 55, y == 600 ? 255 : 0);
-        page.Write(y == 600 ? "Price" : "12.50", 1000, y + 55, y == 600 ? 255 : 0);
-    }
-    for (const int x : {150, 600, 980, 1300}) {
-        page.Fill({x, 600, x + 2, 1080}, 190);
-    }
-    page.Fill({150, 1080, 1302, 1082}, 190);
-    page.Skew(0.4f);
-    CWork work(page);
-    work.Analyze();
-    work.Recognize();
-    const auto table = work.Find<ITableBlock>();
-    ASSERT_NE(table, nullptr);
-    VObj::CString cells;
-    for (const CTableCell& cell : table->GetCells()) {
-        cells += work.TextOf(*cell.content) + (cell.place.right == 3 ? "\n" : " ");
-    }
-    const VObj::CString row = "Basket Green 12.50\n";
-    EXPECT_EQ(cells, "Item Colour Price\n" + row + row + row + row + row);
-    EXPECT_EQ(work.GetText(), Story);
 }
 
 TEST(Recognition, ReadsSheetsThatWereScannedAskew) {

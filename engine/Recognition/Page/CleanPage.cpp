@@ -206,6 +206,33 @@ bool AreLetters(PIX* letters, int32_t resolution) {
            (alike * 2 >= std::ssize(shapes) || StandInLines(shapes, resolution));
 }
 
+/// Between the cells of a dark head thin light lines may show, or pieces of them above each other.
+void RemoveLinesBetween(PIX* letters, int32_t resolution) {
+    const int32_t height = pixGetHeight(letters);
+    const int32_t thickest = LeastLetterHeight(resolution) / 3;
+    const CPix thin = Checked(pixSelectBySize(letters, thickest, 0, 8, L_SELECT_WIDTH, L_SELECT_IF_LTE, nullptr));
+    const CPix joined = Checked(pixCloseSafeBrick(nullptr, thin.get(), 3, std::max(height / 8, 1)));
+    for (const VObj::CRect& line : FindShapes(joined.get())) {
+        if (Width(line) <= 2 * thickest && Height(line) * 2 > height) {
+            Fill(letters, line, PIX_CLR);
+        }
+    }
+}
+
+/// Makes light letters as dark as ink and the ground around them, however pale, as light as paper.
+void Darken(PIX* gray, PIX* letters, PIX* ground, int32_t paper) {
+    l_float32 light = 255;
+    l_float32 dark = 0;
+    pixGetRankValueMasked(gray, letters, 0, 0, 1, 0.9f, &light, nullptr);
+    pixGetRankValueMasked(gray, ground, 0, 0, 1, 0.5f, &dark, nullptr);
+    const CNumbers turned(numaCreate(256));
+    for (int32_t i = 0; i < 256; ++i) {
+        const float share = (light - static_cast<float>(i)) / std::max(light - dark, 1.0f);
+        numaAddNumber(turned.get(), static_cast<float>(paper) * std::clamp(share, 0.0f, 1.0f));
+    }
+    pixTRCMap(gray, nullptr, turned.get());
+}
+
 /// Answers whether it has done so.
 bool TurnInvertedZone(PIX* gray, const VObj::CRect& dark, int32_t paper, int32_t resolution) {
     const VObj::CRect zone = Common(Widened(dark, SmallScale, SmallScale), BoundsOf(gray));
@@ -217,7 +244,8 @@ bool TurnInvertedZone(PIX* gray, const VObj::CRect& dark, int32_t paper, int32_t
     if (GetBlackShare(Cut(bar.get(), inside).get()) < 0.87f) {
         return false;  // bold letters are dark too, but the paper between them is open
     }
-    pixXor(bar.get(), bar.get(), Checked(pixErodeBrick(nullptr, bar.get(), 7, 7)).get());
+    const CPix edge = Checked(pixErodeBrick(nullptr, bar.get(), 7, 7));
+    pixXor(edge.get(), edge.get(), bar.get());
     pixInvert(light.get(), light.get());
     const CPix letters = Checked(pixRemoveBorderConnComps(light.get(), 8));
     VObj::CArray<VObj::CRect> photos = FindShapes(letters.get());  // that lie on it, too
@@ -228,20 +256,24 @@ bool TurnInvertedZone(PIX* gray, const VObj::CRect& dark, int32_t paper, int32_t
     for (const VObj::CRect& photo : photos) {
         Fill(letters.get(), photo, PIX_CLR);
     }
+    RemoveLinesBetween(letters.get(), resolution);
     if (!AreLetters(letters.get(), resolution)) {
         return false;
     }
     const CPix ground = Checked(pixDilateBrick(nullptr, letters.get(), 5, 5));
     pixInvert(ground.get(), ground.get());
-    pixInvert(part.get(), part.get());
+    Darken(part.get(), letters.get(), Checked(pixAnd(nullptr, ground.get(), bar.get())).get(), paper);
     pixSetMasked(part.get(), ground.get(), static_cast<l_uint32>(paper));
     // Too faint for ink, but it tells the head of a table.
-    pixSetMasked(part.get(), bar.get(), static_cast<l_uint32>(paper * 85 / 100));
+    pixSetMasked(part.get(), edge.get(), static_cast<l_uint32>(paper * 85 / 100));
     for (const VObj::CRect& photo : photos) {
         pixRasterop(part.get(), photo.left, photo.top, Width(photo), Height(photo), PIX_SRC, gray,
                     zone.left + photo.left, zone.top + photo.top);
     }
-    pixRasterop(gray, zone.left, zone.top, Width(zone), Height(zone), PIX_SRC, part.get(), 0, 0);
+    // The lines of the table go on beside it.
+    const CPix whole = Cut(gray, zone);
+    pixCombineMasked(whole.get(), part.get(), Checked(pixDilateBrick(nullptr, bar.get(), 3, 3)).get());
+    pixRasterop(gray, zone.left, zone.top, Width(zone), Height(zone), PIX_SRC, whole.get(), 0, 0);
     return true;
 }
 
