@@ -20,11 +20,13 @@ CPix FindLinePixels(PIX* region, EWay way) {
     return Checked(pixOpenCompBrick(nullptr, closed.get(), isDown ? 1 : length, isDown ? length : 1));
 }
 
-/// The middles of the lines that cross at least a third of the region.
+/// The middles of the lines that cross at least a third of the region. Thin ones that aren't quite straight have only
+/// parts beside each other.
 VObj::CArray<int32_t> FindLines(PIX* lines, EWay way) {
     const bool isDown = way == EWay::Down;
     const int32_t length = std::max(40, (isDown ? pixGetHeight(lines) : pixGetWidth(lines)) / 3);
-    const CNumbers black(isDown ? pixCountPixelsByColumn(lines) : pixCountPixelsByRow(lines, nullptr));
+    const CPix thicker = Checked(pixDilateBrick(nullptr, lines, isDown ? 3 : 1, isDown ? 1 : 3));
+    const CNumbers black(isDown ? pixCountPixelsByColumn(thicker.get()) : pixCountPixelsByRow(thicker.get(), nullptr));
     VObj::CArray<int32_t> middles;
     int32_t begin = -1;
     for (l_int32 i = 0; black != nullptr && i <= numaGetCount(black.get()); ++i) {
