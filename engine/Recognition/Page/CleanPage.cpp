@@ -219,7 +219,8 @@ void RemoveLinesBetween(PIX* letters, int32_t resolution) {
     }
 }
 
-/// Makes light letters as dark as ink and the ground around them, however pale, as light as paper.
+/// Makes light letters as dark as ink and the ground around them, however pale, as light as paper. The ink of the
+/// ground runs into them, so their edges count more than those of dark ones.
 void Darken(PIX* gray, PIX* letters, PIX* ground, int32_t paper) {
     l_float32 light = 255;
     l_float32 dark = 0;
@@ -227,8 +228,8 @@ void Darken(PIX* gray, PIX* letters, PIX* ground, int32_t paper) {
     pixGetRankValueMasked(gray, ground, 0, 0, 1, 0.5f, &dark, nullptr);
     const CNumbers turned(numaCreate(256));
     for (int32_t i = 0; i < 256; ++i) {
-        const float share = (light - static_cast<float>(i)) / std::max(light - dark, 1.0f);
-        numaAddNumber(turned.get(), static_cast<float>(paper) * std::clamp(share, 0.0f, 1.0f));
+        const float share = std::clamp((light - static_cast<float>(i)) / std::max(light - dark, 1.0f), 0.0f, 1.0f);
+        numaAddNumber(turned.get(), static_cast<float>(paper) * share * share);
     }
     pixTRCMap(gray, nullptr, turned.get());
 }
