@@ -1,5 +1,6 @@
 #include "Brisca/PdfTextLayer.h"
 
+#include "FontSupport/FontFaces.h"
 #include "FontSupport/FontNames.h"
 
 #include <algorithm>
@@ -141,11 +142,10 @@ void CPdfTextLayer::MakeBold(const CWord& word) {
 }
 
 void CPdfTextLayer::SetFace(std::size_t font, TextLayout::EFace face) {
-    using enum TextLayout::EFace;
     const VObj::CUnicodeString family = Fonts::GetFamilyName(file.fonts[font].name);
     for (AuxInfo::CPdfFont& each : file.fonts) {
         if (Fonts::GetFamilyName(each.name) == family) {
-            each.name = face == Serif ? u"Times New Roman" : face == Sans ? u"Arial" : u"Courier New";
+            each.name = Fonts::GetUsualFont(face);
         }
     }
 }

@@ -38,6 +38,13 @@ inline TextLayout::EFace FindFaceOf(VObj::CUnicodeStringView fontName) {
                                                  : EFace::Serif;
 }
 
+/// The font that nearly everybody has for such a face.
+constexpr VObj::CUnicodeStringView GetUsualFont(TextLayout::EFace face) {
+    return face == TextLayout::EFace::Serif  ? u"Times New Roman"
+           : face == TextLayout::EFace::Sans ? u"Arial"
+                                             : u"Courier New";
+}
+
 /// Names of fonts; nothing if all are meant.
 using CFontNames = VObj::COptional<VObj::CArray<VObj::CUnicodeString>>;
 

@@ -64,10 +64,7 @@ void UseOfficeFont(TextLayout::CCharParams& letters, const Fonts::CFontNames& al
         letters.size = own->size == 100 ? letters.size : letters.size * own->size / 100 / halfPoint * halfPoint;
         return;
     }
-    const TextLayout::EFace face = Fonts::FindFaceOf(letters.fontName);
-    letters.fontName = face == TextLayout::EFace::Serif  ? u"Times New Roman"
-                       : face == TextLayout::EFace::Sans ? u"Arial"
-                                                         : u"Courier New";
+    letters.fontName = Fonts::GetUsualFont(Fonts::FindFaceOf(letters.fontName));
 }
 
 }  // namespace OcrExport

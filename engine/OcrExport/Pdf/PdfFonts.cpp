@@ -14,8 +14,6 @@ namespace {
 using Export::EExportEvent;
 using Fonts::CFontStyle;
 
-/// In the order of `TextLayout::EFace`.
-constexpr VObj::CUnicodeStringView UsualFonts[] = {u"Times New Roman", u"Arial", u"Courier New"};
 constexpr VObj::CUnicodeStringView Kashida = u"\u0640";
 
 /// An Arabic word with as many strokes before its last letter as fit into the width; all others stay as they are.
@@ -79,8 +77,8 @@ bool IsFromFamily(CPdfFont* font, VObj::CUnicodeStringView name) {
 }  // namespace
 
 void CheckFonts(Fonts::IFontFactory* factory) {
-    if (factory == nullptr ||
-        (factory->FindFont(UsualFonts[0], {}) == nullptr && factory->FindFontFor(U'a', {}) == nullptr)) {
+    if (factory == nullptr || (factory->FindFont(Fonts::GetUsualFont(TextLayout::EFace::Serif), {}) == nullptr &&
+                               factory->FindFontFor(U'a', {}) == nullptr)) {
         VObj::GenerateCheck(VObj::ERR_EXPORT_NO_FONTS, u"fonts-liberation2");
     }
 }
@@ -199,8 +197,8 @@ CPdfFont* CPdfFonts::Find(const CPdfPage::CText& text, Export::IExporterCallback
     if (isNew) {
         known->second = Keep(factory->FindFont(text.font, style), callback);
         if (known->second == nullptr) {
-            const auto face = static_cast<std::size_t>(Fonts::FindFaceOf(text.font));
-            known->second = Keep(factory->FindFont(UsualFonts[face], style), callback);
+            const VObj::CUnicodeStringView usual = Fonts::GetUsualFont(Fonts::FindFaceOf(text.font));
+            known->second = Keep(factory->FindFont(usual, style), callback);
             if (!IsFromFamily(known->second, text.font) && missing.insert(text.font).second) {
                 callback.OnEvent(EExportEvent::FontNotFound, text.font);
             }
