@@ -74,20 +74,17 @@ EFace CFontLook::FindFace() const {
 void NameFontsByLook(AuxInfo::IPdfTextContent& layer, const VObj::CArray<VObj::CRect>& places, PIX* binary) {
     constexpr std::size_t fewest = 8;
     const AuxInfo::CPdfText& text = layer.GetText();
-    VObj::CArray<char> isTold;  // by its name, or else by letters that don't lean
-    std::ranges::transform(text.fonts, std::back_inserter(isTold), [](const AuxInfo::CPdfFont& font) {
-        return font.name.empty() || font.isItalic || Fonts::FindFaceOf(font.name) != EFace::Serif;
-    });
     VObj::CArray<CFontLook> looks(text.fonts.size());
     for (std::size_t i = 0; i < text.letters.size(); ++i) {
-        const auto font = static_cast<std::size_t>(text.letters[i].font);
-        if (isTold[font] == 0) {
-            looks[font].Add(text.letters[i].code, places[i], binary);
-        }
+        looks[static_cast<std::size_t>(text.letters[i].font)].Add(text.letters[i].code, places[i], binary);
     }
     for (std::size_t i = 0; i < looks.size(); ++i) {
-        if (looks[i].narrowRooms.size() >= fewest && looks[i].FindFace() != EFace::Serif) {
-            layer.SetFace(i, looks[i].FindFace());
+        const AuxInfo::CPdfFont& font = text.fonts[i];  // another one of its family may have named it by now
+        const bool isTold =                             // by its name, or else by letters that don't lean
+            font.name.empty() || font.isItalic || Fonts::FindFaceOf(font.name) != EFace::Serif;
+        const EFace face = isTold || looks[i].narrowRooms.size() < fewest ? EFace::Serif : looks[i].FindFace();
+        if (face != EFace::Serif) {
+            layer.SetFace(i, face);
         }
     }
 }

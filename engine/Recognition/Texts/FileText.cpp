@@ -44,6 +44,11 @@ bool IsBulletOf(const VObj::CRect& word, const VObj::CRect& shape) {
            gap * 8 > size && gap < 2 * size;
 }
 
+bool IsOnDark(PIX* gray, const VObj::CRect& letter) {
+    l_uint32 corner = 0;
+    return pixGetPixel(gray, letter.left, letter.top, &corner) == 0 && corner < 128;
+}
+
 }  // namespace
 
 VObj::COptional<int32_t> FindQuartersOfFile(const AuxInfo::IPdfTextContent& layer, int32_t seenLetters) {
@@ -110,14 +115,10 @@ void CFileText::FindBoldWords() {
     using CKey = std::tuple<VObj::CUnicodeString, char32_t, bool>;
     std::map<CKey, VObj::CArray<double>> inks;
     VObj::CArray<double> own(text.letters.size());
-    const auto isOnDark = [this](const VObj::CRect& letter) {
-        l_uint32 corner = 255;
-        pixGetPixel(page.pix.gray.get(), letter.left, letter.top, &corner);
-        return corner < 128;
-    };
     const auto inksLike = [&](std::size_t i) -> VObj::CArray<double>& {
         const AuxInfo::CPdfLetter& letter = text.letters[i];
-        return inks[CKey(text.fonts[static_cast<std::size_t>(letter.font)].name, letter.code, isOnDark(places[i]))];
+        return inks[CKey(text.fonts[static_cast<std::size_t>(letter.font)].name, letter.code,
+                         IsOnDark(page.pix.gray.get(), places[i]))];
     };
     for (const AuxInfo::CPdfWord& word : candidates) {
         for (std::size_t i = word.begin; i < word.end; ++i) {
