@@ -153,6 +153,9 @@ void CTextReader::AddBlock(CReadPlace& place, TextLayout::CRecognizedText& text)
     do {
         if (place.IsAtBeginningOf(RIL_TEXTLINE)) {
             isLineOpen = isLineOpen && !text.chars.empty() && GoesOnWith(place, text);
+            if (isLineOpen) {
+                text.lines.back().rect.right = GetRect(place, RIL_TEXTLINE).right;
+            }
             isLeftOut = AreDotsOfNextLine(place);
             hasNextPart = HasNextPart(place);
             blank = MeasureBlank(place);
