@@ -135,6 +135,22 @@ VObj::CArray<CPieces> FindParagraphs(const CPieces& column) {
     return paragraphs;
 }
 
+/// How far below the nearest line of a column the rows beside it stand, in letters. They may also stand a little above
+/// its first line, or below its last one.
+VObj::CArray<double> FindOffsets(const VObj::CArray<double>& lines, const VObj::CArray<CRow>& rows, double size,
+                                 double little) {
+    VObj::CArray<double> offsets;
+    for (const CRow& row : rows) {
+        const double baseline = row.front().baseline;
+        if (baseline > lines.front() - little * size && baseline < lines.back() + little * size) {
+            const double nearest =
+                *std::ranges::min_element(lines, {}, [=](double line) { return std::abs(line - baseline); });
+            offsets.push_back((baseline - nearest) / size);
+        }
+    }
+    return offsets;
+}
+
 }  // namespace
 
 bool StandsBesideRows(const CPieces& text, const CPieces& table) {
@@ -144,16 +160,9 @@ bool StandsBesideRows(const CPieces& text, const CPieces& table) {
     VObj::CArray<CRow> rows = FindRowsOfTexts(table);
     std::erase_if(rows, [](const CRow& row) { return row.size() == 1; });
     return std::ranges::any_of(FindParagraphs(text), [&](const CPieces& lines) {
-        const double size = lines.front().size;
-        VObj::CArray<double> offsets;  // from the nearest line
-        for (const CRow& row : rows) {
-            const double baseline = row.front().baseline;
-            if (baseline > lines.front().baseline - near * size && baseline < lines.back().baseline + near * size) {
-                const CPiece& line = *std::ranges::min_element(
-                    lines, {}, [&](const CPiece& each) { return std::abs(each.baseline - baseline); });
-                offsets.push_back((baseline - line.baseline) / size);
-            }
-        }
+        VObj::CArray<double> baselines;
+        std::ranges::transform(lines, std::back_inserter(baselines), &CPiece::baseline);
+        const VObj::CArray<double> offsets = FindOffsets(baselines, rows, lines.front().size, near);
         if (lines.size() < fewestLines || offsets.size() < fewestRows) {
             return false;
         }
@@ -171,27 +180,20 @@ bool GoOnEvenly(const CPieces& column, const CPieces& other) {
     const VObj::CArray<CRow> lines = FindRowsOfTexts(column);
     const VObj::CArray<CRow> others = FindRowsOfTexts(other);
     for (std::size_t begin = 0, end = 0; begin < lines.size(); begin = end) {
-        end = begin + 1;
         const double size = lines[begin].front().size;
-        while (end < lines.size() && GetStep(lines[end - 1], lines[end]) < MostStep * size &&
-               std::abs(GetStep(lines[end - 1], lines[end]) - GetStep(lines[begin], lines[begin + 1])) < even * size) {
-            ++end;
+        VObj::CArray<double> baselines{lines[begin].front().baseline};
+        for (end = begin + 1; end < lines.size(); ++end) {
+            const double step = GetStep(lines[end - 1], lines[end]);
+            if (step >= MostStep * size || std::abs(step - GetStep(lines[begin], lines[begin + 1])) >= even * size) {
+                break;
+            }
+            baselines.push_back(lines[end].front().baseline);
         }
-        if (end - begin < fewestLines) {
+        if (baselines.size() < fewestLines) {
             continue;
         }
-        VObj::CArray<double> offsets;  // from the nearest line
-        for (const CRow& row : others) {
-            if (GetStep(lines[begin], row) > -size / 2 && GetStep(row, lines[end - 1]) > -size / 2) {
-                const CRow& line = *std::min_element(lines.begin() + static_cast<std::ptrdiff_t>(begin),
-                                                     lines.begin() + static_cast<std::ptrdiff_t>(end),
-                                                     [&](const CRow& a, const CRow& b) {
-                                                         return std::abs(GetStep(a, row)) < std::abs(GetStep(b, row));
-                                                     });
-                offsets.push_back(GetStep(line, row) / size);
-            }
-        }
-        const double usual = offsets.empty() ? 0 : TextLayout::MedianOf(offsets);
+        const VObj::CArray<double> offsets = FindOffsets(baselines, others, size, 0.5);
+        const double usual = TextLayout::MedianOf(offsets);
         const auto isOdd = [=](double offset) { return std::abs(offset - usual) > 2 * SameLine; };
         if (std::ranges::count_if(offsets, isOdd) >= fewestOdd) {
             return true;
