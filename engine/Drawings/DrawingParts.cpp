@@ -77,17 +77,16 @@ bool CPartFinder::AreOne(const CDrawing& one, const CDrawing& other) {
     const bool isOver = room == 0 && !(one.isRaster && other.isRaster);
     const double larger = std::max(side(one), side(other));
     const double known = std::max(one.room, other.room);
-    const bool isSmall =
-        8 * std::min(Area(one.place), Area(other.place)) < std::max(Area(one.place), Area(other.place));
-    const double most = isSmall ? std::min(5 * PartGap, larger / 3) : std::min(3 * PartGap, larger / 4);
+    const auto& [part, drawing] = std::minmax(
+        one.place, other.place, [](const CPlace& first, const CPlace& second) { return Area(first) < Area(second); });
+    const double most =
+        8 * Area(part) < Area(drawing) ? std::min(5 * PartGap, larger / 3) : std::min(3 * PartGap, larger / 4);
     const double near = std::max({known, most, std::min(larger, FlatDrawing)});
     const bool areInColumn = known == 0 && !IsFlat(one.place) && !IsFlat(other.place) &&
                              std::abs(one.place.left - other.place.left) < 1 &&
                              std::abs(one.place.right - other.place.right) < 1;  // each beside a text of its own
     const bool isNear =
         room < near && !areInColumn && !one.isRaster && !other.isRaster && !one.isFramed && !other.isFramed;
-    const auto& [part, drawing] = std::minmax(
-        one.place, other.place, [](const CPlace& first, const CPlace& second) { return Area(first) < Area(second); });
     return (isOver || isNear) && !ReachesTable(drawing, part) && (isOver || !ReachesText(drawing, part)) &&
            !page.texts.HaveLongLines(Joined(one.place, other.place));
 }

@@ -343,13 +343,9 @@ private:
                     read.paragraphs.push_back(std::move(own));
                 }
             }
-        } else if (const auto barcode = VObj::As<TextLayout::ITextBarcode>(element)) {
-            if (rules.showsCodes) {
-                read.content = EContent::Picture;
-            } else {
-                AddPlainText(barcode->GetText(), read);
-            }
-        } else if (VObj::As<TextLayout::ITextPicture>(element)) {
+        } else if (const auto barcode = VObj::As<TextLayout::ITextBarcode>(element); barcode && !rules.showsCodes) {
+            AddPlainText(barcode->GetText(), read);
+        } else if (barcode || VObj::As<TextLayout::ITextPicture>(element)) {
             read.content = EContent::Picture;
         }
     }

@@ -95,8 +95,7 @@ bool IsEndOfAddress(const CReadWord& word) {
 
 bool IsBehindMinus(const CReadWord& word, char16_t last) {
     constexpr VObj::CUnicodeStringView dashes = u"-\u2212\u2013";
-    constexpr VObj::CUnicodeStringView beginnings = u"0123456789$\u00A3\u20AC";
-    return dashes.find(last) != dashes.npos && word.lastEnd && word.letters[0].IsOneOf(beginnings) &&
+    return dashes.find(last) != dashes.npos && word.lastEnd && BeginsAmount(word.letters[0].text[0]) &&
            static_cast<float>(word.letters[0].found.rect.left - *word.lastEnd) < 0.35f * word.smallLetterHeight;
 }
 

@@ -27,7 +27,7 @@ public:
     }
 
     std::size_t GetLength() const { return end - begin; }
-    VObj::CUnicodeString GetText(const CChange& change = {}) const {
+    VObj::CUnicodeString GetText(const CChange& change) const {
         VObj::CUnicodeString text;
         for (std::size_t i = begin; i < end; ++i) {
             const bool isChanged = i >= change.begin && i < change.begin + change.count;
@@ -97,13 +97,13 @@ void RestoreKnownWord(CReadWord& word, const CDictionary& dictionary) {
         return;
     }
     const auto isUnknown = [&](const CChange& change) { return !dictionary(core.GetText(change)); };
+    const bool isKnown = word.isKnown || !isUnknown({});
     VObj::CArray<CChange> changes = core.FindJoined();
-    const bool isKnown = word.isKnown || (!changes.empty() && dictionary(core.GetText()));
     std::erase_if(changes, [&](const CChange& change) {  // "comers" is a word, too, but has one shape less
         const bool isWhole = word.letters.size() + change.text.size() - change.count == word.shapes.size();
         return (isKnown && !isWhole) || isUnknown(change);
     });
-    if (changes.empty() && !isKnown && core.GetLength() >= fewestOfOthers && isUnknown({})) {
+    if (changes.empty() && !isKnown && core.GetLength() >= fewestOfOthers) {
         changes = core.FindOthers();
         std::erase_if(changes, isUnknown);
     }

@@ -9,6 +9,10 @@ namespace Recognition {
 constexpr bool IsFigure(char16_t letter) {
     return letter >= u'0' && letter <= u'9';
 }
+/// Whether a number or a sum of money may begin so.
+constexpr bool BeginsAmount(char16_t letter) {
+    return IsFigure(letter) || letter == u'$' || letter == u'\u00A3' || letter == u'\u20AC';
+}
 /// One without an accent.
 constexpr bool IsCapital(char16_t letter) {
     return letter >= u'A' && letter <= u'Z';

@@ -101,8 +101,8 @@ void RestoreBends(CReadWord& word) {
     }
 }
 
-/// An "\u00F3" is taken for a "d", as in "Zs\u00F3fia", or a "6", an "\u00E2" for a "d", too, and an "\u00E9" for a
-/// "&", which stands behind no small letter.
+/// An "\u00F3" is taken for a "d", as in "Zs\u00F3fia", or for a "6", an "\u00E2" for a "d", and an "\u00E9" for a "&",
+/// which stands behind no small letter.
 char16_t FindBelowAccent(const CReadLetter& letter, char16_t last) {
     return letter.text == u"d" && letter.MayBe(u"o", 50)            ? u'o'
            : letter.text == u"d" && letter.MayBe(u"a", 40)          ? u'a'
@@ -165,8 +165,9 @@ void RestoreStruckLetter(CReadWord& word) {
 
 /// Engines that don't know the "\u0142" of "Pawe\u0142" take it for an "l" or a "t".
 void RestoreCrossedL(CReadWord& word) {
+    const bool isName = IsCapital(word.letters[0].text[0]);
     for (CReadLetter& letter : word.letters) {
-        const bool mayBe = IsCapital(word.letters[0].text[0]) && letter.IsOneOf(u"ltLE") &&
+        const bool mayBe = isName && letter.IsOneOf(u"ltLE") &&
                            static_cast<float>(Height(letter.found.rect)) > 1.35f * word.smallLetterHeight;
         const CPix pixels = mayBe ? Cut(word.ink, letter.found.rect) : nullptr;
         if (pixels != nullptr && IsCrossedL(pixels.get())) {

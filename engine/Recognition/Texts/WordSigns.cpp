@@ -58,9 +58,8 @@ void RestoreMinus(CReadWord& word) {
     VObj::CArray<CReadLetter>& letters = word.letters;
     const VObj::CArray<VObj::CRect>& shapes = word.shapes;
     constexpr VObj::CUnicodeStringView dashes = u"-\u2013\u2014";
-    constexpr VObj::CUnicodeStringView beginnings = u"0123456789$\u00A3\u20AC";
     if (letters.size() > 1 && shapes.size() >= letters.size() && letters[0].IsOneOf(dashes) &&
-        letters[1].IsOneOf(beginnings) && Width(shapes[0]) * 2 > Height(shapes[1])) {
+        BeginsAmount(letters[1].text[0]) && Width(shapes[0]) * 2 > Height(shapes[1])) {
         letters[0].text = u"\u2212";
     }
 }
