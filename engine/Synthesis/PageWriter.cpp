@@ -1,7 +1,6 @@
 #include "Synthesis/PageWriter.h"
 
 #include "Synthesis/ParagraphMeasure.h"
-#include "Synthesis/WordLooks.h"
 
 #include <TextLayout/Letters.h>
 
@@ -182,6 +181,24 @@ bool CPageWriter::IsBesideBold(std::size_t index) const {
     return false;
 }
 
+/// Nothing where all letters look alike. Words that are turned are as high as they are long, so they tell nothing.
+CWordLooks CPageWriter::FindLooksOfWords(const CParagraph& old, std::size_t index) {
+    const CParagraphFacts& paragraph = facts.paragraphs[index];
+    const int32_t letterClass = plan.GetClasses().GetClassOf(index);
+    const EStyleRole role = plan.Get(index).role;
+    if (letterClass < 0 || role == EStyleRole::Heading || role == EStyleRole::TableHeading ||
+        role == EStyleRole::RunningTitle || facts.TextOf(paragraph).place == ETextPlace::Turned) {
+        return {};
+    }
+    CWordLooks words = FindWordLooks(old, paragraph, plan.GetClasses(), letterClass,
+                                     facts.pages[static_cast<std::size_t>(paragraph.page)].scale,
+                                     index == nextAfterBoldBeginning || IsBesideBold(index));
+    if (words.isBold.front() && !words.isBold.back()) {
+        nextAfterBoldBeginning = index + 1;
+    }
+    return words;
+}
+
 TRuns<CCharParams> CPageWriter::FormatLetters(const CParagraph& old, std::size_t index, bool hasFileFonts) {
     const CParagraphFacts& paragraph = facts.paragraphs[index];
     const CTextFacts& text = facts.TextOf(paragraph);
@@ -190,21 +207,12 @@ TRuns<CCharParams> CPageWriter::FormatLetters(const CParagraph& old, std::size_t
     const CParagraphStyle& style = styles.GetStyleOf(index);
     const int32_t letterClass = plan.GetClasses().GetClassOf(index);
     const CCharParams usual = letterClass >= 0 ? looks.Get(letterClass, paragraph.letters.script) : style.params;
-    const EStyleRole role = plan.Get(index).role;
-    const bool isOfOneLook =
-        role == EStyleRole::Heading || role == EStyleRole::TableHeading || role == EStyleRole::RunningTitle;
-    const bool isTurned = text.place == ETextPlace::Turned;  // words are as high as they are long
-    const bool hasWords = letterClass >= 0 && !hasFileFonts && !isOfOneLook && !isTurned;
-    const CWordLooks words = hasWords ? FindWordLooks(old, paragraph, plan.GetClasses(), letterClass, page.scale,
-                                                      index == nextAfterBoldBeginning || IsBesideBold(index))
-                                      : CWordLooks();
-    if (hasWords && words.isBold.front() && !words.isBold.back()) {
-        nextAfterBoldBeginning = index + 1;
-    }
+    const CWordLooks words = hasFileFonts ? CWordLooks() : FindLooksOfWords(old, index);
     const bool canBeItalic = looks.Wants(TFontFormatting::Italic) && !text.isItalicForbidden;
-    const std::vector<ELevel> levels = looks.Wants(TFontFormatting::SubscriptsSuperscripts) && !isTurned
-                                           ? FindLevels(old, text)
-                                           : std::vector<ELevel>(old.text.size());
+    const std::vector<ELevel> levels =
+        looks.Wants(TFontFormatting::SubscriptsSuperscripts) && text.place != ETextPlace::Turned
+            ? FindLevels(old, text)
+            : std::vector<ELevel>(old.text.size());
     const std::vector<char> underlined =
         looks.Wants(TFontFormatting::UnderlineStrikeout) ? FindUnderlined(old) : std::vector<char>(old.text.size());
     TRuns<CCharParams> letters;
@@ -216,7 +224,7 @@ TRuns<CCharParams> CPageWriter::FormatLetters(const CParagraph& old, std::size_t
                 found.Take(run.value, CLetterLooks::Fields);
                 found.fontName = looks.Replace(run.value.fontName, paragraph.letters.script);
                 end = run.end;
-            } else if (hasWords) {
+            } else if (!words.isBold.empty()) {
                 found.isBold = words.isBold[static_cast<std::size_t>(begin)] && looks.Wants(TFontFormatting::Bold);
                 found.isItalic = words.isItalic[static_cast<std::size_t>(begin)] && canBeItalic;
                 end = words.FindEnd(begin, run.end);

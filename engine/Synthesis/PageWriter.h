@@ -2,6 +2,7 @@
 
 #include "Synthesis/DocumentColors.h"
 #include "Synthesis/DocumentStyles.h"
+#include "Synthesis/WordLooks.h"
 
 #include <TextLayout/IPageData.h>
 #include <TextLayout/IPageStructure.h>
@@ -39,6 +40,7 @@ private:
     bool LacksLooks(const TextLayout::CCharParams& letter) const;
     TextLayout::CParagraph FormatTyped(const TextLayout::CParagraph& old);
     bool IsBesideBold(std::size_t index) const;
+    CWordLooks FindLooksOfWords(const TextLayout::CParagraph& old, std::size_t index);
     TextLayout::TRuns<TextLayout::CCharParams> FormatLetters(const TextLayout::CParagraph& old, std::size_t index,
                                                              bool hasFileFonts);
     TextLayout::CCharParams KeepByHand(const TextLayout::CCharParams& old, TextLayout::CCharParams found,
