@@ -113,7 +113,8 @@ VObj::CArray<EFace> CLetterClasses::FindFaces() const {
 
 /// The size of half of a table's letters for each cell that seems to be about as large, since a few letters are
 /// measured badly; 0 for all else. Against small letters, the figures of some fonts are as low as these and those of
-/// others very high, so cells without small letters differ most.
+/// others very high, so cells without small letters differ most, above all where figures seem to reach as far down as a
+/// letter beside them, as in "40 g".
 VObj::CArray<double> CLetterClasses::FindCellSizes(const VObj::CArray<EFace>& faces) const {
     VObj::CArray<double> sizes(facts.paragraphs.size());
     const auto placeOf = [&](std::size_t i) { return facts.TextOf(facts.paragraphs[i]).place; };
@@ -133,7 +134,9 @@ VObj::CArray<double> CLetterClasses::FindCellSizes(const VObj::CArray<EFace>& fa
             const CLetterFacts& letters = facts.paragraphs[i].letters;
             const bool hasSmall = letters.heights.small != 0;
             const double least = hasSmall ? 0.9 : 0.65;
-            const double most = hasSmall ? 1.1 : 1.25;
+            const bool canReachDown =
+                facts.paragraphs[i].beginning.find_first_of(u"gjpqy") != VObj::CUnicodeString::npos;
+            const double most = hasSmall ? 1.1 : canReachDown ? 1.4 : 1.25;
             if (isCell(i) && letters.fileSize == 0 && sizeOf(i) > least * usual && sizeOf(i) < most * usual) {
                 sizes[i] = usual;
             }

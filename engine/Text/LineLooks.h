@@ -175,12 +175,15 @@ public:
     }
 
     /// Of letters like "x" and of all that are higher, in pixels; 0 where there are none. Letters of other scripts
-    /// count as capitals of their size.
+    /// count as capitals of their size. Digits that are hardly higher than "x" are those of a face with low ones.
     CLetterHeights GetHeights() const {
-        const VObj::CArray<int32_t>& tall = HasTall()                                        ? tallHeights
-                                            : !digitHeights.empty() || !smallHeights.empty() ? digitHeights
-                                                                                             : descendingHeights;
-        return {static_cast<double>(MedianOf(smallHeights)), static_cast<double>(MedianOf(tall)), MedianOf(steps)};
+        const int32_t small = MedianOf(smallHeights);
+        const int32_t digits = MedianOf(digitHeights);
+        const int32_t tall = HasTall()                    ? MedianOf(tallHeights)
+                             : digits > small + small / 4 ? digits
+                             : smallHeights.empty()       ? MedianOf(descendingHeights)
+                                                          : 0;
+        return {static_cast<double>(small), static_cast<double>(tall), MedianOf(steps)};
     }
 
     /// Whether small letters seem as high as tall ones: those of digital pages all reach from the highest to the lowest
@@ -250,6 +253,26 @@ private:
         }
         return text.text[static_cast<std::size_t>(index)] == u'f';
     }
+    /// Whether a letter was not told apart from one beside it that reaches below the line, unlike others of its word:
+    /// those of digital pages all have one height.
+    static bool IsInDescending(const CRecognizedText& text, const CRecognizedWord& word, int32_t index) {
+        const VObj::CRect& rect = text.chars[static_cast<std::size_t>(index)].rect;
+        const auto isAlike = [&](int32_t i) {
+            const VObj::CRect& other = text.chars[static_cast<std::size_t>(i)].rect;
+            return other.top == rect.top && other.bottom == rect.bottom;
+        };
+        int32_t begin = index;
+        int32_t end = index + 1;
+        while (begin > word.begin && isAlike(begin - 1)) {
+            --begin;
+        }
+        while (end < word.end && isAlike(end)) {
+            ++end;
+        }
+        return end - begin < word.end - word.begin &&
+               std::any_of(text.text.begin() + begin, text.text.begin() + end,
+                           [](char16_t letter) { return IsOneOf(letter, u"gjpqy"); });
+    }
     void AddHeight(char16_t letter, int32_t height) {
         constexpr VObj::CUnicodeStringView small = u"acemnorsuvwxzαεικνοπστυωавгежзиклмнопстхчшъыьэюя";
         if (letter != u't') {  // which is neither small nor tall
@@ -287,6 +310,8 @@ private:
             ++letterCount;
             if (isSlanted && IsInF(text, word.begin, i)) {
                 // A slanted "f" reaches below the line, and so does what it is joined with, as in "fi".
+            } else if (!IsOneOf(letter, descending) && IsInDescending(text, word, i)) {
+                // So does what is joined with a "y".
             } else if (!IsOneOf(letter, descending)) {
                 bottoms.push_back(rect.bottom);
                 AddHeight(letter, height);

@@ -2,6 +2,7 @@
 #include "support/Expect.h"
 
 #include <Synthesis/ITextSynthezer.h>
+#include <Text/LineLooks.h>
 #include <VObj/Archive/StoredObjects.h>
 
 namespace Synthesis {
@@ -610,6 +611,20 @@ TEST_F(Synthesis, ShortWordsAboveColumnsLookLikeTheOthersThere) {
     EXPECT_FALSE(Paragraph(1, 4).params.At(0).isBold);
 }
 
+/// The last letters of "Hilary" may be one shape, which reaches down as far as its "y".
+TEST(LetterHeights, AreNotThoseOfJoinedLetters) {
+    TextLayout::CRecognizedText text;
+    text.text = u"Hilary";
+    for (int32_t i = 0; i < 6; ++i) {
+        text.chars.push_back({.rect = i < 3 ? VObj::CRect{20 * i, 0, 20 * i + 15, 72} : VObj::CRect{60, 18, 120, 94}});
+    }
+    text.words.push_back({.begin = 0, .end = 6});
+    TextLayout::CLook look;
+    look.Add(text, 0, 6);
+    EXPECT_EQ(look.GetHeights().small, 0);
+    EXPECT_EQ(look.GetHeights().tall, 72);
+}
+
 /// The figures of some fonts are higher than their letters, and headings hardly larger than the bold sums.
 TEST_F(Synthesis, CellsOfATableAreOfOneSize) {
     Tests::CComposedPage& heading = document->AddPage();
@@ -620,9 +635,11 @@ TEST_F(Synthesis, CellsOfATableAreOfOneSize) {
     page.AddBlock(2, u"8.60", {.size = 13});
     page.AddBlock(3, u"Total", {.isBold = true});
     page.AddBlock(4, u"8.60", {.size = 13, .isBold = true});
+    page.AddBlock(5, u"Sand and cement");
+    page.AddBlock(6, u"40 g", {.size = 14.5});  // as if the figures reached down as far as the letter
     PutIntoTable(page, 2);
     Run();
-    for (int number = 1; number <= 4; ++number) {
+    for (int number = 1; number <= 6; ++number) {
         EXPECT_EQ(Paragraph(2, number).params.At(0).size, Paragraph(1, 2).params.At(0).size) << number;
     }
 }
