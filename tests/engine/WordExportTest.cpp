@@ -289,6 +289,34 @@ TEST(WordExport, LinesNeedNoMoreRoomThanOnThePage) {
     EXPECT_LT(findSize(fonts), findSize(nullptr));
 }
 
+/// Columns are a little wider than their texts, which must not bring up a short word from the next line.
+TEST(WordExport, LinesBreakWhereTheyDoOnThePage) {
+    const auto params = MakeParams<Export::CWordParams>([](auto& changed) {
+        changed.layout = Word::Columns;
+        changed.fonts = VObj::CreateObject<Fonts::ICachedFontServices>(u"FontSupport.CacheFontServices")
+                            ->GetFactory(Fonts::EBuiltInFonts::OfSystem);
+    });
+    const auto findIndent = [&](const char16_t* nextLine, TextLayout::EJustification justification) {
+        const auto document = VObj::Make<CExportedDocument>();
+        document->AddPage().AddParagraph(
+            1, {{u"a line that fills the whole width of its page", 200, 300}, {nextLine, 200, 350}},
+            [&](TextLayout::CParagraph& paragraph) {
+                TextLayout::CCharParams looks = paragraph.params.At(0);
+                looks.size = 110;
+                paragraph.params = {};
+                paragraph.params.Append(paragraph.GetLength(), looks);
+                paragraph.format.justification = justification;
+            });
+        const CXmlElement docx = Tests::ReadXml(Write(EFormat::Docx, params, *document)["word/document.xml"]);
+        const auto indents = docx.FindAll("w:ind");
+        return indents.empty() ? 0 : std::stoi(indents[0]->Get("w:right"));
+    };
+    using TextLayout::EJustification;
+    EXPECT_GT(findIndent(u"I see", EJustification::None), 0);
+    EXPECT_EQ(findIndent(u"wonderfully", EJustification::None), 0);
+    EXPECT_GT(findIndent(u"wonderfully", EJustification::LastLineLeft), 0);
+}
+
 TEST(WordExport, LinesMakeRoomWhenSomebodyEnlargesTheirLetters) {
     const auto document = VObj::Make<CExportedDocument>();
     auto& page = document->AddPage();

@@ -40,13 +40,15 @@ int32_t CTextFitter::FindLineHeight(const TextLayout::CCharParams& looks) {
     return static_cast<int32_t>(std::lround((metrics.ascent - metrics.descent + metrics.lineGap) / 1000 * looks.size));
 }
 
-CTextFitter::CWidth CTextFitter::Measure(const CLine& line) {
+/// From a letter on, and up to another.
+CTextFitter::CWidth CTextFitter::Measure(const CLine& line, int32_t from, int32_t to) {
     CWidth all;
     for (const auto& run : line.params.GetRuns()) {
-        const CWidth part =
-            Measure(VObj::CUnicodeStringView(line.text).substr(static_cast<std::size_t>(run.begin),
-                                                               static_cast<std::size_t>(run.end - run.begin)),
-                    run.value);
+        const int32_t begin = std::max(run.begin, from);
+        const int32_t end = std::max(std::min(run.end, to), begin);
+        const CWidth part = Measure(VObj::CUnicodeStringView(line.text).substr(static_cast<std::size_t>(begin),
+                                                                               static_cast<std::size_t>(end - begin)),
+                                    run.value);
         all = {all.width + part.width, all.isGuessed || part.isGuessed};
     }
     return all;
@@ -62,6 +64,31 @@ int32_t CTextFitter::FindWidth(const CParagraph& paragraph) {
         widest = std::max(widest, Measure(line).width);
     }
     return static_cast<int32_t>(std::lround(widest));
+}
+
+VObj::COptional<std::pair<int32_t, int32_t>> CTextFitter::FindRoom(const CParagraph& paragraph, int32_t firstLineIndent,
+                                                                   int32_t markerLength) {
+    const double scale = paragraph.runs.front().params.scaling / 1000.0;
+    double least = 0;
+    double most = INT32_MAX;
+    for (std::size_t i = 0; i < paragraph.lines.size(); ++i) {
+        const CLine& line = paragraph.lines[i];
+        CWidth width = Measure(line, i == 0 ? markerLength : 0);
+        width.width = width.width * scale + (i == 0 ? firstLineIndent : 0);
+        least = std::max(least, width.width);
+        if (i + 1 < paragraph.lines.size()) {
+            const CLine& next = paragraph.lines[i + 1];
+            const std::size_t wordEnd = std::min(next.text.find(u' '), next.text.size());
+            const CWidth word = Measure(next, 0, static_cast<int32_t>(wordEnd));
+            const CWidth blank = Measure(u" ", next.params.GetRuns().front().value);
+            most = std::min(most, width.width + (word.width + (line.text.ends_with(u'-') ? 0 : blank.width)) * scale);
+        }
+        if (width.isGuessed || line.breaksWord) {
+            return std::nullopt;
+        }
+    }
+    return least < most ? std::pair(static_cast<int32_t>(least) + 1, static_cast<int32_t>(most))
+                        : VObj::COptional<std::pair<int32_t, int32_t>>();
 }
 
 double CTextFitter::FindScale(const CPage& page, const CParagraph& paragraph, VObj::COptional<int32_t> cell) {

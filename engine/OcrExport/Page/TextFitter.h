@@ -24,6 +24,12 @@ public:
     /// That of the widest line.
     int32_t FindWidth(const CParagraph& paragraph);
 
+    /// The widths between which a text's lines break as on the page, in twentieths of a point: the first has room for
+    /// each of them, and the last for the next one's first word, too. The first line begins behind its marker. None for
+    /// texts that always break in another way, and where widths are guessed.
+    VObj::COptional<std::pair<int32_t, int32_t>> FindRoom(const CParagraph& paragraph, int32_t firstLineIndent,
+                                                          int32_t markerLength);
+
     /// From line to line as the font has it, in twentieths of a point; 0 if the font can't be had.
     int32_t FindLineHeight(const TextLayout::CCharParams& looks);
 
@@ -39,7 +45,7 @@ private:
     /// May be null.
     Fonts::IFont* FindFont(const TextLayout::CCharParams& looks);
     CWidth Measure(VObj::CUnicodeStringView text, const TextLayout::CCharParams& looks);
-    CWidth Measure(const CLine& line);
+    CWidth Measure(const CLine& line, int32_t from = 0, int32_t to = INT32_MAX);
 };
 
 }  // namespace OcrExport

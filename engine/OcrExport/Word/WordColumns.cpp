@@ -546,6 +546,23 @@ int32_t CWordWriter::FitLines(const CParagraph& paragraph, CMeasures& measures) 
     return share;
 }
 
+/// Columns are a little wider than their texts. Lines that would break elsewhere for that end where they do on the
+/// page, and so do those that fill their column.
+void CWordWriter::KeepLineBreaks(const CParagraph& paragraph, int32_t width, int32_t firstLineIndent, int32_t spare,
+                                 CParagraphLooks& looks) {
+    if (paragraph.lines.size() < 2 || looks.alignment != TextLayout::EAlignment::Left || !looks.tabs.empty()) {
+        return;
+    }
+    const auto room = fitter.FindRoom(paragraph, firstLineIndent, looks.item ? looks.item->markerLength : 0);
+    const int32_t own = width - looks.indent - looks.endIndent;
+    if (room && (looks.isJustified || own >= room->second)) {
+        // Other programs measure a little differently.
+        const int32_t inside = std::min((room->second - room->first) / 2, looks.isJustified ? 10 : 60);
+        const int32_t kept = std::clamp(own - spare, room->first + inside, room->second - inside);
+        looks.endIndent += std::max(own - kept, 0);
+    }
+}
+
 void CWordWriter::AddColumnParagraph(const CPage& page, CParagraph paragraph, const CBand::CColumn& column,
                                      int32_t& bottom) {
     VObj::CArray<CTabStop> tabs = MakeTabs(page, paragraph, column.left, column.right);
@@ -576,7 +593,11 @@ void CWordWriter::AddColumnParagraph(const CPage& page, CParagraph paragraph, co
         looks.alignment = box->isCentred ? TextLayout::EAlignment::Center : looks.alignment;
     }
     looks.item = Has(TRtfExportOptions::UseDocumentStructure) ? lists.Next(paragraph) : std::nullopt;
+    const int32_t spare = page.ToTwips(column.spare);
     if (!looks.item) {
+        if (!box) {
+            KeepLineBreaks(paragraph, room.GetWidth(), looks.firstLineIndent, spare, looks);
+        }
         AddParagraph(paragraph, looks);
         return;
     }
@@ -591,6 +612,8 @@ void CWordWriter::AddColumnParagraph(const CPage& page, CParagraph paragraph, co
     const int32_t usual = itemIndents.try_emplace(looks.item->list, text).first->second;
     looks.indent = std::abs(usual - text) < nearly ? std::max(usual, marker + 1) : text;
     const int32_t markerWidth = looks.indent - marker;
+    const int32_t beforeText = isHanging ? 0 : markerWidth;
+    KeepLineBreaks(paragraph, room.GetWidth() + beforeText, beforeText, spare, looks);
     AddItem(paragraph, std::move(looks), markerWidth, isHanging);
 }
 

@@ -300,6 +300,8 @@ private:
     int32_t AddBand(const CPage& page, const CBand& band, int32_t& bottom);
     void AddColumnBlock(const CPage& page, const CBlock& block, const CBand::CColumn& column, int32_t& bottom);
     int32_t FitLines(const CParagraph& paragraph, CMeasures& measures);
+    void KeepLineBreaks(const CParagraph& paragraph, int32_t width, int32_t firstLineIndent, int32_t spare,
+                        CParagraphLooks& looks);
     void AddColumnParagraph(const CPage& page, CParagraph paragraph, const CBand::CColumn& column, int32_t& bottom);
     static CBox MakeBox(const CPage& page, const CBlock& block, const CBand::CColumn& column);
     void AddBoxedText(const CPage& page, const CBlock& block, const CBand::CColumn& column, int32_t& bottom);
