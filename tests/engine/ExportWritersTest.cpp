@@ -624,6 +624,19 @@ TEST(ExportWriters, CellsHaveTheGroundsOfThePageButNoShadowsAndMarkers) {
     EXPECT_EQ(grounds, (std::vector<std::string>{"CCCCCC", "CCCCCC", "333333"}));
 }
 
+TEST(ExportWriters, TablesWithoutLinesEndWhereTheBarsBehindTheirRowsDo) {
+    const auto document = VObj::Make<CExportedDocument>();
+    auto& page = document->AddPage({1200, 1600});
+    page.AddTable(10, {200, 400}, {300, 400}, {{{0, 0, 1, 1}, u"Monday"}});
+    VObj::As<DocumentProcessing::ITableBlock>(page.layout->root->children.back())->SetColumnLineKind(1, 0, -1);
+    Paint(page, [](int32_t x, int32_t y) {
+        return static_cast<uint8_t>(x >= 200 && x < 900 && y >= 300 && y < 400 ? 200 : 250);
+    });
+    const CXmlElement docx =
+        Tests::ReadXml(Write(EFormat::Docx, MakeWordParams(Word::Columns), *document)["word/document.xml"]);
+    EXPECT_NEAR(std::stoi(docx.FindAll("w:gridCol").at(0)->Get("w:w")), 700 * 4.8, 150);
+}
+
 TEST(ExportWriters, TextsOnABarAreFilledUpToItsEnds) {
     const auto document = VObj::Make<CExportedDocument>();
     auto& page = document->AddPage({1200, 1600});

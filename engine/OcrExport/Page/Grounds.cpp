@@ -54,6 +54,19 @@ public:
         return SeeOnWhite(seen, paper);
     }
 
+    /// How far the ground of a last cell reaches beside it: bars behind rows may end far behind their texts.
+    int32_t FindEnd(const CRect& cell) const {
+        const int32_t step = std::max(page.resolution / 50, 1);
+        const CBlockColor ground = colors.GetUsual(cell, 24, 12);
+        const int32_t near = GetDistance(ground, GetPaper(cell)) / 3;
+        int32_t end = cell.right;
+        while (end + step < page.size.width &&
+               GetDistance(colors.GetUsual({end, cell.top, end + step, cell.bottom}, 4, 12), ground) <= near) {
+            end += step;
+        }
+        return end;
+    }
+
     bool HasColor(const CRect& cell, CBlockColor color) const {
         bool isSeen = false;
         ForEachSample(cell, 48, 12, [&](int32_t x, int32_t y) {
@@ -121,7 +134,7 @@ private:
     /// The lightest that lies beside the table at the height of a cell: grounds may reach further than its texts.
     CBlockColor GetPaperBeside(const CRect& cell, int32_t from, int32_t step) const {
         CBlockColor lightest = Kavari::BlackColor;
-        for (int32_t x = from + step; x >= 0 && x < page.size.width && std::abs(x - from) < page.resolution;
+        for (int32_t x = from + step; x >= 0 && x < page.size.width && std::abs(x - from) < 2 * page.resolution;
              x += step) {
             const CBlockColor seen = colors.GetUsual({x, cell.top, x + 1, cell.bottom}, 1, 12);
             lightest = seen.Luminance() > lightest.Luminance() ? seen : lightest;
@@ -364,6 +377,22 @@ void TakeGrounds(CPage& page, CBlockColor ofDoubts) {
     }
 }
 
+/// A table without lines ends where the bars behind its rows do.
+static void ReachGroundEnd(const CTableGrounds& grounds, CBlock& table) {
+    const auto isLast = [&](const CTableCell& cell) { return cell.content.rect.right >= table.rect.right - 2; };
+    int32_t end = INT32_MAX;
+    for (const CTableCell& cell : table.cells) {
+        end = isLast(cell) && cell.ground != Kavari::NoColor ? std::min(end, grounds.FindEnd(cell.content.rect)) : end;
+    }
+    if (table.hasLines || end == INT32_MAX || end <= table.rect.right) {
+        return;
+    }
+    for (CTableCell& cell : table.cells) {
+        cell.content.rect.right = isLast(cell) ? end : cell.content.rect.right;
+    }
+    table.rect.right = table.columns.back() = end;
+}
+
 void ColorCells(CPage& page, bool asSeen, CBlockColor ofDoubts) {
     const auto isTable = [](const CBlock& block) { return block.content == EContent::Table; };
     if (std::ranges::none_of(page.blocks, isTable)) {
@@ -389,6 +418,9 @@ void ColorCells(CPage& page, bool asSeen, CBlockColor ofDoubts) {
                 // What is light and seen comes from a marker.
                 TakeGround(cell, ofLetters);
             }
+        }
+        if (isSeen) {
+            ReachGroundEnd(grounds, block);
         }
     }
 }
