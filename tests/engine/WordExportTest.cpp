@@ -289,6 +289,25 @@ TEST(WordExport, LinesNeedNoMoreRoomThanOnThePage) {
     EXPECT_LT(findSize(fonts), findSize(nullptr));
 }
 
+TEST(WordExport, ALineFarBelowAllTextsLeavesThemSomeRoom) {
+    const auto document = VObj::Make<CExportedDocument>();
+    auto& page = document->AddPage();
+    page.AddParagraph(1, {{u"a short letter", 200, 300}});
+    const auto findGap = [&] {
+        const CXmlElement docx =
+            Tests::ReadXml(Write(EFormat::Docx, MakeWordParams(Word::Columns), *document)["word/document.xml"]);
+        int32_t highest = 0;
+        for (const CXmlElement* const spacing : docx.FindAll("w:spacing")) {
+            highest = std::max(highest, std::stoi(spacing->Get("w:line")));
+        }
+        return highest;
+    };
+    page.AddBlock(u"DocumentProcessing.SeparatorBlock", 2, {200, 1300, 800, 1304});
+    const int32_t above = findGap();
+    page.AddParagraph(3, {{u"the end", 200, 1320}});
+    EXPECT_NEAR(findGap() - above, 100, 5);
+}
+
 /// Columns are a little wider than their texts, which must not bring up a short word from the next line.
 TEST(WordExport, LinesBreakWhereTheyDoOnThePage) {
     const auto params = MakeParams<Export::CWordParams>([](auto& changed) {
