@@ -1477,6 +1477,29 @@ TEST(Recognition, KeepsChartsWhole) {
     }
 }
 
+TEST(Recognition, TellsTreesOfBoxesFromTables) {
+    Tests::CDrawnPage page({1500, 1400});
+    const auto frame = [&](const VObj::CRect& box) {
+        page.Fill(box, 0);
+        page.Fill({box.left + 3, box.top + 3, box.right - 3, box.bottom - 3}, 255);
+    };
+    page.Write(Story, 150, 150);
+    frame({550, 600, 950, 700});
+    page.Write("Head", 680, 660);
+    page.Fill({750, 700, 753, 750}, 0);
+    page.Fill({350, 750, 1153, 753}, 0);
+    for (const int x : {150, 550, 950}) {
+        page.Fill({x + 200, 750, x + 203, 800}, 0);
+        frame({x, 800, x + 360, 900});
+        page.Write("Gardeners", x + 60, 860);
+    }
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_EQ(work.GetText(), Story);
+    EXPECT_TRUE(work.Find<IRasterPictureBlock>());
+}
+
 TEST(Recognition, TellsDiagramsFromFramedTexts) {
     Tests::CDrawnPage page({1500, 1300});
     const auto frame = [&](const VObj::CRect& box) {

@@ -2,6 +2,7 @@
 
 #include <cmath>
 #include <functional>
+#include <span>
 #include <utility>
 
 namespace Recognition {
@@ -43,10 +44,21 @@ double GetHiddenEnd(double reached, double middle, const std::vector<CPlace>& ar
     return reached + room;
 }
 
+/// Whether a line ends where another one begins that goes across, as the edges of a box do.
+bool IsCorner(double end, double middle, std::span<const CDrawnShape> shapes, const CDirection& way) {
+    constexpr double near = 2;
+    return std::ranges::any_of(shapes, [&](const CDrawnShape& shape) {
+        const CPlace& place = shape.place;
+        return shape.kind == CDrawnShape::EKind::Line && place.*way.begin - near < end && end < place.*way.end + near &&
+               std::min(std::abs(place.*way.top - middle), std::abs(place.*way.bottom - middle)) < near;
+    });
+}
+
 void JoinLines(std::vector<CDrawnShape>& shapes, const std::vector<CPlace>& areas, const CDirection& way) {
     constexpr double widestGap = 12;
     const auto first =
         std::partition(shapes.begin(), shapes.end(), [&](const CDrawnShape& shape) { return !way.IsLine(shape); });
+    const std::span across(shapes.begin(), first);
     std::sort(first, shapes.end(), [&](const CDrawnShape& one, const CDrawnShape& other) {
         return one.place.*way.begin < other.place.*way.begin;
     });
@@ -58,7 +70,8 @@ void JoinLines(std::vector<CDrawnShape>& shapes, const std::vector<CPlace>& area
             const double middle = way.GetMiddle(line->place);
             const double longer = std::max(way.GetLength(last.place), way.GetLength(line->place));
             return std::abs(middle - way.GetMiddle(last.place)) <= 1.5 && begin >= end - 1 &&
-                   (begin - end < std::min(longer / 4, widestGap) || GetHiddenEnd(end, middle, areas, way) >= begin);
+                   (begin - end < std::min(longer / 4, widestGap) || GetHiddenEnd(end, middle, areas, way) >= begin) &&
+                   !(begin - end > 2 && IsCorner(end, middle, across, way) && IsCorner(begin, middle, across, way));
         };
         const auto last = std::ranges::find_if(lines, goesOn);
         if (last != lines.end()) {

@@ -165,13 +165,12 @@ VObj::CArray<VObj::CRect> CLayoutFinder::FindSeenPictures(VObj::CArray<CTableGri
         }
         return isDrawn;
     });
-    const VObj::CArray<VObj::CRect> drawn = known.drawn;
-    VObj::CArray<VObj::CRect> pictures = FindPictures(straight, shapes, std::move(known));
+    VObj::CArray<VObj::CRect> pictures = FindPictures(straight, shapes, known);
     std::erase_if(tables, [&](const CTableGrid& table) {
         const VObj::CRect place = table.GetRect();
         const auto isOver = [&](const VObj::CRect& picture) { return CoversMost(picture, place); };
         return table.isEmpty ||
-               (std::ranges::find(drawn, place) != drawn.end() && std::ranges::any_of(pictures, isOver));
+               (std::ranges::find(known.drawn, place) != known.drawn.end() && std::ranges::any_of(pictures, isOver));
     });
     return pictures;
 }

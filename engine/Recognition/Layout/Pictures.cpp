@@ -196,7 +196,7 @@ void TakeBars(const VObj::CArray<VObj::CRect>& photos, const CGround& ground, in
 }  // namespace
 
 VObj::CArray<VObj::CRect> FindPictures(const CStraightPage& page, const VObj::CArray<VObj::CRect>& shapes,
-                                       CKnownPlaces known) {
+                                       CKnownPlaces& known) {
     const int32_t resolution = page.resolution;
     PIX* const gray = page.pix.gray.get();
     const int32_t paper = MeasurePaper(gray);

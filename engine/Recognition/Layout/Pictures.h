@@ -17,9 +17,10 @@ struct CKnownPlaces {
 };
 
 /// Photos, which are darker than the paper and hold no text but a title, and drawings, logos and signs, among the
-/// shapes of the page. Tinted boxes, stained paper and shadows do hold text. Photos needn't be known.
+/// shapes of the page. Tinted boxes, stained paper and shadows do hold text. Photos needn't be known. What seems to be
+/// a table and is a chart becomes a drawn place.
 VObj::CArray<VObj::CRect> FindPictures(const CStraightPage& page, const VObj::CArray<VObj::CRect>& shapes,
-                                       CKnownPlaces known);
+                                       CKnownPlaces& known);
 
 /// Whether a picture is no taller than a headline, nor are its strokes thicker. Only reading tells then.
 bool MayBeLetters(const CStraightPage& page, const VObj::CRect& picture);

@@ -26,7 +26,7 @@ using EKind = CDrawnShape::EKind;
 class CDrawingSeeker {
 public:
     CDrawingSeeker(const CStraightPage& straightPage, const VObj::CArray<VObj::CRect>& pageShapes,
-                   const CKnownPlaces& knownPlaces)
+                   CKnownPlaces& knownPlaces)
         : page(straightPage), shapes(pageShapes), known(knownPlaces), resolution(page.resolution) {}
 
     VObj::CArray<VObj::CRect> Find(PIX* ground, int32_t scale);
@@ -34,7 +34,7 @@ public:
 private:
     const CStraightPage& page;
     const VObj::CArray<VObj::CRect>& shapes;
-    const CKnownPlaces& known;
+    CKnownPlaces& known;
     const int32_t resolution;
     VObj::CArray<VObj::CRect> letters;
     /// Nothing but the letters.
@@ -195,10 +195,11 @@ void CDrawingSeeker::AddKnown() {
         RemoveIn(photo);
         seen.push_back({EKind::Picture, ToPoints(photo)});  // it may reach the edge of the page
     }
+    const auto charts =
+        std::ranges::stable_partition(known.tables, [this](const CTableGrid& table) { return IsTable(table); });
+    std::ranges::transform(charts, std::back_inserter(known.drawn), &CTableGrid::GetRect);
+    known.tables.erase(charts.begin(), charts.end());
     for (const CTableGrid& table : known.tables) {
-        if (!IsTable(table)) {
-            continue;
-        }
         const VObj::CRect place = table.GetRect();
         RemoveIn(place);
         for (const int32_t x : table.columns) {
@@ -333,7 +334,7 @@ VObj::CArray<VObj::CRect> CDrawingSeeker::Find(PIX* ground, int32_t scale) {
 }  // namespace
 
 VObj::CArray<VObj::CRect> FindSeenDrawings(const CStraightPage& page, const VObj::CArray<VObj::CRect>& shapes,
-                                           const CKnownPlaces& known, PIX* ground, int32_t scale) {
+                                           CKnownPlaces& known, PIX* ground, int32_t scale) {
     return CDrawingSeeker(page, shapes, known).Find(ground, scale);
 }
 
