@@ -35,7 +35,7 @@ bool AreAligned(const CPlace& one, const CPlace& other) {
     return std::min({std::abs(left), std::abs(right), std::abs(left + right) / 2}) < Height(one);
 }
 
-/// The lines of one text are as far apart from each other as its first two.
+/// A line that stands further below a text than the lines of that below each other begins another one.
 std::vector<CText> FindTexts(std::vector<CPlace> lines, CEffort& effort) {
     std::ranges::sort(lines, {}, [](const CPlace& line) { return line.top; });
     std::vector<CText> texts;

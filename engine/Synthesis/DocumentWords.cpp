@@ -41,7 +41,9 @@ void CDocumentWords::Add(VObj::CUnicodeStringView text) {
         if (end > begin && !isBroken) {
             const VObj::CUnicodeString word = ToSmall(text.substr(begin, end - begin));
             words.insert(word);
-            words.insert(word.substr(0, word.find(u'-') + 1));  // also empty
+            if (const std::size_t hyphen = word.find(u'-'); hyphen != word.npos) {
+                words.insert(word.substr(0, hyphen + 1));
+            }
         }
         begin = end + 1;
     }
@@ -61,7 +63,7 @@ bool CDocumentWords::IsOnlyAtLineEnd(VObj::CUnicodeStringView before, VObj::CUni
     }
     const bool areWords = std::min(first.size(), second.size()) >= 4 && words.contains(first) && words.contains(second);
     // What is a part of one such word is so in others: "half-year" and "half-term".
-    return !words.contains(first + u'-') && !areWords;
+    return !words.contains(first + u'-') && !words.contains(first + u'-' + second) && !areWords;
 }
 
 }  // namespace Synthesis

@@ -224,13 +224,10 @@ bool CRunningTitles::IsNumberWithWords(std::size_t page, const CCandidate& candi
     const auto isClose = [&](const CParagraphFacts& other) {
         return other.GetBottom() > number.GetTop() - number.GetSize() && other.GetTop() < number.GetTop() - 2;
     };
-    const auto first = facts.paragraphs.begin();
     return !candidate.title.isAbove && candidate.title.letters.size() <= mostLetters && !candidate.numbers.empty() &&
            candidate.numbers.size() <= 2 && candidate.numbers.front() == static_cast<int32_t>(page) + 1 &&
            candidate.numbers.back() >= candidate.numbers.front() && number.GetTop() > lowest * own.height &&
-           own.GetLowestOther() < number.GetTop() &&
-           std::none_of(first + static_cast<std::ptrdiff_t>(own.beginParagraph),
-                        first + static_cast<std::ptrdiff_t>(own.endParagraph), isClose);
+           own.GetLowestOther() < number.GetTop() && std::ranges::none_of(facts.Of(own), isClose);
 }
 
 /// Whether the number of the page stands alone in its first or last line, maybe with a title beside it. It is that of

@@ -939,6 +939,7 @@ TEST_F(Synthesis, TellsHyphensOfWordsFromThoseOfLines) {
     page.AddParagraph(u"Nobody will ever know the reason why it is so hard to under-\nstand.");
     page.AddParagraph(u"They wrote all that in a hundred and twenty-four very long e-\nmails.");
     page.AddParagraph(u"A half-year later they did it once more in the half-\nterm.");
+    page.AddParagraph(u"His mother-in-law has never seen the house of her own mother-in-\nlaw.");
     page.EndBlock();
     Run();
     EXPECT_NE(Paragraph(1, 1).text.find(u"com\u00AC\npile"), VObj::CUnicodeString::npos);
@@ -946,6 +947,7 @@ TEST_F(Synthesis, TellsHyphensOfWordsFromThoseOfLines) {
     EXPECT_NE(Paragraph(1, 1, 1).text.find(u"under\u00AC\nstand"), VObj::CUnicodeString::npos);
     EXPECT_NE(Paragraph(1, 1, 2).text.find(u"e-\nmails"), VObj::CUnicodeString::npos);
     EXPECT_NE(Paragraph(1, 1, 3).text.find(u"half-\nterm"), VObj::CUnicodeString::npos);
+    EXPECT_NE(Paragraph(1, 1, 4).text.find(u"in-\nlaw"), VObj::CUnicodeString::npos);
     const auto stored = GetStored();
     Run();
     EXPECT_EQ(GetStored(), stored);

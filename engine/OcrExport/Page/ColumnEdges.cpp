@@ -60,10 +60,8 @@ int32_t FindDistance(const CPage& page, int32_t padding) {
     return padding >= least ? padding * page.resolution / 1440 : (padding + indent) * page.resolution / 1440 + 1;
 }
 
-/// Where the edge before a column is best.
-int32_t FindEdge(const CPage& page, const CBlock& table, int32_t column) {
-    const int32_t own = table.columns[static_cast<std::size_t>(column)];
-    const CTableGrid grid(table);
+/// Where the edge before a column is best, which is at `own` now.
+int32_t FindEdge(const CPage& page, const CTableGrid& grid, int32_t padding, int32_t column, int32_t own) {
     CColumnTexts before;
     CColumnTexts behind;
     for (int32_t row = 0; row < grid.GetRowCount(); ++row) {
@@ -78,7 +76,6 @@ int32_t FindEdge(const CPage& page, const CBlock& table, int32_t column) {
         before.Add(*cell);
         behind.Add(*next);
     }
-    const int32_t padding = FindPadding(page, table);
     const int32_t begin = before.GetRect().right + padding * page.resolution / 1440;
     const int32_t end = behind.GetRect().left - FindDistance(page, padding);
     if (!before.CanMoveEdge() || !behind.CanMoveEdge() || begin >= end) {
@@ -114,9 +111,12 @@ CBlock GiveTextsRoom(const CPage& page, CBlock table, int32_t roomBehind) {
     if (table.hasLines || columnCount < 1) {
         return table;
     }
+    const CTableGrid grid(table);
+    const int32_t padding = FindPadding(page, table);
     VObj::CArray<int32_t> edges = table.columns;
     for (int32_t column = 1; column < columnCount; ++column) {
-        edges[static_cast<std::size_t>(column)] = FindEdge(page, table, column);
+        int32_t& edge = edges[static_cast<std::size_t>(column)];
+        edge = FindEdge(page, grid, padding, column, edge);
     }
     edges.back() = FindLastEdge(page, table, roomBehind);
     const auto move = [&](int32_t& edge, int32_t column) {
