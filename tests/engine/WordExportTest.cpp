@@ -336,6 +336,15 @@ TEST(WordExport, LinesBreakWhereTheyDoOnThePage) {
     EXPECT_GT(findIndent(u"wonderfully", EJustification::LastLineLeft), 0);
 }
 
+TEST(WordExport, MarksOfItemsMayHaveALineForThemselves) {
+    const auto document = VObj::Make<CExportedDocument>();
+    document->AddPage().AddParagraph(1, {{u"\u2022", 200, 300}, {u"a long word", 200, 350}},
+                                     [](TextLayout::CParagraph& paragraph) { paragraph.format.listLevel = 0; });
+    const std::string docx = Write(EFormat::Docx, MakeWordParams(Word::Columns), *document)["word/document.xml"];
+    EXPECT_THAT(docx, HasSubstr("<w:numPr>"));
+    EXPECT_THAT(docx, HasSubstr("a long word"));
+}
+
 TEST(WordExport, LinesMakeRoomWhenSomebodyEnlargesTheirLetters) {
     const auto document = VObj::Make<CExportedDocument>();
     auto& page = document->AddPage();

@@ -44,8 +44,8 @@ int32_t CTextFitter::FindLineHeight(const TextLayout::CCharParams& looks) {
 CTextFitter::CWidth CTextFitter::Measure(const CLine& line, int32_t from, int32_t to) {
     CWidth all;
     for (const auto& run : line.params.GetRuns()) {
-        const int32_t begin = std::max(run.begin, from);
-        const int32_t end = std::max(std::min(run.end, to), begin);
+        const int32_t begin = std::clamp(from, run.begin, run.end);
+        const int32_t end = std::clamp(to, begin, run.end);
         const CWidth part = Measure(VObj::CUnicodeStringView(line.text).substr(static_cast<std::size_t>(begin),
                                                                                static_cast<std::size_t>(end - begin)),
                                     run.value);
@@ -87,8 +87,8 @@ VObj::COptional<std::pair<int32_t, int32_t>> CTextFitter::FindRoom(const CParagr
             return std::nullopt;
         }
     }
-    return least < most ? std::pair(static_cast<int32_t>(least) + 1, static_cast<int32_t>(most))
-                        : VObj::COptional<std::pair<int32_t, int32_t>>();
+    const std::pair room(static_cast<int32_t>(least) + 1, static_cast<int32_t>(most));
+    return room.first <= room.second ? VObj::COptional(room) : std::nullopt;
 }
 
 double CTextFitter::FindScale(const CPage& page, const CParagraph& paragraph, VObj::COptional<int32_t> cell) {
