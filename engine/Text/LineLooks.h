@@ -308,17 +308,15 @@ private:
                 continue;
             }
             ++letterCount;
-            if (isSlanted && IsInF(text, word.begin, i)) {
-                // A slanted "f" reaches below the line, and so does what it is joined with, as in "fi".
-            } else if (!IsOneOf(letter, descending) && IsInDescending(text, word, i)) {
-                // So does what is joined with a "y".
-            } else if (!IsOneOf(letter, descending)) {
-                bottoms.push_back(rect.bottom);
-                AddHeight(letter, height);
-            } else if (IsOneOf(letter, u"gjpqy")) {
+            // A slanted "f" reaches below the line, and so does what it is joined with, as in "fi".
+            const bool isInF = isSlanted && IsInF(text, word.begin, i);
+            if (!isInF && IsOneOf(letter, u"gjpqy")) {
                 // Where the letters were not told apart, as in "Qty", each is as high as the word.
                 const bool isWord = i > word.begin && height == GetHeight(text, word);
                 descendingHeights.push_back(isWord ? height * 5 / 6 : height);
+            } else if (!isInF && !IsOneOf(letter, descending) && !IsInDescending(text, word, i)) {
+                bottoms.push_back(rect.bottom);
+                AddHeight(letter, height);
             }
             if (letter == u'i' || letter == u'l' || letter == u'I') {
                 narrowWidths.push_back(rect.right - rect.left);
