@@ -76,6 +76,7 @@ bool CDrawingSeeker::IsKey(const VObj::CRect& shape) const {
 /// wide and solid, and outlines of things are thin. Narrow bent ones beside each other are waves.
 bool CDrawingSeeker::IsLargeLetter(const VObj::CRect& shape) const {
     constexpr std::ptrdiff_t mostInside = 2;
+    constexpr std::ptrdiff_t fewestSpaced = 4;
     const int32_t width = Width(shape);
     const int32_t height = Height(shape);
     if (height >= resolution) {
@@ -87,10 +88,17 @@ bool CDrawingSeeker::IsLargeLetter(const VObj::CRect& shape) const {
     const auto isInside = [&](const VObj::CRect& other) {
         return Height(other) >= LeastLetterHeight(resolution) && other != shape && shape.IncludesRect(other);
     };
-    const auto isNext = [&](const VObj::CRect& other) {
-        const int32_t gap = std::max(other.left - shape.right, shape.left - other.right);
+    const auto getGap = [&](const VObj::CRect& other) {
+        return std::max(other.left - shape.right, shape.left - other.right);
+    };
+    const auto isAsHigh = [&](const VObj::CRect& other) {
         const int32_t shift = std::abs(other.top - shape.top) + std::abs(other.bottom - shape.bottom);
-        const int32_t widest = shift * 10 < height ? height / 2 : height / 3;  // capitals may be spaced
+        return shift * 10 < height && getGap(other) < 5 * height;
+    };
+    const bool isSpaced = std::ranges::count_if(shapes, isAsHigh) >= fewestSpaced;  // as the capitals of some titles
+    const int32_t widest = isSpaced ? height / 2 : height / 3;
+    const auto isNext = [&](const VObj::CRect& other) {
+        const int32_t gap = getGap(other);
         return gap > -width / 4 && gap < widest && Height(other) * 2 > height && Height(other) * 2 < height * 3 &&
                Height(Common(shape, other)) * 2 > height && !(mayBeWave && 3 * Width(other) < Height(other));
     };
