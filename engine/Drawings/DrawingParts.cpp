@@ -145,14 +145,15 @@ void CPartFinder::JoinDrawings() {
     }
 }
 
-/// Their labels may lie on each other.
+/// Their labels may lie on each other, or reach near a small part.
 void CPartFinder::JoinOverlapping() {
     constexpr std::size_t most = 1000;
     for (std::size_t i = 0; i < drawings.size() && drawings.size() < most; ++i) {
         page.effort.Add(drawings.size());
         const auto isOver = [&](const CDrawing& other) {
+            const bool isSmall = 8 * Area(other.place) < Area(drawings[i].place);
             return &other != &drawings[i] && !other.isRaster && !drawings[i].isRaster &&
-                   Touch(Widened(drawings[i].place, -1), other.place);
+                   (Touch(Widened(drawings[i].place, -1), other.place) || (isSmall && AreOne(drawings[i], other)));
         };
         const auto other = std::ranges::find_if(drawings, isOver);
         if (other != drawings.end()) {
@@ -298,13 +299,15 @@ bool CPartFinder::MayBeLabel(const CPageTexts::CText& text, const CPlace& drawin
            !Holds(drawing, place);
 }
 
-/// A short text belongs to what it stands closest to: the drawing, or a text behind it.
+/// A short text belongs to what it stands closest to: the drawing, or a text behind it. But the title of a scale, in
+/// the middle below its numbers, is no part of a larger text that tells what the drawing shows.
 bool CPartFinder::IsLabel(const CPageTexts::CText& text, const CPlace& drawing, const CPlace& core) {
     if (!MayBeLabel(text, drawing, core)) {
         return false;  // as nearly all texts of a page, so the rest may take longer
     }
     const CPlace& place = text.place;
     const double room = RoomBetween(place, drawing);
+    const bool isOfScale = place.top > core.bottom + text.lineHeight && HaveOneMiddle(place, core, text.lineHeight);
     page.effort.Add(page.texts.GetTexts().size());
     return !ReachesTable(drawing, place) && !IsHeading(text, drawing, core) && !IsCaption(text, core) &&
            !IsRowOfTable(text, core) && !ReachesText(drawing, place) &&
@@ -312,7 +315,8 @@ bool CPartFinder::IsLabel(const CPageTexts::CText& text, const CPlace& drawing, 
                const bool isOfLabel =  // whose lines have two sizes
                    Width(other.place) < MostLabel * other.lineHeight &&
                    HaveOneMiddle(place, other.place, text.lineHeight / 2);
-               return !isOfLabel && RoomBetween(place, other.place) < room &&
+               const bool isLarger = other.lineHeight > 1.1 * text.lineHeight;
+               return !isOfLabel && !(isOfScale && isLarger) && RoomBetween(place, other.place) < room &&
                       RoomBetween(other.place, drawing) > room + text.lineHeight / 2;
            });
 }
@@ -353,7 +357,8 @@ void CPartFinder::AddLabels(CDrawing& drawing) {
     }
 }
 
-/// Lines as long as each other that reach from one side of the drawing to the other at least.
+/// Lines as long as each other that reach from one side of the drawing to the other at least. It lies on some of them:
+/// else they are those of a table above it, or rules below headings.
 std::vector<CPlace> CPartFinder::FindGrid(const CPlace& drawing, double CPlace::*begin, double CPlace::*end) {
     constexpr std::ptrdiff_t fewest = 3;
     std::vector<CPlace> across;
@@ -368,21 +373,22 @@ std::vector<CPlace> CPartFinder::FindGrid(const CPlace& drawing, double CPlace::
     page.effort.Add(across.size() * across.size());
     std::vector<CPlace> grid;
     std::ranges::copy_if(across, std::back_inserter(grid), [&](const CPlace& line) {
-        return std::ranges::count_if(across, [&](const CPlace& other) {
-                   return std::abs(line.*begin - other.*begin) < 1 && std::abs(line.*end - other.*end) < 1;
-               }) >= fewest;
+        std::vector<CPlace> alike;
+        std::ranges::copy_if(across, std::back_inserter(alike), [&](const CPlace& other) {
+            return std::abs(line.*begin - other.*begin) < 1 && std::abs(line.*end - other.*end) < 1;
+        });
+        return std::ssize(alike) >= fewest &&
+               std::ranges::count_if(alike, [&](const CPlace& other) { return Touch(other, drawing); }) > 1;
     });
     return grid;
 }
 
-/// A grid belongs to what is drawn across some of its lines. There are also rules below headings.
+/// A grid belongs to what is drawn on it, unless there are rows of a table.
 void CPartFinder::AddGrid(CDrawing& drawing, const std::vector<CPlace>& grid) {
     constexpr double widest = 72;             // between two lines
     constexpr std::ptrdiff_t fewestRows = 3;  // of a table
-    const auto isCrossed = [&](const CPlace& line) { return Touch(line, drawing.place); };
     CPlace whole = drawing.place;
-    for (bool isChanged = !drawing.isRaster && std::ranges::count_if(grid, isCrossed) > 1;
-         std::exchange(isChanged, false);) {
+    for (bool isChanged = !drawing.isRaster; std::exchange(isChanged, false);) {
         for (const CPlace& line : grid) {
             if (!Holds(whole, line) && RoomBetween(whole, line) < widest) {
                 whole = Joined(whole, line);

@@ -669,6 +669,10 @@ TEST_F(DrawingsOnDigitalPages, AreWholeWithTheirLabels) {
          "70 l S .2 .4 .8 rg 275 88 6 6 re f 0 g " +
              Write("Rain", 286, 88, 8) + Write("30\n20\n10\n00", 88, 96, 8),
          {88, 180, 303, 244}},
+        {"a curve on a grid below the lines of a table",
+         "80 160 m 280 160 l 80 148 m 280 148 l 80 136 m 280 136 l S .5 w 100 60 m 260 60 l 100 80 m 260 80 l 100 100 "
+         "m 260 100 l 100 120 m 260 120 l S 100 56 m 180 90 l 260 70 l S ",
+         {100, 180, 260, 244}},
         {"a chart on a white ground", "1 g 80 40 170 140 re f 0 g " + bars + axes + labels, {88, 130, 230, 254}},
         {"a clipped chart", "q 80 40 170 140 re W n " + bars + axes + labels + " Q", {88, 130, 230, 254}},
         {"a chart behind a clip without a path", "W n " + bars + axes + labels, {88, 130, 230, 254}},
@@ -798,6 +802,19 @@ TEST_F(DrawingsOnDigitalPages, LeaveOutTextsOnTheSameGround) {
         ASSERT_EQ(pictures.size(), 1u);
         EXPECT_GT(pictures.front().top, 145);
     }
+}
+
+TEST_F(DrawingsOnDigitalPages, HaveTheTitlesOfTheirScales) {
+    const VObj::CString caption = "Figure 1: how long the string is and its time";
+    const VObj::CArray<VObj::CRect> pictures = FindPictures(
+        "100 100 160 60 re S 100 120 m 260 120 l 100 140 m 260 140 l S 100 96 m 180 130 l 260 110 l S 60 126 m 66 130 "
+        "l 60 134 l S " +
+            Write("30\n20\n10\n00", 86, 136, 8) + Write("10", 116, 88, 8) + Write("20", 176, 88, 8) +
+            Write("30", 236, 88, 8) + Write("Length", 168, 72, 8) + Write(caption, 112, 56, 11),
+        {}, "\n" + caption);
+    ASSERT_EQ(pictures.size(), 1u);
+    EXPECT_NEAR(pictures.front().left, 60, 3);
+    EXPECT_NEAR(pictures.front().bottom, 230, 3);
 }
 
 TEST_F(DrawingsOnDigitalPages, StandApartFromTablesAndOtherPictures) {
