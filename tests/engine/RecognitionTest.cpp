@@ -1161,7 +1161,7 @@ TEST(Recognition, ReadsWhatStandsBelowSignedLines) {
         return 522 + static_cast<int>(50 * std::sin((left - 200) / 12.0));
     };
     for (int left = 200; left < 550; left += 6) {
-        const auto [top, bottom] = std::minmax(getTop(left), getTop(left + 6));
+        const auto [top, bottom] = std::minmax({getTop(left), getTop(left + 6)});
         page.Stamp({left, top, left + 6, bottom + 6}, Kavari::CBlockColor{0xC04020});
     }
     CWork work(page);
