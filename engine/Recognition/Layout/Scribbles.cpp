@@ -14,12 +14,6 @@ int32_t GetReach(const VObj::CRect& scribble, int32_t resolution) {
     return std::min(Height(scribble) / 3, resolution / 8);
 }
 
-int32_t CountPixels(PIX* pix) {
-    l_int32 pixels = 0;
-    pixCountPixels(pix, &pixels, nullptr);
-    return pixels;
-}
-
 bool IsScribble(PIX* binary, const VObj::CRect& shape, const VObj::CArray<VObj::CRect>& shapes, int32_t resolution) {
     constexpr std::ptrdiff_t mostHidden = 3;
     if (Width(shape) < resolution / 2 || Width(shape) > 4 * resolution || Height(shape) < resolution / 8 ||
@@ -31,13 +25,14 @@ bool IsScribble(PIX* binary, const VObj::CRect& shape, const VObj::CArray<VObj::
         return Height(other) > LeastLetterHeight(resolution) && other != shape && !Common(middle, other).IsEmpty();
     };
     const CPix ink = Cut(binary, shape);
-    if (GetBlackShare(ink.get()) > 0.2f || std::ranges::count_if(shapes, isHidden) > mostHidden) {
+    const float black = GetBlackShare(ink.get());
+    if (black > 0.2f || std::ranges::count_if(shapes, isHidden) > mostHidden) {
         return false;
     }
     const CPix lines = Checked(pixOpenCompBrick(nullptr, ink.get(), resolution / 5, 1));
     const CPix down = Checked(pixOpenCompBrick(nullptr, ink.get(), 1, resolution / 5));
     pixOr(lines.get(), lines.get(), down.get());
-    return CountPixels(lines.get()) * 2 < CountPixels(ink.get());
+    return GetBlackShare(lines.get()) * 2 < black;
 }
 
 }  // namespace
