@@ -1,5 +1,6 @@
 #include "Recognition/Layout/BlockMaker.h"
 
+#include "Recognition/Page/Shapes.h"
 #include "Recognition/Page/Turns.h"
 
 #include <VObj/Modules/ClassRegistry.h>
@@ -234,14 +235,11 @@ void CBlockMaker::MergeSpans(ITableBlock& table, const CTableGrid& grid) const {
 int32_t CBlockMaker::FindCellQuarters(const VObj::CRect& cell) const {
     const int32_t line = straight.resolution / 60;
     const VObj::CRect inside = Widened(cell, -line, -line);
-    const CPix ink = Cut(straight.pix.binary.get(), inside);
-    BOX* found = nullptr;
-    if (ink == nullptr || Height(inside) < 2 * Width(inside) || pixClipToForeground(ink.get(), nullptr, &found) != 0) {
+    if (Height(inside) < 2 * Width(inside)) {
         return 0;
     }
-    const VObj::CRect text = ToRect(*found);
-    boxDestroy(&found);
-    return Height(text) < 2 * Width(text) ? 0 : reader.FindQuarters(inside);
+    const VObj::CRect text = FindInked(straight.pix.binary.get(), inside);
+    return text.IsEmpty() || Height(text) < 2 * Width(text) ? 0 : reader.FindQuarters(inside);
 }
 
 }  // namespace Recognition

@@ -1,5 +1,6 @@
 #include "Recognition/Layout/DrawnGrids.h"
 
+#include "Recognition/Layout/TableLines.h"
 #include "Recognition/Page/Shapes.h"
 
 #include <algorithm>
@@ -109,6 +110,21 @@ bool AreRooms(const VObj::CArray<CCell>& cells, const CTableGrid& grid) {
 }
 
 }  // namespace
+
+bool HoldsLetters(PIX* binary, const VObj::CRect& table, int32_t resolution) {
+    const CPix ink = Cut(binary, table);
+    if (ink == nullptr) {
+        return false;
+    }
+    const CPix across = FindLinePixels(ink.get(), EWay::Across);
+    const CPix down = FindLinePixels(ink.get(), EWay::Down);
+    pixSubtract(ink.get(), ink.get(), across.get());
+    pixSubtract(ink.get(), ink.get(), down.get());
+    const int32_t tallest = resolution / 2;
+    const CPix letters =
+        Checked(pixSelectBySize(ink.get(), tallest, tallest, 8, L_SELECT_IF_BOTH, L_SELECT_IF_LT, nullptr));
+    return GetBlackShare(letters.get()) * 2 > GetBlackShare(ink.get());
+}
 
 bool IsDrawnGrid(const CTableGrid& grid, PIX* binary, int32_t resolution) {
     const VObj::CArray<CCell> cells = FindCells(grid, binary, resolution);

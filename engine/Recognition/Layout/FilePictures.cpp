@@ -76,13 +76,13 @@ VObj::CArray<CTableGrid> FindTablesBeside(const VObj::CArray<VObj::CRect>& pictu
         pixSetInRectArbitrary(drawn.gray.get(), &box, ground);
         Fill(drawn.binary.get(), whole, PIX_CLR);
     }
-    VObj::CArray<CTableGrid> tables = FindLinedTables(drawn, page.resolution, params);
+    VObj::CArray<CTableGrid> tables = FindLinedTables(drawn, page.resolution, params).tables;
     std::erase_if(tables, [&](const CTableGrid& table) {
         const VObj::CRect place = table.GetRect();
         const int32_t edge = -page.resolution / 60;  // they may touch
-        return table.isEmpty || std::ranges::any_of(pictures, [&](const VObj::CRect& picture) {
-                   return !Common(place, Widened(picture, edge, edge)).IsEmpty() && !place.IncludesRect(picture);
-               });
+        return std::ranges::any_of(pictures, [&](const VObj::CRect& picture) {
+            return !Common(place, Widened(picture, edge, edge)).IsEmpty() && !place.IncludesRect(picture);
+        });
     });
     return tables;
 }

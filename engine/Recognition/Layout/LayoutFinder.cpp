@@ -137,12 +137,9 @@ VObj::CArray<VObj::CRect> CLayoutFinder::FindIllegibleMarks() const {
 }
 
 /// The tables of a scan that are drawn with lines.
-VObj::CArray<CTableGrid> CLayoutFinder::FindDrawnTables() const {
-    VObj::CArray<CTableGrid> tables = FindLinedTables(straight.pix, straight.resolution, params.tables);
-    for (CTableGrid& grid : tables) {
-        if (grid.isEmpty) {
-            continue;
-        }
+CLinedTables CLayoutFinder::FindDrawnTables() const {
+    CLinedTables found = FindLinedTables(straight.pix, straight.resolution, params.tables);
+    for (CTableGrid& grid : found.tables) {
         const VObj::CRect table = grid.GetRect();
         const VObj::CRect above{table.left, table.top - straight.resolution / 2, table.right, table.top};
         VObj::CArray<VObj::CRect> letters = shapes;
@@ -152,25 +149,24 @@ VObj::CArray<CTableGrid> CLayoutFinder::FindDrawnTables() const {
         std::erase_if(letters, [&](const VObj::CRect& letter) { return !CoversMost(table, letter); });
         AddRowsBetweenLines(FindSeenWords(std::move(letters), straight.resolution), grid);
     }
-    return tables;
+    return found;
 }
 
 /// The pictures of a scan. What looked like a table and belongs to one of them is none.
-VObj::CArray<VObj::CRect> CLayoutFinder::FindSeenPictures(VObj::CArray<CTableGrid>& tables) const {
-    CKnownPlaces known{{}, {}, tables, scribbles};
+VObj::CArray<VObj::CRect> CLayoutFinder::FindSeenPictures(CLinedTables& lined) const {
+    CKnownPlaces known{{}, lined.withoutLetters, lined.tables, scribbles};
     std::erase_if(known.tables, [&](const CTableGrid& table) {
-        const bool isDrawn = table.isEmpty || IsDrawnGrid(table, straight.pix.binary.get(), straight.resolution);
+        const bool isDrawn = IsDrawnGrid(table, straight.pix.binary.get(), straight.resolution);
         if (isDrawn) {
             known.drawn.push_back(table.GetRect());
         }
         return isDrawn;
     });
     VObj::CArray<VObj::CRect> pictures = FindPictures(straight, shapes, known);
-    std::erase_if(tables, [&](const CTableGrid& table) {
+    std::erase_if(lined.tables, [&](const CTableGrid& table) {
         const VObj::CRect place = table.GetRect();
         const auto isOver = [&](const VObj::CRect& picture) { return CoversMost(picture, place); };
-        return table.isEmpty ||
-               (std::ranges::find(known.drawn, place) != known.drawn.end() && std::ranges::any_of(pictures, isOver));
+        return std::ranges::find(known.drawn, place) != known.drawn.end() && std::ranges::any_of(pictures, isOver);
     });
     return pictures;
 }
@@ -194,13 +190,13 @@ VObj::CArray<CLayoutFinder::CSolid> CLayoutFinder::FindTablesAndPictures() {
     if (!filePictures) {
         scribbles = FindScribbles(straight, shapes);
     }
-    VObj::CArray<CTableGrid> tables;
+    CLinedTables lined;
     if (CanHaveTables()) {
-        tables = filePictures ? FindFileTables(*file) : FindDrawnTables();
+        lined = filePictures ? CLinedTables{FindFileTables(*file), {}} : FindDrawnTables();
     }
-    const VObj::CArray<VObj::CRect> pictures = filePictures ? *filePictures : FindSeenPictures(tables);
+    const VObj::CArray<VObj::CRect> pictures = filePictures ? *filePictures : FindSeenPictures(lined);
     VObj::CArray<CSolid> candidates;
-    for (CTableGrid& grid : tables) {
+    for (CTableGrid& grid : lined.tables) {
         candidates.push_back({grid.GetRect(), CSolid::EKind::Table, std::move(grid)});
     }
     for (const VObj::CRect& picture : pictures) {

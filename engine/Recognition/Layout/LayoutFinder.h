@@ -63,8 +63,8 @@ private:
     void FindSolids(const VObj::CRect& part, const Image::IRegion* excluded);
     VObj::CArray<VObj::CRect> FindIllegibleMarks() const;
     bool AreStrokes(const VObj::CRect& mark) const;
-    VObj::CArray<CTableGrid> FindDrawnTables() const;
-    VObj::CArray<VObj::CRect> FindSeenPictures(VObj::CArray<CTableGrid>& tables) const;
+    CLinedTables FindDrawnTables() const;
+    VObj::CArray<VObj::CRect> FindSeenPictures(CLinedTables& lined) const;
     bool IsHeadline(const VObj::CRect& picture) const;
     VObj::CArray<CSolid> FindTablesAndPictures();
     CThings MakeThings(const VObj::CRect& part) const;

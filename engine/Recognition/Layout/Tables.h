@@ -14,8 +14,6 @@ struct CTableGrid {
     VObj::CArray<VObj::CRect> spans;
     /// Whether the page shows any.
     bool hasLines = true;
-    /// Whether it holds hardly any letters, as charts and squared paper do: it is no table.
-    bool isEmpty = false;
     /// Whether its first row stands above the lines that are drawn.
     bool isHeadOpen = false;
     /// Whether it has names below lines to sign, which are no lines of its own.
@@ -24,10 +22,15 @@ struct CTableGrid {
     VObj::CRect GetRect() const { return {columns.front(), rows.front(), columns.back(), rows.back()}; }
 };
 
+struct CLinedTables {
+    VObj::CArray<CTableGrid> tables;
+    /// Where lines cross as in a table, but hold hardly any letters, as those of charts and squared paper do.
+    VObj::CArray<VObj::CRect> withoutLetters;
+};
+
 /// Tables that are drawn with lines, however light these are. They are taken out of the page before its layout is
-/// analysed, which may else take the text below a table for a part of it. Grids that are empty come with them.
-VObj::CArray<CTableGrid> FindLinedTables(const CPagePix& page, int32_t resolution,
-                                         const Lorvane::CTableAnalysisParams& params);
+/// analysed, which may else take the text below a table for a part of it.
+CLinedTables FindLinedTables(const CPagePix& page, int32_t resolution, const Lorvane::CTableAnalysisParams& params);
 
 /// Divides the rows between whose texts no lines are drawn. The words are those of a file: it writes a cell at once, so
 /// a new row begins where it comes back to one.

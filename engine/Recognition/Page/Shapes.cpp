@@ -18,6 +18,17 @@ VObj::CArray<VObj::CRect> FindShapes(PIX* binary) {
     return shapes;
 }
 
+VObj::CRect FindInked(PIX* binary, const VObj::CRect& place) {
+    const CPix part = Cut(binary, place);
+    BOX* found = nullptr;
+    if (part == nullptr || pixClipToForeground(part.get(), nullptr, &found) != 0 || found == nullptr) {
+        return {};
+    }
+    const VObj::CRect rect = ToRect(*found);
+    boxDestroy(&found);
+    return Moved(rect, std::max(place.left, 0), std::max(place.top, 0));
+}
+
 static int32_t CountLettersUpTo(int32_t tallest, PIX* binary, int32_t resolution) {
     return static_cast<int32_t>(std::ranges::count_if(FindShapes(binary), [=](const VObj::CRect& shape) {
         return Height(shape) >= LeastLetterHeight(resolution) && Height(shape) <= tallest &&

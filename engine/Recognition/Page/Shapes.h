@@ -8,6 +8,9 @@ namespace Recognition {
 /// The frames of all shapes.
 VObj::CArray<VObj::CRect> FindShapes(PIX* binary);
 
+/// The frame of all that is black in a place; empty without any.
+VObj::CRect FindInked(PIX* binary, const VObj::CRect& place);
+
 /// Letters are hardly ever smaller in print.
 inline int32_t LeastLetterHeight(int32_t resolution) {
     return resolution / 30;

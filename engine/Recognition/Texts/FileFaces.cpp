@@ -1,6 +1,7 @@
 #include "Recognition/Texts/FileFaces.h"
 
 #include "FontSupport/FontFaces.h"
+#include "Recognition/Page/Shapes.h"
 
 #include <map>
 
@@ -29,27 +30,17 @@ struct CFontLook {
     EFace FindFace() const;
 };
 
-VObj::CSize MeasureInk(PIX* binary, const VObj::CRect& place) {
-    const CPix part = Cut(binary, place);
-    PIX* found = nullptr;
-    if (part == nullptr || pixClipToForeground(part.get(), &found, nullptr) != 0 || found == nullptr) {
-        return {};
-    }
-    const CPix ink(found);
-    return {pixGetWidth(ink.get()), pixGetHeight(ink.get())};
-}
-
 void CFontLook::Add(char32_t letter, const VObj::CRect& place, PIX* binary) {
     constexpr std::size_t enough = 40;
     const bool isNarrow = Narrow.find(letter) != Narrow.npos && narrowRooms.size() < enough;
     const bool isLow = Low.find(letter) != Low.npos && heights.size() < enough;
-    const VObj::CSize ink = isNarrow || isLow ? MeasureInk(binary, place) : VObj::CSize();
-    if (isNarrow && ink.width > 0) {
+    const VObj::CRect ink = isNarrow || isLow ? FindInked(binary, place) : VObj::CRect();
+    if (isNarrow && Width(ink) > 0) {
         narrowRooms.push_back(Width(place));
-        strokes[letter].push_back(ink.width);
+        strokes[letter].push_back(Width(ink));
     }
-    if (isLow && ink.height > 0) {
-        heights.push_back(ink.height);
+    if (isLow && Height(ink) > 0) {
+        heights.push_back(Height(ink));
     }
     if (Wide.find(letter) != Wide.npos && wideRooms.size() < enough) {
         wideRooms.push_back(Width(place));
