@@ -1,5 +1,6 @@
 #include "Recognition/Layout/TableHeads.h"
 
+#include "Recognition/Layout/JoinedWords.h"
 #include "Recognition/Layout/WritingOrder.h"
 #include "Recognition/Layout/WrittenTables.h"
 

@@ -1,5 +1,6 @@
 #include "Recognition/Layout/TextsBeside.h"
 
+#include "Recognition/Layout/JoinedWords.h"
 #include "Text/LineLooks.h"
 
 #include <algorithm>

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Recognition/Layout/WrittenTables.h"
+#include "Recognition/Layout/WrittenRows.h"
 
 #include <span>
 

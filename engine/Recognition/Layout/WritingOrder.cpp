@@ -1,8 +1,9 @@
 #include "Recognition/Layout/WritingOrder.h"
 
 #include "Recognition/Layout/Columns.h"
+#include "Recognition/Layout/JoinedWords.h"
 #include "Recognition/Layout/TextsBeside.h"
-#include "Recognition/Layout/WrittenTables.h"
+#include "Recognition/Layout/WrittenRows.h"
 #include "Text/LineLooks.h"
 
 #include <algorithm>

@@ -1,5 +1,8 @@
 #include "Recognition/Layout/WrittenTables.h"
 
+#include "Recognition/Layout/JoinedWords.h"
+#include "Recognition/Layout/WrittenRows.h"
+
 #include <algorithm>
 #include <array>
 #include <cmath>
@@ -8,196 +11,7 @@
 
 namespace Recognition {
 
-bool AreOnOneLine(const CPiece& word, const CPiece& next) {
-    const double size = std::max(word.size, next.size);
-    return std::abs(word.baseline - next.baseline) < 0.4 * size && next.rect.left > word.rect.right - size / 2;
-}
-
 namespace {
-
-/// The narrow ones of the blanks between words that follow each other. Lines that were stretched have wider ones, and
-/// those of a typewriter are as wide as its letters.
-double FindUsualBlank(const CPieces& words) {
-    constexpr double usual = 0.3;
-    VObj::CArray<double> blanks = {usual};
-    for (std::size_t i = 1; i < words.size(); ++i) {
-        const double room = RoomBetween(words[i - 1], words[i]);
-        const double letter = Width(words[i].rect) / (words[i].size * std::max(words[i].letterCount, 1));
-        if (AreOnOneLine(words[i - 1], words[i]) && room < std::max(WideRoom, 1.1 * letter)) {
-            blanks.push_back(std::max(room, usual));
-        }
-    }
-    const auto narrow = blanks.begin() + std::ssize(blanks) / 10;
-    std::ranges::nth_element(blanks, narrow);
-    return *narrow;
-}
-
-/// Sheets may put the sign of a currency far before its number. Such lines hold cells.
-bool IsCurrency(const CPiece& word) {
-    return word.isLabel && word.letterCount == 1;
-}
-
-/// How much room stands between the cells of a line at least: much more than between most of its words, or than the
-/// usual blank where a third of them stand far apart.
-double FindLeastRoom(std::span<const CPiece> words, double usual) {
-    VObj::CArray<double> blanks = {usual};
-    for (std::size_t i = 1; i < words.size(); ++i) {
-        const double room = IsCurrency(words[i - 1]) ? WideBlank : RoomBetween(words[i - 1], words[i]);
-        blanks.push_back(std::clamp(room, usual, WideBlank));
-    }
-    std::ranges::sort(blanks);
-    return blanks[blanks.size() * 2 / 3] < WideBlank ? 1.7 * blanks[blanks.size() / 3] : 1.5 * usual;
-}
-
-/// Whether a word belongs to the part of its line before it. The sign of a currency begins one, however far its number
-/// stands.
-bool GoesOn(const CPiece& part, const CPiece& word, double least) {
-    const CPiece& first = part.words.empty() ? part : part.words.front();
-    const CPiece& last = part.words.empty() ? part : part.words.back();
-    return word.isLeader || last.isLeader || (part.words.empty() && IsCurrency(part)) ||
-           (RoomBetween(last, word) < least && !(IsCurrency(first) && IsCurrency(word)));
-}
-
-}  // namespace
-
-CPieces JoinWords(CPieces words) {
-    std::erase_if(words, [](const CPiece& piece) { return !IsText(piece); });
-    const double usual = FindUsualBlank(words);
-    CPieces parts;
-    for (auto begin = words.begin(); begin != words.end();) {
-        const auto last = std::adjacent_find(
-            begin, words.end(), [](const CPiece& word, const CPiece& next) { return !AreOnOneLine(word, next); });
-        const auto end = last == words.end() ? last : last + 1;
-        const double least = FindLeastRoom({begin, end}, usual);
-        parts.push_back(*begin);
-        for (auto word = begin + 1; word != end; ++word) {
-            if (GoesOn(parts.back(), *word, least)) {
-                Join(parts.back(), *word);
-            } else {
-                parts.push_back(*word);
-            }
-        }
-        begin = end;
-    }
-    return parts;
-}
-
-namespace {
-
-/// Whether a line goes on with the text of a cell.
-bool GoesOn(const CWrittenCell& cell, const CPiece& line) {
-    const CPiece& last = cell.lines.back();
-    const double step = line.baseline - last.baseline;
-    const double size = std::max(line.size, last.size);
-    return step > 0.5 * size && step < MostStep * size && line.rect.left < cell.rect.right &&
-           line.rect.right > cell.rect.left && std::abs(line.size - last.size) < 0.2 * size;
-}
-
-bool StandsBeside(const CPiece& line, const VObj::CRect& rect) {
-    return line.rect.left >= rect.right && line.rect.top < rect.bottom - line.size / 4 &&
-           line.rect.bottom > rect.top + line.size / 4;
-}
-
-/// Whether a line begins below the cells before the last one.
-bool ReachesBack(const CWrittenRow& row, const CPiece& line) {
-    return row.cells.size() > 1 && line.rect.left < row.cells[row.cells.size() - 2].rect.right;
-}
-
-/// Whether a line may begin the row below.
-bool IsNextBelow(const CPiece& line, const VObj::CRect& rect) {
-    const double room = line.rect.top - rect.bottom;
-    return room > -0.3 * line.size && room < 2.2 * line.size;
-}
-
-/// Rows that are written one after the other.
-class CRowsOfCells {
-public:
-    void Add(const CPiece& line) {
-        if (groups.empty()) {
-            groups.emplace_back().emplace_back().cells.emplace_back().Add(line);
-            return;
-        }
-        if (IsBesideNote(line)) {
-            const CWrittenCell note = groups.back().back().cells.front();
-            groups.back().pop_back();
-            DivideFirstCell(line);
-            std::ranges::for_each(note.lines,
-                                  [&](const CPiece& each) { groups.back().back().cells.front().Add(each); });
-            groups.back().back().cells.emplace_back().Add(line);
-            return;
-        }
-        CWrittenRow& row = groups.back().back();
-        if (StandsBeside(line, row.GetRect()) || IsBesideLastLine(line)) {
-            DivideFirstCell(line);
-            groups.back().back().cells.emplace_back().Add(line);
-        } else if (GoesOn(row.cells.back(), line) && !ReachesBack(row, line)) {
-            row.cells.back().Add(line);
-        } else {
-            if (!IsNextBelow(line, row.GetRect())) {
-                DivideRow(line);
-            }
-            groups.back().emplace_back().cells.emplace_back().Add(line);
-        }
-    }
-    const VObj::CArray<CWrittenRows>& Get() const { return groups; }
-
-private:
-    VObj::CArray<CWrittenRows> groups;
-
-    /// Whether the last row is only a note in smaller letters below the one above, as a line beside that shows.
-    bool IsBesideNote(const CPiece& line) const {
-        const CWrittenRows& rows = groups.back();
-        if (rows.size() < 2 || rows.back().cells.size() > 1 || rows[rows.size() - 2].cells.size() > 1) {
-            return false;
-        }
-        const CWrittenCell& note = rows.back().cells.front();
-        const CWrittenCell& cell = rows[rows.size() - 2].cells.front();
-        return note.lines.size() == 1 && note.lines.front().size < cell.lines.back().size &&
-               std::abs(cell.lines.back().baseline - line.baseline) < SameLine * line.size &&
-               line.rect.left >= std::max(cell.rect.right, note.rect.right);
-    }
-
-    /// A line may stand beside the last one of the row's only cell, where others above are wider.
-    bool IsBesideLastLine(const CPiece& line) const {
-        const CWrittenRow& row = groups.back().back();
-        const CPiece& last = row.cells.back().lines.back();
-        return row.cells.size() == 1 && std::abs(last.baseline - line.baseline) < SameLine * line.size &&
-               line.rect.left >= last.rect.right;
-    }
-
-    /// Where only the last line of a row's first cell has a neighbour, the others are rows of their own.
-    void DivideFirstCell(const CPiece& neighbour) {
-        CWrittenRow& row = groups.back().back();
-        CPieces lines = row.cells.front().lines;
-        if (row.cells.size() > 1 || lines.size() < 2 ||
-            std::abs(lines.back().baseline - neighbour.baseline) > SameLine * neighbour.size) {
-            return;
-        }
-        row.cells.clear();
-        for (const CPiece& line : lines) {
-            if (&line == &lines.back()) {
-                groups.back().emplace_back();
-            }
-            CWrittenRow& last = groups.back().back();
-            (last.cells.empty() ? last.cells.emplace_back() : last.cells.back()).Add(line);
-        }
-    }
-
-    /// A line that is no part of the last row begins a new group. But where it stands below the row's last cells and
-    /// beside the others, these are a text beside rows.
-    void DivideRow(const CPiece& line) {
-        CWrittenRow& row = groups.back().back();
-        for (auto cell = row.cells.begin() + 1; cell != row.cells.end(); ++cell) {
-            CWrittenRow rest{{cell, row.cells.end()}};
-            if (line.rect.left >= (cell - 1)->rect.right && IsNextBelow(line, rest.GetRect())) {
-                row.cells.erase(cell, row.cells.end());
-                groups.push_back({std::move(rest)});
-                return;
-            }
-        }
-        groups.emplace_back();
-    }
-};
 
 bool AreOver(const CWrittenCell& cell, const CWrittenCell& other) {
     const double least = other.lines.front().size / 2;
@@ -541,8 +355,7 @@ bool IsHeadOfLastColumn(const CWrittenRow& row, std::span<const CWrittenRow> tab
            std::abs(row.cells.front().lines.front().size - size) < 0.2 * size;
 }
 
-}  // namespace
-
+/// The tables among rows that follow each other.
 void AddTables(std::span<const CWrittenRow> rows, VObj::CArray<CTableGrid>& tables) {
     std::size_t end = 0;  // of the last table
     for (std::size_t begin = 0, next = 0; begin < rows.size(); begin = next) {
@@ -561,8 +374,6 @@ void AddTables(std::span<const CWrittenRow> rows, VObj::CArray<CTableGrid>& tabl
         }
     }
 }
-
-namespace {
 
 /// Right becomes left.
 void Mirror(VObj::CRect& rect) {
@@ -585,9 +396,9 @@ VObj::CArray<CTableGrid> TakeWrittenTables(CPieces& pieces, bool isRightToLeft) 
         std::ranges::for_each(words, [](CPiece& word) { Mirror(word.rect); });
     }
     VObj::CArray<CTableGrid> tables;
-    CRowsOfCells rows;
-    std::ranges::for_each(JoinWords(words), [&](const CPiece& line) { rows.Add(line); });
-    std::ranges::for_each(rows.Get(), [&](const CWrittenRows& group) { AddTables(group, tables); });
+    for (const CWrittenRows& rows : FindWrittenRows(JoinWords(std::move(words)))) {
+        AddTables(rows, tables);
+    }
     if (isRightToLeft) {
         std::ranges::for_each(tables, [](CTableGrid& grid) { Mirror(grid); });
     }

@@ -1,0 +1,83 @@
+#include "Recognition/Layout/JoinedWords.h"
+
+#include <algorithm>
+#include <cmath>
+#include <span>
+
+namespace Recognition {
+
+bool AreOnOneLine(const CPiece& word, const CPiece& next) {
+    const double size = std::max(word.size, next.size);
+    return std::abs(word.baseline - next.baseline) < 0.4 * size && next.rect.left > word.rect.right - size / 2;
+}
+
+namespace {
+
+/// The narrow ones of the blanks between words that follow each other. Lines that were stretched have wider ones, and
+/// those of a typewriter are as wide as its letters.
+double FindUsualBlank(const CPieces& words) {
+    constexpr double usual = 0.3;
+    VObj::CArray<double> blanks = {usual};
+    for (std::size_t i = 1; i < words.size(); ++i) {
+        const double room = RoomBetween(words[i - 1], words[i]);
+        const double letter = Width(words[i].rect) / (words[i].size * std::max(words[i].letterCount, 1));
+        if (AreOnOneLine(words[i - 1], words[i]) && room < std::max(WideRoom, 1.1 * letter)) {
+            blanks.push_back(std::max(room, usual));
+        }
+    }
+    const auto narrow = blanks.begin() + std::ssize(blanks) / 10;
+    std::ranges::nth_element(blanks, narrow);
+    return *narrow;
+}
+
+/// Sheets may put the sign of a currency far before its number. Such lines hold cells.
+bool IsCurrency(const CPiece& word) {
+    return word.isLabel && word.letterCount == 1;
+}
+
+/// How much room stands between the cells of a line at least: much more than between most of its words, or than the
+/// usual blank where a third of them stand far apart.
+double FindLeastRoom(std::span<const CPiece> words, double usual) {
+    VObj::CArray<double> blanks = {usual};
+    for (std::size_t i = 1; i < words.size(); ++i) {
+        const double room = IsCurrency(words[i - 1]) ? WideBlank : RoomBetween(words[i - 1], words[i]);
+        blanks.push_back(std::clamp(room, usual, WideBlank));
+    }
+    std::ranges::sort(blanks);
+    return blanks[blanks.size() * 2 / 3] < WideBlank ? 1.7 * blanks[blanks.size() / 3] : 1.5 * usual;
+}
+
+/// Whether a word belongs to the part of its line before it. The sign of a currency begins one, however far its number
+/// stands.
+bool GoesOn(const CPiece& part, const CPiece& word, double least) {
+    const CPiece& first = part.words.empty() ? part : part.words.front();
+    const CPiece& last = part.words.empty() ? part : part.words.back();
+    return word.isLeader || last.isLeader || (part.words.empty() && IsCurrency(part)) ||
+           (RoomBetween(last, word) < least && !(IsCurrency(first) && IsCurrency(word)));
+}
+
+}  // namespace
+
+CPieces JoinWords(CPieces words) {
+    std::erase_if(words, [](const CPiece& piece) { return !IsText(piece); });
+    const double usual = FindUsualBlank(words);
+    CPieces parts;
+    for (auto begin = words.begin(); begin != words.end();) {
+        const auto last = std::adjacent_find(
+            begin, words.end(), [](const CPiece& word, const CPiece& next) { return !AreOnOneLine(word, next); });
+        const auto end = last == words.end() ? last : last + 1;
+        const double least = FindLeastRoom({begin, end}, usual);
+        parts.push_back(*begin);
+        for (auto word = begin + 1; word != end; ++word) {
+            if (GoesOn(parts.back(), *word, least)) {
+                Join(parts.back(), *word);
+            } else {
+                parts.push_back(*word);
+            }
+        }
+        begin = end;
+    }
+    return parts;
+}
+
+}  // namespace Recognition
