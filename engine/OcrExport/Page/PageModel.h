@@ -205,6 +205,10 @@ inline void Unite(VObj::CRect& rect, const VObj::CRect& other) {
     }
 }
 
+inline bool Touches(const VObj::CRect& a, const VObj::CRect& b) {
+    return !a.IsEmpty() && !b.IsEmpty() && a.left < b.right && b.left < a.right && a.top < b.bottom && b.top < a.bottom;
+}
+
 /// For a block that is a part of another one now.
 inline void FitToLines(CBlock& block) {
     block.outline.clear();

@@ -7,8 +7,6 @@
 #include <Image/IImageModification.h>
 #include <Kavari/ExportEnums.h>
 #include <TextLayout/IPageData.h>
-#include <TextLayout/IPageStructure.h>
-#include <TextLayout/ITextVariantsStorage.h>
 
 namespace OcrExport {
 
@@ -70,22 +68,6 @@ struct CPageChanges {
     Export::ITrackedChanges* source = nullptr;
     Kavari::CPageId page;
 };
-
-/// What the blocks of a page are read from.
-struct CPageTexts {
-    VObj::CPtr<DocumentProcessing::ILayout> layout;
-    VObj::CPtr<TextLayout::ITextStorage> texts;
-    // All may be null.
-    VObj::CPtr<TextLayout::ITextVariantsStorage> readings = nullptr;
-    VObj::CPtr<TextLayout::IPageStructure> structure = nullptr;
-    /// Texts of pictures.
-    VObj::CPtr<TextLayout::ITextStorage> labels = nullptr;
-};
-
-/// The styles may be null. No word that touches a hidden part is read.
-VObj::CArray<CBlock> ReadBlocks(const CPageTexts& source, const CReadingRules& rules,
-                                const TextLayout::IStyleCollection* styles, int32_t resolution,
-                                VObj::CArray<VObj::CRect> hidden = {}, const CPageChanges& changes = {});
 
 /// The page must be supplied. The styles may be null. What is hidden is gone for every format: from the picture, and
 /// from the texts with each word that it touches. A region that leaves the page raises ERR_EXPORT_HIDDEN_OUTSIDE_PAGE.

@@ -1,5 +1,6 @@
 #include "OcrExport/Page/Selection.h"
 
+#include "OcrExport/Page/BlockReading.h"
 #include "OcrExport/Page/Grounds.h"
 #include "OcrExport/Page/Paper.h"
 

@@ -214,10 +214,7 @@ CSheetRows MakeGridRows(const CPage& page, VObj::CEnumSet<TExcelExportOptions> a
                     rows.Find(piece.rect.bottom)};
         place.right = std::max(place.right, place.left + 1);
         place.bottom = std::max(place.bottom, place.top + 1);
-        const auto overlaps = [&](const CRect& other) {
-            return place.left < other.right && other.left < place.right && place.top < other.bottom &&
-                   other.top < place.bottom;
-        };
+        const auto overlaps = [&](const CRect& other) { return Touches(place, other); };
         // What overlaps is written into the next free row: cells can't lie over each other.
         while (std::ranges::any_of(taken, overlaps)) {
             place = {place.left, place.top + 1, place.right, place.top + 2};
