@@ -261,6 +261,43 @@ void SeparateBlocks(CPage& page) {
     MoveHeadings(page);
 }
 
+/// Whether a line of text stands beside a picture, and not at its upper or lower edge.
+static bool IsBeside(const CLine& line, const VObj::CRect& picture) {
+    const int32_t height = (picture.bottom - picture.top) / 4;
+    const int32_t width = (picture.right - picture.left) / 4;
+    return line.rect.top < picture.bottom - height && line.rect.bottom > picture.top + height &&
+           (line.rect.right < picture.left + width || line.rect.left > picture.right - width);
+}
+
+bool HasTextBeside(const CBlock& block, const CBand::CColumn& column) {
+    return block.content == EContent::Picture && std::ranges::any_of(column.blocks, [&](const CBlock* other) {
+               return std::ranges::any_of(other->paragraphs, [&](const CParagraph& paragraph) {
+                   return std::ranges::any_of(paragraph.lines,
+                                              [&](const CLine& line) { return IsBeside(line, block.rect); });
+               });
+           });
+}
+
+CBand::CColumn FindRoomBesidePictures(const CBlock& block, const CBand::CColumn& column) {
+    CBand::CColumn room = column;
+    const auto narrow = [&](const CLine& line, const VObj::CRect& picture) {
+        if (IsBeside(line, picture) && line.rect.left < picture.left) {
+            room.right = std::min(room.right, picture.left);
+        } else if (IsBeside(line, picture)) {
+            room.left = room.left == column.left ? line.rect.left : std::min(room.left, line.rect.left);
+        }
+    };
+    for (const CBlock* const other : column.blocks) {
+        if (other->content != EContent::Picture) {
+            continue;
+        }
+        for (const CParagraph& paragraph : block.paragraphs) {
+            std::ranges::for_each(paragraph.lines, [&](const CLine& line) { narrow(line, other->rect); });
+        }
+    }
+    return room;
+}
+
 VObj::CArray<CParagraph> DivideBesideBlocks(const CPage& page, const CBlock& block) {
     VObj::CArray<CParagraph> divided;
     for (const CParagraph& paragraph : block.paragraphs) {

@@ -26,6 +26,13 @@ VObj::CArray<CBand> FindBands(const CPage& page);
 /// another. So are headings below a column, which go before the text below all columns.
 void SeparateBlocks(CPage& page);
 
+/// Whether a picture stands beside texts of its column, which then run around it.
+bool HasTextBeside(const CBlock& block, const CBand::CColumn& column);
+
+/// The part of a column that pictures leave to the lines of a block beside them. Programs leave that by themselves, so
+/// no indent is to do it, too.
+CBand::CColumn FindRoomBesidePictures(const CBlock& block, const CBand::CColumn& column);
+
 /// The paragraphs of a block, for formats that give each a place. One that runs around another block is cut where that
 /// begins or ends, unless it shows changes.
 VObj::CArray<CParagraph> DivideBesideBlocks(const CPage& page, const CBlock& block);

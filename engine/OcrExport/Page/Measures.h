@@ -16,6 +16,11 @@ struct CMeasures {
 
 CMeasures Measure(const CPage& page, const CParagraph& paragraph);
 
+/// Where the first line of a block begins, with the room above the letters.
+inline int32_t GetTextTop(const CPage& page, const CBlock& block) {
+    return block.paragraphs.empty() ? page.ToTwips(block.rect.top) : Measure(page, block.paragraphs.front()).top;
+}
+
 /// The most room that a paragraph can have had from where its lines begin to where they end, in the page's pixels: in
 /// more, one of them would have taken the next one's first word, too. Without a second line nothing tells it.
 int32_t FindMostWidth(const CParagraph& paragraph);

@@ -149,6 +149,9 @@ struct CNoteNumbering {
 /// `FullPage` is none: the next page begins by itself, and a paragraph may run on there.
 enum class EBreak { Column, Page, FullPage };
 
+/// The room that a column has for the lines of a paragraph.
+struct CLineRoom;
+
 /// Turns pages into what word processors know: sections in which paragraphs, tables and pictures follow each other or
 /// stand at places. DOCX, ODT and RTF only say how each of these is written.
 class CWordWriter : public IFormatWriter, private IFlowReceiver {
@@ -297,12 +300,15 @@ private:
     void KeepGap(const CPage& page, const CParagraph& paragraph, int32_t above);
     void EndPage(const CPage& page, int32_t bottom, const VObj::CRect& notes, int32_t top);
     void AddPlaces(const CPage& page);
+    int32_t AddBands(const CPage& writtenPage, const CPage& page, std::span<const CBand> bands, CSectionLooks& looks,
+                     int32_t bottom);
     int32_t AddBand(const CPage& page, const CBand& band, int32_t& bottom);
     void AddColumnBlock(const CPage& page, const CBlock& block, const CBand::CColumn& column, int32_t& bottom);
     int32_t FitLines(const CParagraph& paragraph, CMeasures& measures);
     void KeepLineBreaks(const CParagraph& paragraph, int32_t width, int32_t firstLineIndent, int32_t spare,
                         CParagraphLooks& looks);
     void AddColumnParagraph(const CPage& page, CParagraph paragraph, const CBand::CColumn& column, int32_t& bottom);
+    void AddColumnItem(const CLineRoom& room, const CParagraph& paragraph, CParagraphLooks looks);
     static CBox MakeBox(const CPage& page, const CBlock& block, const CBand::CColumn& column);
     void AddBoxedText(const CPage& page, const CBlock& block, const CBand::CColumn& column, int32_t& bottom);
     void AddGap(int32_t top, int32_t& bottom);

@@ -1,0 +1,145 @@
+#include "OcrExport/Word/WordWriter.h"
+
+#include <cmath>
+
+/// How word processors get a block that stands in a column: below the one before it, in a box or beside a picture.
+namespace OcrExport {
+
+using VObj::CRect;
+
+/// Whether a single line has enough of it for letters of any font.
+static bool HasRoomBehind(const CPage& page, const CParagraph& paragraph, const CBand::CColumn& column) {
+    const CRect& line = paragraph.lines.front().rect;
+    const int32_t room =
+        page.ToTwips(column.right - column.left) - FindIndent(page, paragraph, column.left, column.right);
+    return paragraph.lines.size() == 1 && 4 * page.ToTwips(line.right - line.left) < 3 * room;
+}
+
+/// Whether every line stands in the middle of a box, so that its place doesn't tell where the others would begin.
+static bool AreCentred(const CPage& page, const CBlock& block) {
+    return std::ranges::all_of(block.paragraphs, [&](const CParagraph& paragraph) {
+        const CRect text = Measure(page, paragraph).rect;
+        const int32_t aside = block.frame.left + block.frame.right - text.left - text.right;
+        return paragraph.format.alignment == TextLayout::EAlignment::Center ||
+               (paragraph.lines.size() == 1 && std::abs(aside) < text.bottom - text.top);
+    });
+}
+
+static Kavari::CBlockColor MakeNearlyEqual(Kavari::CBlockColor color) {
+    return Kavari::CBlockColor::FromChannels(color.Red(), color.Green(), static_cast<uint8_t>(color.Blue() ^ 1U));
+}
+
+/// The paragraphs of a box have the same indents: programs would else give each a box of its own.
+CWordWriter::CBox CWordWriter::MakeBox(const CPage& page, const CBlock& block, const CBand::CColumn& column) {
+    const CRect frame = page.ToTwips(block.frame);
+    const CRect columnEdges = page.ToTwips({column.left, 0, column.right, 0});
+    CRect text;
+    for (const CParagraph& paragraph : block.paragraphs) {
+        Unite(text, page.ToTwips(Measure(page, paragraph).rect));
+    }
+    const auto limit = [](int32_t distance) { return std::clamp(distance, 0, CFrame::MostDistance); };
+    CBox made;
+    CRect& distances = made.frame.distances;
+    made.ground = block.ground;
+    made.frame.stroke = block.hasLines ? FindFrameStroke(page, block.frame) : CStroke{5, block.ground};
+    if (!block.paragraphs.empty()) {
+        const CMeasures last = Measure(page, block.paragraphs.back());
+        const auto lineCount = static_cast<int32_t>(block.paragraphs.back().lines.size());
+        distances = {limit(text.left - frame.left), limit(GetTextTop(page, block) - frame.top), 0,
+                     limit(frame.bottom - last.top - lineCount * last.lineDistance)};
+        distances.right = std::min(distances.left, limit(frame.right - text.right));
+        // Short words have room beside them, or those of a wider font would break.
+        if (distances.right > distances.top && AreCentred(page, block)) {
+            made.isCentred = true;
+            distances.left = distances.right =
+                std::max({distances.top, columnEdges.left - frame.left, frame.right - columnEdges.right});
+        }
+    }
+    made.indent = std::max(frame.left + distances.left - columnEdges.left, 0);
+    made.endIndent = std::max(columnEdges.right - frame.right + distances.right, 0);
+    return made;
+}
+
+void CWordWriter::AddBoxedText(const CPage& page, const CBlock& block, const CBand::CColumn& column, int32_t& bottom) {
+    box = MakeBox(page, block, column);
+    // Programs join equal boxes below each other, and fill what is between them.
+    if (isOtherBox) {
+        ++box->endIndent;
+        box->ground = block.ground == Kavari::NoColor ? block.ground : MakeNearlyEqual(block.ground);
+    }
+    isOtherBox = !isOtherBox;
+    const auto addRoom = [&](int32_t height) {
+        CParagraphLooks looks;
+        looks.lineDistance = height;
+        looks.indent = box->indent;
+        looks.endIndent = box->endIndent;
+        looks.frame = box->frame;
+        looks.ground = box->ground;
+        CParagraph line;
+        line.runs = {{u" ", {}}};  // programs may drop an empty line before a section
+        AddParagraph(line, looks);
+        bottom += height;
+    };
+    if (block.paragraphs.empty()) {
+        const CRect frame = page.ToTwips(block.frame);
+        AddGap(frame.top, bottom);
+        addRoom(frame.bottom - frame.top);
+    }
+    // Some programs repeat the room above the lower line below each paragraph, so it is an empty one.
+    const int32_t roomBelow = block.paragraphs.size() > 1 ? std::exchange(box->frame.distances.bottom, 0) : 0;
+    bottom += box->frame.distances.top;
+    for (const CParagraph& paragraph : block.paragraphs) {
+        AddColumnParagraph(page, Condense(page, paragraph), column, bottom);
+    }
+    if (roomBelow > 0) {
+        addRoom(roomBelow);
+    }
+    bottom += box->frame.distances.bottom;
+    box = std::nullopt;
+}
+
+/// Whether a picture behind a text that ends there is so low that it could come onto a page of its own.
+static bool IsAtEnd(const CPage& page, const CBlock& block, int32_t textBottom) {
+    constexpr int32_t usualMargin = 360;
+    const CRect rect = page.ToTwips(block.rect);
+    return block.content == EContent::Picture &&
+           std::max(rect.top, textBottom) + rect.bottom - rect.top > page.paper.height - usualMargin;
+}
+
+/// `bottom` is where the last line ended, and then where this block does. What was set too low makes the next distance
+/// shorter, so that a page stays one.
+void CWordWriter::AddColumnBlock(const CPage& page, const CBlock& block, const CBand::CColumn& column,
+                                 int32_t& bottom) {
+    if (!block.frame.IsEmpty()) {
+        AddBoxedText(page, block, column, bottom);
+        return;
+    }
+    const CBand::CColumn beside = FindRoomBesidePictures(block, column);
+    for (const CParagraph& own : block.paragraphs) {
+        KeepGap(page, own, bottom);
+        CParagraph paragraph = HasRoomBehind(page, own, column) ? own : Condense(page, own);
+        const CRect first = own.lines.front().rect;
+        const bool isBeside = first.left >= beside.left && first.right <= beside.right;
+        for (CLine& line : paragraph.lines) {
+            line.rect.left = isBeside ? std::max(line.rect.left, beside.left) : line.rect.left;
+        }
+        AddColumnParagraph(page, std::move(paragraph), isBeside ? beside : column, bottom);
+    }
+    CPosition position{std::nullopt, std::max(page.ToTwips(block.rect.left - column.left), 0),
+                       std::max(page.ToTwips(column.right - block.rect.right), 0)};
+    if (HasTextBeside(block, column) || IsAtEnd(page, block, bottom)) {
+        position.place = page.ToTwips(block.rect);
+        position.isInText = true;
+        AddNonText(page, block, 0, position);
+    } else if (block.content != EContent::Text && !block.IsUprightLine()) {
+        const int32_t top = page.ToTwips(block.rect.top);
+        // A line far below all texts, as above the title at a page's end, stays on its page when these become longer.
+        constexpr int32_t most = 100;
+        const bool isLastLine = block.content == EContent::Separator && &block == column.blocks.back();
+        AddGap(isLastLine ? top - std::clamp((top - bottom) / 10, 0, most) : top, bottom);
+        AddNonText(page, block, textWidth, position);
+        bottom += page.ToTwips(block.rect.bottom - block.rect.top);
+    }
+}
+
+}  // namespace OcrExport

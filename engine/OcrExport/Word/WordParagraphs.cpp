@@ -1,0 +1,205 @@
+#include "OcrExport/Page/Directions.h"
+#include "OcrExport/Page/PageColors.h"
+#include "OcrExport/Word/WordWriter.h"
+#include "Text/Colors.h"
+
+#include <cmath>
+
+/// How word processors get a paragraph that stands in a column: its indents, the distance of its lines, where they
+/// break.
+namespace OcrExport {
+
+using Kavari::TRtfExportOptions;
+using VObj::CRect;
+
+/// Where the ground behind a line ends: with its column, with a narrow box, or with the letters if it is a marker's.
+static int32_t FindGroundEnd(const CPage& page, Kavari::CBlockColor ground, const CRect& line,
+                             const CBand::CColumn& column) {
+    const CPageColors colors(page);
+    const int32_t y = (line.top + line.bottom) / 2;
+    const auto isGround = [&](int32_t x) {
+        const Kavari::CBlockColor seen = colors.Get(x, y);
+        return TextLayout::GetDistance(seen, ground) < TextLayout::GetDistance(seen, Kavari::WhiteColor);
+    };
+    const int32_t beside = line.right + (line.bottom - line.top) / 3;
+    // Columns are a little wider than their texts.
+    const int32_t end = std::max(column.right - (column.right - column.left) / 50 - page.resolution / 8, beside + 1);
+    int32_t x = beside;
+    while (x < end && isGround(x)) {
+        ++x;
+    }
+    return x == end ? column.right : x == beside ? line.right : x;
+}
+
+/// A paragraph keeps its ground where that fills the column or a box. Answers how far before the column's end it ends.
+static int32_t FitGround(const CPage& page, const CParagraph& paragraph, const CBand::CColumn& column,
+                         CParagraphLooks& looks) {
+    if (looks.ground == Kavari::NoColor) {
+        return 0;
+    }
+    const CRect& line = paragraph.lines.front().rect;
+    const int32_t end = FindGroundEnd(page, looks.ground, line, column);
+    const bool isInBox = looks.alignment == TextLayout::EAlignment::Left && !IsRightToLeft(paragraph) &&
+                         end - Measure(page, paragraph).rect.right > line.bottom - line.top;
+    const int32_t beside = page.ToTwips(column.right - end);
+    looks.ground = beside == 0 || isInBox ? looks.ground : Kavari::NoColor;
+    return beside;
+}
+
+/// To a whole millimetre: lines of a scan that begin below each other do so nearly. Texts get no less room.
+static int32_t RoundIndent(int32_t twips) {
+    constexpr int32_t millimetre = 57;
+    return twips / millimetre * millimetre;
+}
+
+/// The edges of a column as lines meet them: those that run to the left begin at the right one.
+struct CLineRoom {
+    const CPage& page;
+    const CBand::CColumn& column;
+    bool isRightToLeft = false;
+
+    int32_t GetWidth() const { return page.ToTwips(column.right - column.left); }
+    /// How far inside the column something begins.
+    int32_t GetStart(const CRect& rect) const {
+        return page.ToTwips(isRightToLeft ? column.right - rect.right : rect.left - column.left);
+    }
+    /// How far before the column's end it ends.
+    int32_t GetRest(const CRect& rect) const {
+        return GetWidth() - GetStart(rect) - page.ToTwips(rect.right - rect.left);
+    }
+};
+
+/// `rect` is that of the paragraph.
+static void FitIndents(const CLineRoom& room, const CParagraph& paragraph, const CRect& rect, CParagraphLooks& looks) {
+    using TextLayout::EAlignment;
+    const int32_t width = room.GetWidth();
+    const int32_t start = room.GetStart(rect);
+    const int32_t end = room.GetRest(rect);
+    const int32_t besideGround = FitGround(room.page, paragraph, room.column, looks);
+    if (looks.ground != Kavari::NoColor && besideGround == 0 && start > width / 10 &&
+        std::abs(start - end) < width / 25) {
+        looks.alignment = EAlignment::Center;  // an indent would have no ground
+        looks.indent = looks.firstLineIndent = 0;
+    }
+    if (looks.alignment == EAlignment::Left) {
+        const int32_t first = room.GetStart(paragraph.lines.front().rect);
+        const int32_t others = paragraph.lines.size() > 1 ? room.GetStart(paragraph.lines[1].rect) : first;
+        // What is less than half a letter wide comes from the scan, too.
+        const auto round = [&](int32_t indent) {
+            return std::abs(indent) < looks.lineDistance / 3 ? 0 : RoundIndent(indent);
+        };
+        looks.indent = std::max(round(others), 0);
+        looks.firstLineIndent = std::max(round(first - others), -looks.indent);
+        // Lines that end far from the edge do so in the middle of a text, too, unless only long words had no room
+        // there.
+        const int32_t most = room.page.ToTwips(FindMostWidth(paragraph));
+        const bool isNarrow = paragraph.lines.size() > 1 && end > width / 10 && most < width - start;
+        looks.endIndent = looks.ground != Kavari::NoColor ? besideGround
+                          : isNarrow                      ? (end + width - start - most) / 2
+                                                          : 0;
+    } else if (looks.alignment == EAlignment::Right) {
+        looks.endIndent = end > width / 5 ? end : room.isRightToLeft ? 0 : room.page.ToTwips(room.column.spare);
+    } else if (std::abs(start - end) > width / 25) {
+        looks.indent = std::max(start - end, 0);
+        looks.endIndent = std::max(end - start, 0);
+    }
+}
+
+/// Gives a paragraph's lines a distance in hundredths of its font's own, if all its letters have one size. A line that
+/// stands alone has just that of the font.
+int32_t CWordWriter::FitLines(const CParagraph& paragraph, CMeasures& measures) {
+    const TextLayout::CCharParams& looks = paragraph.runs.front().params;
+    const bool isEven = std::ranges::all_of(paragraph.runs, [&](const CRun& run) {
+        return run.params.size == looks.size && run.params.fontName == looks.fontName;
+    });
+    const int32_t usual = isEven ? fitter.FindLineHeight(looks) : 0;
+    constexpr int32_t least = 85;  // programs would cut the letters of closer lines
+    constexpr int32_t nearly = 2;
+    int32_t share = usual == 0 ? 0 : paragraph.lines.size() == 1 ? 100 : 100 * measures.lineDistance / usual;
+    if (share < least) {
+        return 0;
+    }
+    share = std::abs(share - 100) <= nearly ? 100 : share;
+    const int32_t distance = usual * share / 100;
+    // Office programs put what wide lines have more than their font below the letters, close ones lose it above them.
+    measures.top = std::max(measures.top + measures.lineDistance - std::min(distance, usual), 0);
+    measures.lineDistance = distance;
+    return share;
+}
+
+/// Columns are a little wider than their texts. Lines that would break elsewhere for that end where they do on the
+/// page, and so do those that fill their column.
+void CWordWriter::KeepLineBreaks(const CParagraph& paragraph, int32_t width, int32_t firstLineIndent, int32_t spare,
+                                 CParagraphLooks& looks) {
+    if (paragraph.lines.size() < 2 || looks.alignment != TextLayout::EAlignment::Left || !looks.tabs.empty()) {
+        return;
+    }
+    const auto room = fitter.FindRoom(paragraph, firstLineIndent, looks.item ? looks.item->markerLength : 0);
+    const int32_t own = width - looks.indent - looks.endIndent;
+    if (room && (looks.isJustified || own >= room->second)) {
+        // Other programs measure a little differently.
+        const int32_t inside = std::min((room->second - room->first) / 2, looks.isJustified ? 10 : 60);
+        const int32_t kept = std::clamp(own - spare, room->first + inside, room->second - inside);
+        looks.endIndent += std::max(own - kept, 0);
+    }
+}
+
+void CWordWriter::AddColumnParagraph(const CPage& page, CParagraph paragraph, const CBand::CColumn& column,
+                                     int32_t& bottom) {
+    VObj::CArray<CTabStop> tabs = MakeTabs(page, paragraph, column.left, column.right);
+    CMeasures measures = Measure(page, paragraph);
+    const int32_t lineShare = FitLines(paragraph, measures);
+    const CLineRoom room{page, column, IsRightToLeft(paragraph)};
+    CParagraphLooks looks = GetLooks(paragraph);
+    looks.tabs = std::move(tabs);
+    looks.spaceBefore = std::max(measures.top - bottom, 0);
+    looks.lineDistance = measures.lineDistance;
+    looks.lineShare = lineShare;
+    bottom += looks.spaceBefore + looks.lineDistance * static_cast<int32_t>(paragraph.lines.size());
+    FitIndents(room, paragraph, measures.rect, looks);
+    if (looks.alignment != TextLayout::EAlignment::Left) {
+        // The indent that puts a text where it stands leaves just the room that it had in its own font. The lines of
+        // cells need some, too.
+        constexpr int32_t line = 20;
+        const int32_t spare = std::max(room.GetWidth() - fitter.FindWidth(paragraph) * 21 / 20 - line, 0);
+        looks.indent = std::min(looks.indent, spare);
+        looks.endIndent = std::min(looks.endIndent, spare);
+    }
+    if (box) {
+        looks.frame = box->frame;
+        looks.ground = box->ground;
+        looks.indent = box->indent;
+        looks.endIndent = box->endIndent;
+        looks.firstLineIndent = box->isCentred ? 0 : std::max(looks.firstLineIndent, 0);
+        looks.alignment = box->isCentred ? TextLayout::EAlignment::Center : looks.alignment;
+    }
+    looks.item = Has(TRtfExportOptions::UseDocumentStructure) ? lists.Next(paragraph) : std::nullopt;
+    if (looks.item) {
+        AddColumnItem(room, paragraph, std::move(looks));
+        return;
+    }
+    if (!box) {
+        KeepLineBreaks(paragraph, room.GetWidth(), looks.firstLineIndent, page.ToTwips(column.spare), looks);
+    }
+    AddParagraph(paragraph, looks);
+}
+
+/// Its marker hangs before its text, unless the other lines begin below the marker.
+void CWordWriter::AddColumnItem(const CLineRoom& room, const CParagraph& paragraph, CParagraphLooks looks) {
+    const CLine& line = paragraph.lines.front();
+    const auto textBegin = std::min(static_cast<std::size_t>(looks.item->markerLength), line.chars.size() - 1);
+    const int32_t marker = box ? box->indent : std::max(RoundIndent(room.GetStart(line.rect)), 0);
+    const int32_t text = std::max(RoundIndent(room.GetStart(line.chars[textBegin].rect)), marker + 1);
+    const bool isHanging =
+        !box && (paragraph.lines.size() == 1 || 2 * room.GetStart(paragraph.lines[1].rect) > marker + text);
+    // The texts of a list begin below each other.
+    constexpr int32_t nearly = 120;
+    const int32_t usual = itemIndents.try_emplace(looks.item->list, text).first->second;
+    looks.indent = std::abs(usual - text) < nearly ? std::max(usual, marker + 1) : text;
+    const int32_t markerWidth = looks.indent - marker;
+    const int32_t beforeText = isHanging ? 0 : markerWidth;
+    KeepLineBreaks(paragraph, room.GetWidth() + beforeText, beforeText, room.page.ToTwips(room.column.spare), looks);
+    AddItem(paragraph, std::move(looks), markerWidth, isHanging);
+}
+
+}  // namespace OcrExport
