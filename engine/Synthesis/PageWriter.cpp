@@ -199,56 +199,69 @@ CWordLooks CPageWriter::FindLooksOfWords(const CParagraph& old, std::size_t inde
     return words;
 }
 
+/// What the page shows of each letter of a paragraph, beside its font.
+struct CPageWriter::CSeenLetters {
+    TRuns<CWordColors> colors;
+    std::vector<ELevel> levels;
+    std::vector<char> underlined;
+
+    /// Gives letters the look of the first one. Answers where that ends.
+    int32_t Show(CCharParams& letters, int32_t usualSize, int32_t begin, int32_t end) const {
+        // Raised and lowered letters are made smaller wherever they are shown.
+        const ELevel level = levels[static_cast<std::size_t>(begin)];
+        letters.isSuperscript = level == ELevel::Raised;
+        letters.isSubscript = level == ELevel::Lowered;
+        letters.size = level != ELevel::OnLine ? usualSize : letters.size;
+        letters.isUnderlined = underlined[static_cast<std::size_t>(begin)];
+        int32_t same = begin + 1;
+        while (same < end && levels[static_cast<std::size_t>(same)] == level &&
+               underlined[static_cast<std::size_t>(same)] == underlined[static_cast<std::size_t>(begin)]) {
+            ++same;
+        }
+        if (colors.GetLength() > 0) {
+            const auto& seen = colors.GetRun(begin);
+            letters.textColor = seen.value.ink;
+            letters.backgroundColor = seen.value.ground;
+            same = std::min(same, seen.end);
+        }
+        return same;
+    }
+};
+
+CPageWriter::CSeenLetters CPageWriter::FindSeen(const CParagraph& old, const CParagraphFacts& paragraph,
+                                                bool hasFileFonts) {
+    const CTextFacts& text = facts.TextOf(paragraph);
+    const bool hasLevels = looks.Wants(TFontFormatting::SubscriptsSuperscripts) && text.place != ETextPlace::Turned;
+    const bool hasLines = looks.Wants(TFontFormatting::UnderlineStrikeout);
+    return {colors.Find(old, facts.pages[static_cast<std::size_t>(paragraph.page)], hasFileFonts),
+            hasLevels ? FindLevels(old, text) : std::vector<ELevel>(old.text.size()),
+            hasLines ? FindUnderlined(old) : std::vector<char>(old.text.size())};
+}
+
 TRuns<CCharParams> CPageWriter::FormatLetters(const CParagraph& old, std::size_t index, bool hasFileFonts) {
     const CParagraphFacts& paragraph = facts.paragraphs[index];
-    const CTextFacts& text = facts.TextOf(paragraph);
-    const CPageFacts& page = facts.pages[static_cast<std::size_t>(paragraph.page)];
-    const TRuns<CWordColors> letterColors = colors.Find(old, page, hasFileFonts);
+    const CSeenLetters seen = FindSeen(old, paragraph, hasFileFonts);
     const CParagraphStyle& style = styles.GetStyleOf(index);
     const int32_t letterClass = plan.GetClasses().GetClassOf(index);
     const CCharParams usual = letterClass >= 0 ? looks.Get(letterClass, paragraph.letters.script) : style.params;
     const CWordLooks words = hasFileFonts ? CWordLooks() : FindLooksOfWords(old, index);
-    const bool canBeItalic = looks.Wants(TFontFormatting::Italic) && !text.isItalicForbidden;
-    const std::vector<ELevel> levels =
-        looks.Wants(TFontFormatting::SubscriptsSuperscripts) && text.place != ETextPlace::Turned
-            ? FindLevels(old, text)
-            : std::vector<ELevel>(old.text.size());
-    const std::vector<char> underlined =
-        looks.Wants(TFontFormatting::UnderlineStrikeout) ? FindUnderlined(old) : std::vector<char>(old.text.size());
+    const bool canBeItalic = looks.Wants(TFontFormatting::Italic) && !facts.TextOf(paragraph).isItalicForbidden;
     TRuns<CCharParams> letters;
     for (const auto& run : old.params.GetRuns()) {
         for (int32_t begin = run.begin, end = begin; begin < run.end; begin = end) {
             CCharParams found = run.value;
-            found.Take(usual, CLetterLooks::Fields);
+            end = run.end;
             if (hasFileFonts) {
-                found.Take(run.value, CLetterLooks::Fields);
                 found.fontName = looks.Replace(run.value.fontName, paragraph.letters.script);
-                end = run.end;
-            } else if (!words.isBold.empty()) {
+            } else {
+                found.Take(usual, CLetterLooks::Fields);
+            }
+            if (!words.isBold.empty()) {
                 found.isBold = words.isBold[static_cast<std::size_t>(begin)] && looks.Wants(TFontFormatting::Bold);
                 found.isItalic = words.isItalic[static_cast<std::size_t>(begin)] && canBeItalic;
                 end = words.FindEnd(begin, run.end);
-            } else {
-                end = run.end;
             }
-            // Raised and lowered letters are made smaller wherever they are shown.
-            const ELevel level = levels[static_cast<std::size_t>(begin)];
-            found.isSuperscript = level == ELevel::Raised;
-            found.isSubscript = level == ELevel::Lowered;
-            found.size = level != ELevel::OnLine ? usual.size : found.size;
-            end = static_cast<int32_t>(std::find_if(levels.begin() + begin, levels.begin() + end,
-                                                    [=](ELevel other) { return other != level; }) -
-                                       levels.begin());
-            found.isUnderlined = underlined[static_cast<std::size_t>(begin)];
-            end = static_cast<int32_t>(
-                std::find(underlined.begin() + begin, underlined.begin() + end, !found.isUnderlined) -
-                underlined.begin());
-            if (letterColors.GetLength() > 0) {
-                const auto& seen = letterColors.GetRun(begin);
-                found.textColor = seen.value.ink;
-                found.backgroundColor = seen.value.ground;
-                end = std::min(end, seen.end);
-            }
+            end = seen.Show(found, usual.size, begin, end);
             letters.Append(end - begin, KeepByHand(run.value, std::move(found), style));
         }
     }

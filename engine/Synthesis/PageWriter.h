@@ -26,6 +26,8 @@ public:
     void Write(std::size_t index, TextLayout::IPageData& data);
 
 private:
+    struct CSeenLetters;
+
     const CDocumentFacts& facts;
     const CDocumentPlan& plan;
     const CLetterLooks& looks;
@@ -41,6 +43,7 @@ private:
     TextLayout::CParagraph FormatTyped(const TextLayout::CParagraph& old);
     bool IsBesideBold(std::size_t index) const;
     CWordLooks FindLooksOfWords(const TextLayout::CParagraph& old, std::size_t index);
+    CSeenLetters FindSeen(const TextLayout::CParagraph& old, const CParagraphFacts& paragraph, bool hasFileFonts);
     TextLayout::TRuns<TextLayout::CCharParams> FormatLetters(const TextLayout::CParagraph& old, std::size_t index,
                                                              bool hasFileFonts);
     TextLayout::CCharParams KeepByHand(const TextLayout::CCharParams& old, TextLayout::CCharParams found,
