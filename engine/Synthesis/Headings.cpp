@@ -193,7 +193,7 @@ static bool EndsWithPrice(VObj::CUnicodeStringView text) {
 
 /// "Chapter 1".
 static bool IsChapterNumber(VObj::CUnicodeStringView text) {
-    return std::ranges::count(text, u' ') == 1 && text.back() >= u'0' && text.back() <= u'9';
+    return std::ranges::count(text, u' ') == 1 && TextLayout::IsDigit(text.back());
 }
 
 /// "in the" goes on in a sentence, other than "a) In the".

@@ -7,12 +7,9 @@
 namespace Synthesis {
 
 using TextLayout::EStyleRole;
+using TextLayout::IsDigit;
 
 namespace {
-
-bool IsDigit(char16_t unit) {
-    return unit >= u'0' && unit <= u'9';
-}
 
 /// A number, a star or a cross. Small numbers are signs of their own.
 bool IsNoteSign(char16_t unit) {

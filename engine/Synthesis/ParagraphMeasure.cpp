@@ -147,7 +147,7 @@ VObj::COptional<CParagraphFacts> CParagraphMeasure::Measure(const CParagraph& pa
 bool CParagraphMeasure::BeginsRaised(const CParagraph& paragraph, const CParagraphFacts& facts) const {
     const VObj::COptional<VObj::CRect> first = FindFirstRect(paragraph);
     const char16_t unit = paragraph.text.front();
-    const bool isSign = (unit >= u'0' && unit <= u'9') || (unit >= u'a' && unit <= u'z');
+    const bool isSign = TextLayout::IsDigit(unit) || (unit >= u'a' && unit <= u'z');
     return isSign && first && first->bottom * scale < facts.lines.front().baseline - 0.2 * facts.GetSize();
 }
 

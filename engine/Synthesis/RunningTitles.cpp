@@ -155,7 +155,7 @@ CRunningTitles::CCandidate CRunningTitles::Read(std::size_t index, bool isUpper)
         {}, isUpper, static_cast<int32_t>(line.baseline * 100), static_cast<int32_t>(paragraph.GetSize() * 20)};
     bool isInNumber = false;
     for (const char16_t unit : paragraph.beginning) {
-        const bool isDigit = unit >= u'0' && unit <= u'9';
+        const bool isDigit = TextLayout::IsDigit(unit);
         if (isDigit) {
             const int32_t begun = isInNumber ? candidate.numbers.back() : 0;
             candidate.numbers.resize(candidate.numbers.size() + (isInNumber ? 0 : 1));

@@ -1,5 +1,7 @@
 #include "Synthesis/WordLooks.h"
 
+#include <TextLayout/Letters.h>
+
 namespace Synthesis {
 
 namespace {
@@ -58,7 +60,7 @@ VObj::CRect RectAt(const TextLayout::CParagraph& paragraph, int32_t index) {
 /// Whether a real blank parts a number from the word before it: marks of notes and powers stand close to theirs.
 bool IsApart(const TextLayout::CParagraph& paragraph, int32_t begin, int32_t index, double height) {
     const auto at = [&](int32_t i) { return paragraph.text[static_cast<std::size_t>(i)]; };
-    while (index > begin && at(index - 1) >= u'0' && at(index - 1) <= u'9') {
+    while (index > begin && TextLayout::IsDigit(at(index - 1))) {
         --index;
     }
     if (index < begin + 2 || at(index - 1) != u' ') {
@@ -73,10 +75,7 @@ bool IsApart(const TextLayout::CParagraph& paragraph, int32_t begin, int32_t ind
 /// ones belong to a letter; the old forms of some digits reach as low, but are taller.
 void MarkShiftedNumbers(const TextLayout::CParagraph& paragraph, int32_t begin, int32_t end,
                         std::vector<ELevel>& levels) {
-    const auto isDigit = [&](int32_t i) {
-        const char16_t unit = paragraph.text[static_cast<std::size_t>(i)];
-        return unit >= u'0' && unit <= u'9';
-    };
+    const auto isDigit = [&](int32_t i) { return TextLayout::IsDigit(paragraph.text[static_cast<std::size_t>(i)]); };
     VObj::CArray<int32_t> digits;
     for (int32_t i = begin; i < end; ++i) {
         if (isDigit(i)) {

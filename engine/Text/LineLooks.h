@@ -276,8 +276,7 @@ private:
     void AddHeight(char16_t letter, int32_t height) {
         constexpr VObj::CUnicodeStringView small = u"acemnorsuvwxzαεικνοπστυωавгежзиклмнопстхчшъыьэюя";
         if (letter != u't') {  // which is neither small nor tall
-            const bool isDigit = letter >= u'0' && letter <= u'9';
-            (isDigit                  ? digitHeights
+            (IsDigit(letter)          ? digitHeights
              : IsOneOf(letter, small) ? smallHeights
                                       : tallHeights)
                 .push_back(AsCapital(letter, height));

@@ -155,8 +155,7 @@ private:
             line.goesOn = IsSmallLetter(letters.back()) || letters.back() == u',';
             line.number = ReadNumber(letters);
             for (auto i = static_cast<std::size_t>(found.begin); i < static_cast<std::size_t>(found.end); ++i) {
-                const bool isDigit = text.text[i] >= u'0' && text.text[i] <= u'9';
-                line.hasRaised |= isDigit && text.chars[i].rect.bottom < line.baseline - 0.2 * line.size;
+                line.hasRaised |= IsDigit(text.text[i]) && text.chars[i].rect.bottom < line.baseline - 0.2 * line.size;
             }
         }
         const CRecognizedWord* const word = text.FindWord(found.begin);

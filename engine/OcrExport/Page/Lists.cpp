@@ -9,12 +9,11 @@ namespace OcrExport {
 namespace {
 
 CListItem ReadMarker(VObj::CUnicodeStringView marker) {
-    const auto isDigit = [](char16_t unit) { return unit >= u'0' && unit <= u'9'; };
     const auto isLetter = [](char16_t unit) { return (unit | 0x20) >= u'a' && (unit | 0x20) <= u'z'; };
     CListItem item;
     const auto [begin, end] = TextLayout::FindMarkerNumber(marker);
     const VObj::CUnicodeStringView value = marker.substr(begin, end - begin);
-    const bool isNumber = !value.empty() && std::ranges::all_of(value, isDigit);
+    const bool isNumber = !value.empty() && std::ranges::all_of(value, TextLayout::IsDigit);
     if (!isNumber && (value.size() != 1 || !isLetter(value[0]))) {
         item.after = marker;
         return item;

@@ -145,8 +145,7 @@ VObj::CUnicodeString GetSurelyRead(const CRunningTitles& titles) {
     VObj::CUnicodeString read;
     for (const CParagraph& line : titles.lines) {
         for (const char16_t unit : line.GetText()) {
-            const bool isDigit = unit >= u'0' && unit <= u'9';
-            if (isDigit || TextLayout::IsLetter(unit)) {
+            if (TextLayout::IsDigit(unit) || TextLayout::IsLetter(unit)) {
                 read += unit == u'0' ? u'o' : unit == u'1' || unit == u'I' ? u'l' : unit == u'O' ? u'o' : unit;
             }
         }

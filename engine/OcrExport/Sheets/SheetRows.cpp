@@ -4,6 +4,8 @@
 #include "OcrExport/Page/Measures.h"
 #include "OcrExport/Page/Tables.h"
 
+#include <TextLayout/Letters.h>
+
 #include <algorithm>
 
 namespace OcrExport {
@@ -242,7 +244,6 @@ CSheetRows MakeSheetRows(const CPage& page, VObj::CEnumSet<TExcelExportOptions> 
 }
 
 VObj::COptional<CShownNumber> FindNumber(VObj::CUnicodeStringView text, VObj::CUnicodeStringView language) {
-    const auto isDigit = [](char16_t unit) { return unit >= u'0' && unit <= u'9'; };
     constexpr VObj::CUnicodeStringView withPoints[] = {u"English", u"Chinese", u"Japanese",
                                                        u"Korean",  u"Hebrew",  u"Thai"};
     const bool hasPoint = language.empty() || std::ranges::any_of(withPoints, [&](VObj::CUnicodeStringView name) {
@@ -264,7 +265,7 @@ VObj::COptional<CShownNumber> FindNumber(VObj::CUnicodeStringView text, VObj::CU
         const bool isGroupPlace = (whole.size() - i) % 4 == 0 && i > 0;
         if (whole[i] == groupMark && isGroupPlace) {
             isGrouped = true;
-        } else if (!isDigit(whole[i]) || (isGrouped && isGroupPlace)) {
+        } else if (!TextLayout::IsDigit(whole[i]) || (isGrouped && isGroupPlace)) {
             return std::nullopt;
         } else {
             digits += whole[i];
@@ -274,7 +275,7 @@ VObj::COptional<CShownNumber> FindNumber(VObj::CUnicodeStringView text, VObj::CU
     constexpr std::size_t mostDigits = 15;
     if (digits.empty() || (digits.size() > 1 && digits[0] == u'0') || hasFewGroups ||
         digits.size() + decimals.size() > mostDigits || (mark < text.size() && decimals.empty()) ||
-        !std::ranges::all_of(decimals, isDigit)) {
+        !std::ranges::all_of(decimals, TextLayout::IsDigit)) {
         return std::nullopt;
     }
     CShownNumber number;

@@ -14,6 +14,7 @@
 #include "OcrExport/Page/TextFitter.h"
 
 #include <Export/WordParams.h>
+#include <TextLayout/Letters.h>
 
 #include <map>
 #include <numeric>
@@ -188,7 +189,7 @@ protected:
     /// As far as the pages are known.
     const CNoteNumbering& GetNoteNumbering() const noexcept { return noteNumbering; }
     /// Whether a number tells it, and no sign, which programs have to be given.
-    static bool IsNumbered(const CNote& note) { return note.mark[0] >= u'0' && note.mark[0] <= u'9'; }
+    static bool IsNumbered(const CNote& note) { return TextLayout::IsDigit(note.mark[0]); }
     /// Notes have nothing but their style.
     CParagraphLooks GetNoteLooks(const CParagraph& paragraph) const;
     bool Has(Kavari::TRtfExportOptions attribute) const { return params.attributes.Has(attribute); }
