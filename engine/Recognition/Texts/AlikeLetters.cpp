@@ -282,11 +282,11 @@ bool MayReplace(char16_t read, char16_t other, VObj::CUnicodeStringView word) {
         return each.find(read) != each.npos && each.find(other) != each.npos;
     });
     const auto isOfNumber = [&](char16_t letter) {
-        return letter == read || TextLayout::IsMark(letter) || IsFigure(letter);
+        return letter == read || TextLayout::IsMark(letter) || TextLayout::IsDigit(letter);
     };
     constexpr char16_t caseBit = 0x20;
     return !IsSmallMark(read) && !IsSmallMark(other) && (read ^ other) != caseBit &&
-           (!areTwins || (IsFigure(other) && word.size() > 1 && std::ranges::all_of(word, isOfNumber)));
+           (!areTwins || (TextLayout::IsDigit(other) && word.size() > 1 && std::ranges::all_of(word, isOfNumber)));
 }
 
 /// Where each letter has its place, those are replaced that the recogniser itself finds possible.
@@ -338,7 +338,8 @@ VObj::CUnicodeString RestoreCode(const CPlaces& places, const CRecognizedWord& w
             return {};
         }
     }
-    const bool isCode = std::ranges::any_of(code, IsFigure) && std::ranges::none_of(code, TextLayout::IsSmallLetter);
+    const bool isCode =
+        std::ranges::any_of(code, TextLayout::IsDigit) && std::ranges::none_of(code, TextLayout::IsSmallLetter);
     return isCode ? code : VObj::CUnicodeString();
 }
 

@@ -36,8 +36,8 @@ void RestoreGrams(CReadWord& word) {
         if (letter.text == u"\u00A2" && (rect.bottom - word.baseline) * 5 > Height(rect)) {
             letter.text = u"g";
         }
-        if (i == 0 || i + 1 < word.letters.size() || !IsFigure(letter.text[0]) ||
-            !IsFigure(word.letters[i - 1].text[0])) {
+        if (i == 0 || i + 1 < word.letters.size() || !TextLayout::IsDigit(letter.text[0]) ||
+            !TextLayout::IsDigit(word.letters[i - 1].text[0])) {
             continue;
         }
         const VObj::CRect& before = word.letters[i - 1].found.rect;
@@ -50,7 +50,7 @@ void RestoreGrams(CReadWord& word) {
 
 /// No price begins with "&".
 void RestorePounds(CReadWord& word) {
-    if (word.letters.size() > 1 && word.letters[0].text == u"&" && IsFigure(word.letters[1].text[0])) {
+    if (word.letters.size() > 1 && word.letters[0].text == u"&" && TextLayout::IsDigit(word.letters[1].text[0])) {
         word.letters[0].text = u"\u00A3";
     }
 }
@@ -114,7 +114,8 @@ void RestoreZeros(CReadWord& word) {
 /// Behind the hyphen of a code no number begins with an "O", as in "PRN-02".
 void RestoreFirstZero(CReadWord& word) {
     for (std::size_t i = 2; i + 1 < word.letters.size(); ++i) {
-        if (word.letters[i].text == u"O" && word.letters[i - 1].text == u"-" && IsFigure(word.letters[i + 1].text[0])) {
+        if (word.letters[i].text == u"O" && word.letters[i - 1].text == u"-" &&
+            TextLayout::IsDigit(word.letters[i + 1].text[0])) {
             word.letters[i].text = u"0";
         }
     }
@@ -143,7 +144,8 @@ void RestoreLitre(TextLayout::CRecognizedText& text) {
         text.text.back() == u'I') {
         const VObj::CUnicodeStringView before = VObj::CUnicodeStringView(text.text).substr(0, end);
         const std::size_t last = before.find_last_not_of(u' ');
-        if (last != before.npos && (IsFigure(before[last]) || before[last] == u'\u00BC' || before[last] == u'\u00BD')) {
+        if (last != before.npos &&
+            (TextLayout::IsDigit(before[last]) || before[last] == u'\u00BC' || before[last] == u'\u00BD')) {
             text.text.back() = u'l';
         }
     }
@@ -169,7 +171,8 @@ void RestoreZeroOfUnit(TextLayout::CRecognizedText& text) {
 /// Whether a word is the first half of a British post code, as "LN1".
 bool IsPostArea(VObj::CUnicodeStringView word) {
     const std::size_t letters = word.size() > 1 && IsCapital(word[1]) ? 2 : 1;
-    return word.size() > letters && word.size() <= letters + 2 && IsCapital(word[0]) && IsFigure(word[letters]);
+    return word.size() > letters && word.size() <= letters + 2 && IsCapital(word[0]) &&
+           TextLayout::IsDigit(word[letters]);
 }
 
 /// The figures at the end of such a half may be taken for letters, as in "PEIO" for "PE10".
@@ -214,7 +217,10 @@ void RestorePostCodes(TextLayout::CRecognizedText& text) {
             continue;
         }
         const char16_t first = text.text[begin];
-        const char16_t figure = IsFigure(first) ? first : first == u'O' ? u'0' : first == u'I' ? u'1' : u'\0';
+        const char16_t figure = TextLayout::IsDigit(first) ? first
+                                : first == u'O'            ? u'0'
+                                : first == u'I'            ? u'1'
+                                                           : u'\0';
         constexpr uint8_t likely = 50;
         const bool isOneLikely = toLetter(begin + 1, likely) != 0 || toLetter(begin + 2, likely) != 0;
         const char16_t second = toLetter(begin + 1, isOneLikely ? 1 : likely);

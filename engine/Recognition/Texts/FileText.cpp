@@ -365,7 +365,7 @@ VObj::CArray<CPageItem> CFileText::GetItemsBeside(const VObj::CArray<CPageItem>&
             const bool isReference = text.front() == u'[' && text.back() == u']';
             const bool isTickBox = text == u"\u2610" || text == u"\u2611" || text == u"\u2612";
             word.beginsItem = isReference || isTickBox || TextLayout::GetMarkerLength(text + u" ") > 0;
-            word.digitCount = static_cast<int32_t>(std::ranges::count_if(text, IsFigure));
+            word.digitCount = static_cast<int32_t>(std::ranges::count_if(text, TextLayout::IsDigit));
             word.isLeader = text.find_first_not_of(u".\u2026") == VObj::CUnicodeString::npos;
             const bool isCurrency =
                 text.size() == 1 &&

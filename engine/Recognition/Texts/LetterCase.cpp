@@ -28,7 +28,7 @@ bool IsLow(char16_t letter) {
 /// Of figures too, as the highest one of a number is as high in all fonts.
 bool IsAsHighAsCapitals(char16_t letter) {
     constexpr VObj::CUnicodeStringView small = u"bdfhkl";
-    return IsFigure(letter) || small.find(letter) != small.npos || IsCapital(letter);
+    return TextLayout::IsDigit(letter) || small.find(letter) != small.npos || IsCapital(letter);
 }
 
 }  // namespace

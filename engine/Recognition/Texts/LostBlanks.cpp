@@ -28,11 +28,11 @@ float GetLeastBlank(const CReadWord& word, std::size_t next) {
     const char16_t behind = word.letters[next].text[0];
     const bool isIf = next == 2 && word.letters[0].text == u"I" && before == u'f';  // it leans over; no word begins so
     const bool isBesideOne = IsBesideOne(word, next) && (behind == u'1' || !TextLayout::IsSmallLetter(behind));
-    const float share = isIf                                   ? 0.5f
-                        : IsFigure(behind) && IsFigure(before) ? (isBesideOne ? 1.3f : 0.8f)
-                        : isBesideOne                          ? 1.0f
-                        : word.isKnown                         ? 0.85f
-                                                               : 0.65f;
+    const float share = isIf                                                         ? 0.5f
+                        : TextLayout::IsDigit(behind) && TextLayout::IsDigit(before) ? (isBesideOne ? 1.3f : 0.8f)
+                        : isBesideOne                                                ? 1.0f
+                        : word.isKnown                                               ? 0.85f
+                                                                                     : 0.65f;
     return share * word.blank;
 }
 

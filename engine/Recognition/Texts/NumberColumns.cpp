@@ -36,8 +36,9 @@ VObj::CUnicodeString ToNumber(const CRecognizedText& cell, bool staysLetter) {
         const bool isInitial = staysLetter && i == begin && IsCapital(letter);
         if (stems.find(letter) != stems.npos || (begin + 1 == end && lone.find(letter) != lone.npos)) {
             text[i] = u'1';
-        } else if (const char16_t figure =
-                       IsFigure(letter) || isInitial ? letter : FindOtherReading(cell, i, figures, nearlyAsLikely)) {
+        } else if (const char16_t figure = TextLayout::IsDigit(letter) || isInitial
+                                               ? letter
+                                               : FindOtherReading(cell, i, figures, nearlyAsLikely)) {
             text[i] = figure;
         } else {
             return {};
@@ -51,7 +52,7 @@ VObj::CUnicodeString GetForm(VObj::CUnicodeStringView text) {
     VObj::CUnicodeString form;
     bool isNew = true;
     for (const char16_t letter : text) {
-        const char16_t kind = IsFigure(letter) ? u'0' : u'a';
+        const char16_t kind = TextLayout::IsDigit(letter) ? u'0' : u'a';
         if (letter > u' ' && !TextLayout::IsMark(letter)) {
             if (form.empty() || form.back() != kind || (isNew && kind == u'a')) {
                 form += kind;

@@ -29,7 +29,8 @@ VObj::COptional<CLineMeasure> Measure(const CRecognizedText& text, const TextLay
     for (auto i = static_cast<std::size_t>(line.begin); i < static_cast<std::size_t>(line.end); ++i) {
         const char16_t letter = text.text[i];
         const bool isCapital = IsCapital(letter) && letter != u'Q' && letter != u'J';
-        if (!text.chars[i].rect.IsEmpty() && (isCapital || IsFigure(letter) || tall.find(letter) != tall.npos)) {
+        if (!text.chars[i].rect.IsEmpty() &&
+            (isCapital || TextLayout::IsDigit(letter) || tall.find(letter) != tall.npos)) {
             bottoms.push_back(text.chars[i].rect.bottom);
             heights.push_back(Height(text.chars[i].rect));
         }
@@ -76,7 +77,7 @@ VObj::CArray<CLetterPicture> TakeFigures(const VObj::CArray<CRecognizedText*>& t
     for (const CRecognizedText* const text : texts) {
         for (std::size_t i = 0; i < text->text.size(); ++i) {
             const char16_t letter = text->text[i];
-            if (!IsFigure(letter) || text->chars[i].confidence < sure ||
+            if (!TextLayout::IsDigit(letter) || text->chars[i].confidence < sure ||
                 std::ranges::count(figures, letter, &CLetterPicture::letter) >= enough) {
                 continue;
             }
@@ -162,7 +163,7 @@ void RestoreRaisedFigures(const VObj::CArray<CRecognizedText*>& texts, PIX* ink)
             VObj::COptional<CLineMeasure> measure;
             for (auto i = static_cast<std::size_t>(line.begin); i < static_cast<std::size_t>(line.end); ++i) {
                 char16_t& letter = text->text[i];
-                const bool mayBePower = IsFigure(letter) && IsBehindSymbol(*text, i);
+                const bool mayBePower = TextLayout::IsDigit(letter) && IsBehindSymbol(*text, i);
                 if ((!mayBePower && taken.find(letter) == taken.npos) ||
                     !(measure || (measure = Measure(*text, line)))) {
                     continue;

@@ -32,7 +32,7 @@ VObj::CArray<CLostMark> FindLostMarks(VObj::CUnicodeStringView number, const VOb
     std::size_t letter = 0;
     for (std::size_t i = 0; i < shapes.size(); ++i) {
         const bool isBetween = letter > 0 && letter < number.size() && i + 1 < shapes.size() &&
-                               IsFigure(number[letter - 1]) && IsFigure(number[letter]);
+                               TextLayout::IsDigit(number[letter - 1]) && TextLayout::IsDigit(number[letter]);
         const char16_t mark = isBetween ? FindMark(shapes[i - 1], shapes[i], shapes[i + 1]) : u'\0';
         if (mark != 0) {
             lost.insert(lost.begin(), {letter, mark});

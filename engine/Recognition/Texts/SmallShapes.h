@@ -2,16 +2,15 @@
 
 #include "Recognition/Page/Pix.h"
 
+#include <TextLayout/Letters.h>
+
 /// Points, bullets and dashes are so small that an engine loses them, sees them twice or takes them for letters. Their
 /// places tell what they are. All shapes are those of one word, from left to right.
 namespace Recognition {
 
-constexpr bool IsFigure(char16_t letter) {
-    return letter >= u'0' && letter <= u'9';
-}
 /// Whether a number or a sum of money may begin so.
 constexpr bool BeginsAmount(char16_t letter) {
-    return IsFigure(letter) || letter == u'$' || letter == u'\u00A3' || letter == u'\u20AC';
+    return TextLayout::IsDigit(letter) || letter == u'$' || letter == u'\u00A3' || letter == u'\u20AC';
 }
 /// One without an accent.
 constexpr bool IsCapital(char16_t letter) {

@@ -306,7 +306,7 @@ CReadWord CTextReader::ReadWord(const CReadPlace& place, float blank, const Text
     word.smallLetterHeight = GetSmallLetterHeight(place);
     // In a line of figures and a unit, the engine takes their height for that of small letters, which tells the blank.
     const bool isOfFigures = word.isAlone && std::ranges::any_of(word.letters, [&](const CReadLetter& letter) {
-                                 return IsFigure(letter.text[0]) &&
+                                 return TextLayout::IsDigit(letter.text[0]) &&
                                         static_cast<float>(Height(letter.found.rect)) < 1.15f * word.smallLetterHeight;
                              });
     word.blank = isOfFigures ? 0.73f * blank : blank;

@@ -74,8 +74,8 @@ void RestoreTimes(CReadWord& word) {
                std::abs(Width(rect) - Height(rect)) * 5 <= Height(rect);
     };
     for (std::size_t i = 0; i < letters.size(); ++i) {
-        const bool isBesideFigure =
-            (i > 0 && IsFigure(letters[i - 1].text[0])) || (i + 1 < letters.size() && IsFigure(letters[i + 1].text[0]));
+        const bool isBesideFigure = (i > 0 && TextLayout::IsDigit(letters[i - 1].text[0])) ||
+                                    (i + 1 < letters.size() && TextLayout::IsDigit(letters[i + 1].text[0]));
         if ((isBesideFigure ? letters[i].IsOneOf(u"x*\u00AB\u00BB") : letters.size() == 1 && letters[i].text == u"x") &&
             !word.isAlone && isSmall(letters[i].found.rect)) {
             letters[i].text = u"\u00D7";
