@@ -1,10 +1,10 @@
 #include "Pdf/DrawnShapes.h"
 
+#include "Pdf/PageBox.h"
+
 #include <cmath>
 
 namespace PdfService {
-
-using CBox = QPDFObjectHandle::Rectangle;
 
 bool CPathReader::Add(const std::string& name, const std::array<double, 6>& numbers, const QPDFMatrix& matrix) {
     const auto point = [&](std::size_t index) {

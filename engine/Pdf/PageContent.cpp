@@ -1,70 +1,19 @@
 #include "Pdf/PageContent.h"
 
+#include "Pdf/ContentState.h"
 #include "Pdf/Unpacked.h"
 
 #include <qpdf/BufferInputSource.hh>
 #include <qpdf/QPDFFormFieldObjectHelper.hh>
-#include <qpdf/QPDFMatrix.hh>
 #include <qpdf/QPDFTokenizer.hh>
 
 #include <algorithm>
-#include <charconv>
 #include <cmath>
 #include <map>
 #include <stdexcept>
 #include <utility>
 
 namespace PdfService {
-
-using CBox = QPDFObjectHandle::Rectangle;
-
-static bool HasArea(const CBox& box) {
-    return box.urx > box.llx && box.ury > box.lly;
-}
-
-static CBox GetMediaBox(QPDFPageObjectHelper page) {
-    const CBox media = page.getMediaBox(false).getArrayAsRectangle();
-    return HasArea(media) ? media : CBox{0, 0, 612, 792};
-}
-
-static CBox Common(const CBox& one, const CBox& other) {
-    return {std::max(one.llx, other.llx), std::max(one.lly, other.lly), std::min(one.urx, other.urx),
-            std::min(one.ury, other.ury)};
-}
-
-static CBox GetCommonBox(QPDFPageObjectHelper page) {
-    return Common(page.getCropBox(false).getArrayAsRectangle(), GetMediaBox(page));
-}
-
-QPDFObjectHandle::Rectangle GetVisibleBox(QPDFPageObjectHelper page) {
-    const CBox common = GetCommonBox(page);
-    return HasArea(common) ? common : GetMediaBox(page);
-}
-
-bool HasVisibleBox(QPDFPageObjectHelper page) {
-    return HasArea(GetCommonBox(page));
-}
-
-double GetUserUnit(QPDFPageObjectHelper page) {
-    QPDFObjectHandle unit = page.getObjectHandle().getKey("/UserUnit");
-    return unit.isNumber() && unit.getNumericValue() > 0 ? unit.getNumericValue() : 1;
-}
-
-int32_t GetQuarterTurns(QPDFPageObjectHelper page) {
-    QPDFObjectHandle rotation = page.getAttribute("/Rotate", false);
-    return rotation.isInteger() ? static_cast<int32_t>((rotation.getIntValue() / 90 % 4 + 4) % 4) : 0;
-}
-
-int32_t CountColors(QPDFObjectHandle colorSpace) {
-    if (colorSpace.isArray() && colorSpace.getArrayNItems() == 2 &&
-        colorSpace.getArrayItem(0).isNameAndEquals("/ICCBased") && colorSpace.getArrayItem(1).isStream()) {
-        QPDFObjectHandle count = colorSpace.getArrayItem(1).getDict().getKey("/N");
-        return count.isInteger() && (count.getIntValue() == 1 || count.getIntValue() == 3)
-                   ? static_cast<int32_t>(count.getIntValue())
-                   : 0;
-    }
-    return colorSpace.isNameAndEquals("/DeviceGray") ? 1 : colorSpace.isNameAndEquals("/DeviceRGB") ? 3 : 0;
-}
 
 namespace {
 
@@ -74,172 +23,6 @@ constexpr std::size_t MostSavedStates = 1000;
 constexpr int32_t MostNestedForms = 8;
 /// Points that a picture may leave free at the page's edges.
 constexpr double Tolerance = 1.5;
-
-QPDFObjectHandle FindResource(QPDFObjectHandle resources, const char* type, const std::string& name) {
-    QPDFObjectHandle group = resources.isDictionary() ? resources.getKey(type) : QPDFObjectHandle::newNull();
-    return group.isDictionary() && !name.empty() ? group.getKey(name) : QPDFObjectHandle::newNull();
-}
-
-/// Whether the codes of a font's text lead to characters. Otherwise they are numbers of glyphs.
-bool IsReadable(QPDFObjectHandle font) {
-    if (!font.isDictionary() || font.hasKey("/ToUnicode")) {
-        return true;
-    }
-    if (!font.getKey("/Subtype").isNameAndEquals("/Type0")) {
-        return !font.getKey("/Subtype").isNameAndEquals("/Type3");
-    }
-    QPDFObjectHandle parts = font.getKey("/DescendantFonts");
-    QPDFObjectHandle part = parts.isArray() && parts.getArrayNItems() > 0 ? parts.getArrayItem(0) : parts;
-    QPDFObjectHandle system = part.isDictionary() ? part.getKey("/CIDSystemInfo") : part;
-    QPDFObjectHandle ordering = system.isDictionary() ? system.getKey("/Ordering") : system;
-    return ordering.isString() && ordering.getStringValue() != "Identity";
-}
-
-/// Without a name for all fonts but those whose letters are drawings.
-CDrawnFont DescribeDrawn(QPDFObjectHandle font, double size) {
-    const bool isDrawn = font.isDictionary() && font.getKey("/Subtype").isNameAndEquals("/Type3");
-    QPDFObjectHandle facts = isDrawn ? font.getKey("/FontDescriptor") : QPDFObjectHandle::newNull();
-    if (!facts.isDictionary() || !facts.getKey("/FontName").isName()) {
-        return {};
-    }
-    constexpr double semiBold = 600;
-    constexpr int64_t italic = 64;
-    QPDFObjectHandle weight = facts.getKey("/FontWeight");
-    QPDFObjectHandle flags = facts.getKey("/Flags");
-    return {facts.getKey("/FontName").getName().substr(1), weight.isNumber() && weight.getNumericValue() >= semiBold,
-            flags.isInteger() && (flags.getIntValue() & italic) != 0, size};
-}
-
-/// Whether what is painted in this state hides what lies below.
-bool HidesGround(QPDFObjectHandle state) {
-    if (!state.isDictionary()) {
-        return true;
-    }
-    const auto isOne = [&](const char* key) {
-        return !state.getKey(key).isNumber() || state.getKey(key).getNumericValue() >= 1;
-    };
-    QPDFObjectHandle blending = state.getKey("/BM");
-    return isOne("/ca") && isOne("/CA") && !state.getKey("/SMask").isDictionary() &&
-           (blending.isNull() || blending.isNameAndEquals("/Normal"));
-}
-
-struct CState {
-    QPDFMatrix matrix;
-    double lineStep = 0;
-    int32_t textMode = 0;
-    bool isBlack = true;
-    bool isInColors = false;
-    bool isGreySpace = false;
-    bool isOpaque = true;
-    bool isClipped = false;
-    bool isReadable = true;
-    CDrawnFont drawnFont;
-    bool isAreaWhite = false;
-    bool isLineWhite = false;
-    double lineWidth = 1;
-    /// What lies outside isn't seen.
-    CBox clip{};
-};
-
-/// What stands before an operator.
-struct COperands {
-    std::vector<double> numbers;
-    std::string name;
-    std::size_t textLength = 0;
-    bool isLayer = false;
-
-    double operator[](std::size_t i) const { return i < numbers.size() ? numbers[i] : 0; }
-    QPDFMatrix GetMatrix() const { return {(*this)[0], (*this)[1], (*this)[2], (*this)[3], (*this)[4], (*this)[5]}; }
-    void Add(const QPDFTokenizer::Token& token) {
-        const std::string& value = token.getValue();
-        switch (token.getType()) {
-            case QPDFTokenizer::tt_integer:
-            case QPDFTokenizer::tt_real:
-                if (constexpr std::size_t enough = 16; numbers.size() < enough) {
-                    double number = 0;
-                    const char* const start = value.data() + (value[0] == '+' ? 1 : 0);
-                    std::from_chars(start, value.data() + value.size(), number);
-                    numbers.push_back(number);
-                }
-                break;
-            case QPDFTokenizer::tt_name:
-                isLayer |= value == "/OC";
-                name = value;
-                break;
-            case QPDFTokenizer::tt_string:
-                textLength += value.size();
-                break;
-            default:
-                break;
-        }
-    }
-};
-
-bool IsOneOf(const std::string& value, std::initializer_list<const char*> names) {
-    return std::ranges::any_of(names, [&](const char* one) { return value == one; });
-}
-
-/// How a picture is turned and mirrored that the matrix puts on a page, itself turned by some quarters to be shown. As
-/// cameras count, from 1 to 8; 0 when it is neither upright nor on its side.
-int32_t FindOrientation(const QPDFMatrix& m, int32_t turns) {
-    const double determinant = m.a * m.d - m.b * m.c;
-    const double across = std::hypot(m.a, m.b);
-    const double up = std::hypot(m.c, m.d);
-    // Where the page's right and lower sides, as shown, lie in the picture.
-    constexpr std::array<std::array<int32_t, 2>, 4> directions{{{1, 0}, {0, 1}, {-1, 0}, {0, -1}}};
-    const auto toPicture = [&](std::array<int32_t, 2> side) {
-        const double x = (m.d * side[0] - m.c * side[1]) / determinant * across;
-        const double y = -(m.a * side[1] - m.b * side[0]) / determinant * up;
-        return std::array{static_cast<int32_t>(std::lround(x)), static_cast<int32_t>(std::lround(y))};
-    };
-    const auto right = toPicture(directions[static_cast<std::size_t>(turns)]);
-    const auto down = toPicture(directions[static_cast<std::size_t>((turns + 3) % 4)]);
-    constexpr std::array<std::array<int32_t, 4>, 8> orientations{{{1, 0, 0, 1},
-                                                                  {-1, 0, 0, 1},
-                                                                  {-1, 0, 0, -1},
-                                                                  {1, 0, 0, -1},
-                                                                  {0, 1, 1, 0},
-                                                                  {0, -1, 1, 0},
-                                                                  {0, -1, -1, 0},
-                                                                  {0, 1, -1, 0}}};
-    const auto found = std::ranges::find(orientations, std::array{right[0], right[1], down[0], down[1]});
-    return found != orientations.end() ? static_cast<int32_t>(found - orientations.begin()) + 1 : 0;
-}
-
-/// Finds what the page shows of a picture. Nothing when the picture is slanted.
-std::optional<CPagePicture> Measure(QPDFObjectHandle image, const QPDFMatrix& m, const CBox& box, int32_t turns) {
-    const double columns = image.getDict().getKey("/Width").getNumericValue();
-    const double rows = image.getDict().getKey("/Height").getNumericValue();
-    const double determinant = m.a * m.d - m.b * m.c;
-    const double across = std::hypot(m.a, m.b);
-    const double up = std::hypot(m.c, m.d);
-    const bool isUpright = std::abs(m.b) < 0.001 * across && std::abs(m.c) < 0.001 * up;
-    const bool isOnItsSide = std::abs(m.a) < 0.001 * across && std::abs(m.d) < 0.001 * up;
-    if (!(columns >= 1 && rows >= 1) || determinant == 0 || (!isUpright && !isOnItsSide)) {
-        return std::nullopt;
-    }
-    // From the page to the picture's pixels, whose rows count from above.
-    const auto toPixels = [&](double x, double y) {
-        x -= m.e;
-        y -= m.f;
-        return std::array{std::clamp(columns * (m.d * x - m.c * y) / determinant, 0.0, columns),
-                          std::clamp(rows * (1 - (m.a * y - m.b * x) / determinant), 0.0, rows)};
-    };
-    const auto first = toPixels(box.llx, box.lly);
-    const auto second = toPixels(box.urx, box.ury);
-    const int32_t orientation = FindOrientation(m, turns);
-    if (orientation == 0) {
-        return std::nullopt;
-    }
-    return CPagePicture{.image = image,
-                        .exifOrientation = orientation,
-                        .left = std::min(first[0], second[0]),
-                        .top = std::min(first[1], second[1]),
-                        .right = std::max(first[0], second[0]),
-                        .bottom = std::max(first[1], second[1]),
-                        .horizontalResolution = 72 * columns / across,
-                        .verticalResolution = 72 * rows / up};
-}
 
 class CContentReader {
 public:
@@ -284,8 +67,8 @@ private:
     struct CScope {
         QPDFObjectHandle resources;
         int32_t depth = 0;
-        CState state{};
-        std::vector<CState> saved{};
+        CPaintState state{};
+        std::vector<CPaintState> saved{};
         /// That of the line.
         QPDFMatrix textMatrix{};
         CPathReader path{};
@@ -396,7 +179,8 @@ private:
                 NoteShape(scope.state, CDrawnShape::EKind::Picture, place);
                 result.isInColors = true;  // nobody looked
                 NotePaint(scope);
-            } else if (!ChangeState(scope, name, operands) && !ChangeColor(scope, name, operands) &&
+            } else if (!ChangeState(scope, name, operands) &&
+                       !ChangeColor(scope.state, scope.resources, name, operands) &&
                        !ChangeText(scope, name, operands)) {
                 Paint(scope, name, operands);
             }
@@ -407,7 +191,7 @@ private:
     // Each answers whether the operator was one of its own.
 
     bool ChangeState(CScope& scope, const std::string& name, const COperands& operands) {
-        CState& state = scope.state;
+        CPaintState& state = scope.state;
         if (name == "q") {
             if (scope.saved.size() == MostSavedStates) {
                 throw std::runtime_error("states are nested too deep");
@@ -433,7 +217,7 @@ private:
         }
         return true;
     }
-    void Clip(CState& state, const CBox& bounds, CDrawnShape::EKind kind) {
+    void Clip(CPaintState& state, const CBox& bounds, CDrawnShape::EKind kind) {
         state.clip = Common(state.clip, bounds);
         NoteShape(state, kind, state.clip);
     }
@@ -456,7 +240,7 @@ private:
         return value.getName() != "/Off" && states.isDictionary() && states.hasKey(value.getName());
     }
     /// What can be seen of it.
-    void NoteShape(const CState& state, CDrawnShape::EKind kind, const CBox& place) {
+    void NoteShape(const CPaintState& state, CDrawnShape::EKind kind, const CBox& place) {
         constexpr std::size_t most = 100'000;
         const CBox seen = Common(place, state.clip);
         if (shapes == nullptr || !*shapes || !HasArea(seen)) {
@@ -467,37 +251,6 @@ private:
         } else {
             (*shapes)->push_back({kind, GetShownPlace(seen)});
         }
-    }
-
-    static bool ChangeColor(CScope& scope, const std::string& name, const COperands& operands) {
-        CState& state = scope.state;
-        const bool isOfAreas = name[0] >= 'a';
-        bool& isWhite = isOfAreas ? state.isAreaWhite : state.isLineWhite;
-        if (name == "cs" || name == "CS") {
-            QPDFObjectHandle space = FindResource(scope.resources, "/ColorSpace", operands.name);
-            state.isGreySpace = operands.name == "/DeviceGray" || CountColors(space) == 1;
-            state.isBlack = state.isInColors = isWhite = false;
-        } else if (IsOneOf(name, {"sc", "SC", "scn", "SCN"})) {
-            // Three equal parts are grey in nearly all spaces; what a pattern looks like isn't known.
-            state.isBlack = false;
-            state.isInColors = !state.isGreySpace && !(operands.numbers.size() == 3 && IsGrey(operands));
-            isWhite = (state.isGreySpace || operands.numbers.size() == 3) && AreAll(operands, 1);
-        } else if (name == "g" || name == "G") {
-            state.isBlack = operands[0] == 0;
-            state.isInColors = false;
-            isWhite = AreAll(operands, 1);
-        } else if (name == "rg" || name == "RG") {
-            state.isBlack = operands[0] == 0 && operands[1] == 0 && operands[2] == 0;
-            state.isInColors = !IsGrey(operands);
-            isWhite = AreAll(operands, 1);
-        } else if (name == "k" || name == "K") {
-            state.isBlack = operands[3] == 1;
-            state.isInColors = !state.isBlack && !IsGrey(operands);
-            isWhite = AreAll(operands, 0);
-        } else {
-            return false;
-        }
-        return true;
     }
 
     bool ChangeText(CScope& scope, const std::string& name, const COperands& operands) {
@@ -518,9 +271,7 @@ private:
         } else if (name == "Tr") {
             scope.state.textMode = static_cast<int32_t>(std::clamp(operands[0], 0.0, 7.0));
         } else if (name == "Tf") {
-            QPDFObjectHandle font = FindResource(scope.resources, "/Font", operands.name);
-            scope.state.isReadable = IsReadable(font);
-            scope.state.drawnFont = DescribeDrawn(font, operands[0]);
+            ChangeFont(scope.state, FindResource(scope.resources, "/Font", operands.name), operands[0]);
         } else if (IsOneOf(name, {"Tj", "TJ", "'", "\""})) {
             if (name == "'" || name == "\"") {
                 BeginLine(scope);
@@ -553,7 +304,7 @@ private:
     }
 
     void ShowText(const CScope& scope, std::size_t length) {
-        const CState& state = scope.state;
+        const CPaintState& state = scope.state;
         const bool isHidden = state.textMode == 3 || state.textMode == 7;
         (isHidden ? result.hiddenText : result.visibleText) += length;
         result.unreadableText += state.isReadable ? 0 : length;
@@ -597,7 +348,7 @@ private:
     }
 
     void NotePath(const CScope& scope, const std::string& name) {
-        const CState& state = scope.state;
+        const CPaintState& state = scope.state;
         if (name == "sh") {
             return NoteShape(state, CDrawnShape::EKind::Area, state.clip);
         }
@@ -668,7 +419,7 @@ private:
         ReadOperators(operators, std::move(inner));
     }
 
-    void ShowPicture(QPDFObjectHandle image, const CState& state) {
+    void ShowPicture(QPDFObjectHandle image, const CPaintState& state) {
         const CBox place = state.matrix.transformRectangle({0, 0, 1, 1});
         if (!CountArea(place)) {
             return;
@@ -679,7 +430,8 @@ private:
         const bool isMask = mask.isBool() && mask.getBoolValue();
         const bool isWhole = Covers(place) && !state.isClipped && state.isOpaque && !dictionary.hasKey("/SMask") &&
                              !dictionary.hasKey("/Mask");
-        std::optional<CPagePicture> picture = isWhole ? Measure(image, state.matrix, box, turns) : std::nullopt;
+        std::optional<CPagePicture> picture =
+            isWhole ? FindPicturePlace(image, state.matrix, box, turns) : std::nullopt;
         const bool isInColors = isMask ? state.isInColors : CountColors(dictionary.getKey("/ColorSpace")) != 1;
         if (picture && !isMask) {
             // Nothing that came before can be seen any longer.
@@ -714,17 +466,6 @@ private:
     bool Covers(const CBox& place) const {
         return place.llx <= box.llx + Tolerance && place.lly <= box.lly + Tolerance &&
                place.urx >= box.urx - Tolerance && place.ury >= box.ury - Tolerance;
-    }
-    static bool AreAll(const COperands& operands, double value) {
-        constexpr double difference = 0.005;
-        return !operands.numbers.empty() && std::ranges::all_of(operands.numbers, [&](double number) {
-            return std::abs(number - value) <= difference;
-        });
-    }
-    /// Whether the first three parts of a colour are equal.
-    static bool IsGrey(const COperands& operands) {
-        constexpr double difference = 0.02;
-        return std::abs(operands[1] - operands[0]) <= difference && std::abs(operands[2] - operands[0]) <= difference;
     }
 };
 

@@ -1,8 +1,7 @@
 #pragma once
 
 #include "Pdf/DrawnShapes.h"
-
-#include <qpdf/QPDFPageObjectHelper.hh>
+#include "Pdf/PicturePlace.h"
 
 #include <VObj/Files/MemoryFile.h>
 
@@ -15,21 +14,6 @@
 
 /// What a page consists of, told from its operators; nothing is drawn for it.
 namespace PdfService {
-
-/// A picture that is all one sees of a page.
-struct CPagePicture {
-    QPDFObjectHandle image;
-    /// How to turn it to be seen as on the page, as cameras count (1 to 8).
-    int32_t exifOrientation = 1;
-    /// What the page shows of it, in its own pixels.
-    double left = 0;
-    double top = 0;
-    double right = 0;
-    double bottom = 0;
-    /// Pixels per inch along its own rows and columns.
-    double horizontalResolution = 0;
-    double verticalResolution = 0;
-};
 
 /// A box or button of a form that one ticks.
 struct CTickBox {
@@ -73,18 +57,6 @@ struct CPageContent {
     std::vector<int32_t> textFonts;
     std::vector<CTickBox> tickBoxes;
 };
-
-/// What can be seen of a page before it is turned, in points. A page that doesn't say is a sheet of letter paper.
-QPDFObjectHandle::Rectangle GetVisibleBox(QPDFPageObjectHelper page);
-/// False when the page says that nothing can be seen. The page reader takes its word for it.
-bool HasVisibleBox(QPDFPageObjectHelper page);
-/// How many points one of the page's units is, nearly always 1.
-double GetUserUnit(QPDFPageObjectHelper page);
-/// How many quarters the page is turned clockwise to be shown.
-int32_t GetQuarterTurns(QPDFPageObjectHelper page);
-
-/// 1 for grey, 3 for red, green and blue, 0 for what the page reader has to convert.
-int32_t CountColors(QPDFObjectHandle colorSpace);
 
 /// Which marks belong to a page: notes, stamps, the fields of forms.
 enum class EMarks { All, OnlyFields };

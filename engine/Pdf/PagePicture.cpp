@@ -1,5 +1,6 @@
 #include "Pdf/PagePicture.h"
 
+#include "Pdf/ContentState.h"
 #include "Pdf/HiddenText.h"
 #include "Pdf/Trees.h"
 #include "Pdf/Unpacked.h"

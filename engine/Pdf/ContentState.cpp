@@ -1,0 +1,142 @@
+#include "Pdf/ContentState.h"
+
+#include <algorithm>
+#include <charconv>
+#include <cmath>
+
+namespace PdfService {
+
+void COperands::Add(const QPDFTokenizer::Token& token) {
+    const std::string& value = token.getValue();
+    switch (token.getType()) {
+        case QPDFTokenizer::tt_integer:
+        case QPDFTokenizer::tt_real:
+            if (constexpr std::size_t enough = 16; numbers.size() < enough) {
+                double number = 0;
+                const char* const start = value.data() + (value[0] == '+' ? 1 : 0);
+                std::from_chars(start, value.data() + value.size(), number);
+                numbers.push_back(number);
+            }
+            break;
+        case QPDFTokenizer::tt_name:
+            isLayer |= value == "/OC";
+            name = value;
+            break;
+        case QPDFTokenizer::tt_string:
+            textLength += value.size();
+            break;
+        default:
+            break;
+    }
+}
+
+bool IsOneOf(const std::string& value, std::initializer_list<const char*> names) {
+    return std::ranges::any_of(names, [&](const char* one) { return value == one; });
+}
+
+QPDFObjectHandle FindResource(QPDFObjectHandle resources, const char* type, const std::string& name) {
+    QPDFObjectHandle group = resources.isDictionary() ? resources.getKey(type) : QPDFObjectHandle::newNull();
+    return group.isDictionary() && !name.empty() ? group.getKey(name) : QPDFObjectHandle::newNull();
+}
+
+int32_t CountColors(QPDFObjectHandle colorSpace) {
+    if (colorSpace.isArray() && colorSpace.getArrayNItems() == 2 &&
+        colorSpace.getArrayItem(0).isNameAndEquals("/ICCBased") && colorSpace.getArrayItem(1).isStream()) {
+        QPDFObjectHandle count = colorSpace.getArrayItem(1).getDict().getKey("/N");
+        return count.isInteger() && (count.getIntValue() == 1 || count.getIntValue() == 3)
+                   ? static_cast<int32_t>(count.getIntValue())
+                   : 0;
+    }
+    return colorSpace.isNameAndEquals("/DeviceGray") ? 1 : colorSpace.isNameAndEquals("/DeviceRGB") ? 3 : 0;
+}
+
+bool HidesGround(QPDFObjectHandle state) {
+    if (!state.isDictionary()) {
+        return true;
+    }
+    const auto isOne = [&](const char* key) {
+        return !state.getKey(key).isNumber() || state.getKey(key).getNumericValue() >= 1;
+    };
+    QPDFObjectHandle blending = state.getKey("/BM");
+    return isOne("/ca") && isOne("/CA") && !state.getKey("/SMask").isDictionary() &&
+           (blending.isNull() || blending.isNameAndEquals("/Normal"));
+}
+
+/// Whether the codes of a font's text lead to characters. Otherwise they are numbers of glyphs.
+static bool IsReadable(QPDFObjectHandle font) {
+    if (!font.isDictionary() || font.hasKey("/ToUnicode")) {
+        return true;
+    }
+    if (!font.getKey("/Subtype").isNameAndEquals("/Type0")) {
+        return !font.getKey("/Subtype").isNameAndEquals("/Type3");
+    }
+    QPDFObjectHandle parts = font.getKey("/DescendantFonts");
+    QPDFObjectHandle part = parts.isArray() && parts.getArrayNItems() > 0 ? parts.getArrayItem(0) : parts;
+    QPDFObjectHandle system = part.isDictionary() ? part.getKey("/CIDSystemInfo") : part;
+    QPDFObjectHandle ordering = system.isDictionary() ? system.getKey("/Ordering") : system;
+    return ordering.isString() && ordering.getStringValue() != "Identity";
+}
+
+/// Without a name for all fonts but those whose letters are drawings.
+static CDrawnFont DescribeDrawn(QPDFObjectHandle font, double size) {
+    const bool isDrawn = font.isDictionary() && font.getKey("/Subtype").isNameAndEquals("/Type3");
+    QPDFObjectHandle facts = isDrawn ? font.getKey("/FontDescriptor") : QPDFObjectHandle::newNull();
+    if (!facts.isDictionary() || !facts.getKey("/FontName").isName()) {
+        return {};
+    }
+    constexpr double semiBold = 600;
+    constexpr int64_t italic = 64;
+    QPDFObjectHandle weight = facts.getKey("/FontWeight");
+    QPDFObjectHandle flags = facts.getKey("/Flags");
+    return {facts.getKey("/FontName").getName().substr(1), weight.isNumber() && weight.getNumericValue() >= semiBold,
+            flags.isInteger() && (flags.getIntValue() & italic) != 0, size};
+}
+
+void ChangeFont(CPaintState& state, QPDFObjectHandle font, double size) {
+    state.isReadable = IsReadable(font);
+    state.drawnFont = DescribeDrawn(font, size);
+}
+
+static bool AreAll(const COperands& operands, double value) {
+    constexpr double difference = 0.005;
+    return !operands.numbers.empty() &&
+           std::ranges::all_of(operands.numbers, [&](double number) { return std::abs(number - value) <= difference; });
+}
+
+/// Whether the first three parts of a colour are equal.
+static bool IsGrey(const COperands& operands) {
+    constexpr double difference = 0.02;
+    return std::abs(operands[1] - operands[0]) <= difference && std::abs(operands[2] - operands[0]) <= difference;
+}
+
+bool ChangeColor(CPaintState& state, QPDFObjectHandle resources, const std::string& name, const COperands& operands) {
+    const bool isOfAreas = name[0] >= 'a';
+    bool& isWhite = isOfAreas ? state.isAreaWhite : state.isLineWhite;
+    if (name == "cs" || name == "CS") {
+        QPDFObjectHandle space = FindResource(resources, "/ColorSpace", operands.name);
+        state.isGreySpace = operands.name == "/DeviceGray" || CountColors(space) == 1;
+        state.isBlack = state.isInColors = isWhite = false;
+    } else if (IsOneOf(name, {"sc", "SC", "scn", "SCN"})) {
+        // Three equal parts are grey in nearly all spaces; what a pattern looks like isn't known.
+        state.isBlack = false;
+        state.isInColors = !state.isGreySpace && !(operands.numbers.size() == 3 && IsGrey(operands));
+        isWhite = (state.isGreySpace || operands.numbers.size() == 3) && AreAll(operands, 1);
+    } else if (name == "g" || name == "G") {
+        state.isBlack = operands[0] == 0;
+        state.isInColors = false;
+        isWhite = AreAll(operands, 1);
+    } else if (name == "rg" || name == "RG") {
+        state.isBlack = operands[0] == 0 && operands[1] == 0 && operands[2] == 0;
+        state.isInColors = !IsGrey(operands);
+        isWhite = AreAll(operands, 1);
+    } else if (name == "k" || name == "K") {
+        state.isBlack = operands[3] == 1;
+        state.isInColors = !state.isBlack && !IsGrey(operands);
+        isWhite = AreAll(operands, 0);
+    } else {
+        return false;
+    }
+    return true;
+}
+
+}  // namespace PdfService

@@ -1,0 +1,59 @@
+#pragma once
+
+#include "Pdf/PageContent.h"
+
+#include <qpdf/QPDFTokenizer.hh>
+
+#include <initializer_list>
+#include <string>
+#include <vector>
+
+/// What the operators of a page have set for those that paint.
+namespace PdfService {
+
+struct CPaintState {
+    QPDFMatrix matrix;
+    double lineStep = 0;
+    int32_t textMode = 0;
+    bool isBlack = true;
+    bool isInColors = false;
+    bool isGreySpace = false;
+    bool isOpaque = true;
+    bool isClipped = false;
+    bool isReadable = true;
+    CDrawnFont drawnFont;
+    bool isAreaWhite = false;
+    bool isLineWhite = false;
+    double lineWidth = 1;
+    /// What lies outside isn't seen.
+    CBox clip{};
+};
+
+/// What stands before an operator.
+struct COperands {
+    std::vector<double> numbers;
+    std::string name;
+    std::size_t textLength = 0;
+    bool isLayer = false;
+
+    double operator[](std::size_t i) const { return i < numbers.size() ? numbers[i] : 0; }
+    QPDFMatrix GetMatrix() const { return {(*this)[0], (*this)[1], (*this)[2], (*this)[3], (*this)[4], (*this)[5]}; }
+    void Add(const QPDFTokenizer::Token& token);
+};
+
+bool IsOneOf(const std::string& value, std::initializer_list<const char*> names);
+
+/// Null when there is none of the name.
+QPDFObjectHandle FindResource(QPDFObjectHandle resources, const char* type, const std::string& name);
+
+/// 1 for grey, 3 for red, green and blue, 0 for what the page reader has to convert.
+int32_t CountColors(QPDFObjectHandle colorSpace);
+
+/// Whether what is painted in this state hides what lies below.
+bool HidesGround(QPDFObjectHandle state);
+
+void ChangeFont(CPaintState& state, QPDFObjectHandle font, double size);
+/// False when the operator is none that sets a colour.
+bool ChangeColor(CPaintState& state, QPDFObjectHandle resources, const std::string& name, const COperands& operands);
+
+}  // namespace PdfService
