@@ -3,133 +3,15 @@
 #include "OcrExport/Files/Dates.h"
 #include "OcrExport/Files/Markup.h"
 #include "OcrExport/Page/Directions.h"
+#include "OcrExport/Word/OdtMarkup.h"
 
 namespace OcrExport {
-
-namespace {
 
 using DocumentProcessing::ETurn;
 using VObj::CRect;
 using VObj::CSize;
 
-constexpr std::string_view OdfNamespaces =
-    " xmlns:office='urn:oasis:names:tc:opendocument:xmlns:office:1.0' "
-    "xmlns:style='urn:oasis:names:tc:opendocument:xmlns:style:1.0' "
-    "xmlns:text='urn:oasis:names:tc:opendocument:xmlns:text:1.0' "
-    "xmlns:table='urn:oasis:names:tc:opendocument:xmlns:table:1.0' "
-    "xmlns:draw='urn:oasis:names:tc:opendocument:xmlns:drawing:1.0' "
-    "xmlns:fo='urn:oasis:names:tc:opendocument:xmlns:xsl-fo-compatible:1.0' "
-    "xmlns:svg='urn:oasis:names:tc:opendocument:xmlns:svg-compatible:1.0' "
-    "xmlns:meta='urn:oasis:names:tc:opendocument:xmlns:meta:1.0' xmlns:dc='http://purl.org/dc/elements/1.1/' "
-    "xmlns:xlink='http://www.w3.org/1999/xlink' "
-    "xmlns:loext='urn:org:documentfoundation:names:experimental:office:xmlns:loext:1.0' office:version='1.2'";
-
-std::string InPoints(int32_t twips) {
-    return Markup(twips / 20.0, "pt");
-}
-
-/// Blanks that follow each other are elements, and so are line ends and tabs.
-std::string MakeOdtText(VObj::CUnicodeStringView text) {
-    std::string elements;
-    bool isBehindBlank = true;
-    for (std::size_t from = 0; from < text.size();) {
-        const std::size_t end = std::min(text.find_first_of(u"\n\t ", from), text.size());
-        elements += Markup(text.substr(from, end - from));
-        if (end < text.size()) {
-            const bool isSingle = text[end] == u' ' && (end > from || !isBehindBlank);
-            elements += text[end] == u'\n'   ? "<text:line-break/>"
-                        : text[end] == u'\t' ? "<text:tab/>"
-                        : isSingle           ? " "
-                                             : "<text:s/>";
-            isBehindBlank = true;
-        }
-        from = end + 1;
-    }
-    return elements;
-}
-
-int32_t GetWholeWidth(const CStroke& stroke) {
-    return stroke.kind == CStroke::EKind::Double ? 3 * stroke.width : stroke.width;  // with the gap
-}
-
-std::string MakeStroke(const CStroke& stroke) {
-    constexpr std::string_view kinds[] = {"pt solid #", "pt dashed #", "pt double #"};
-    return Markup(GetWholeWidth(stroke) / 20.0, kinds[static_cast<std::size_t>(stroke.kind)], MakeColor(stroke.color));
-}
-
-std::string MakeGround(Kavari::CBlockColor color) {
-    return color != Kavari::NoColor ? Markup(" fo:background-color='#", MakeColor(color), "'") : "";
-}
-
-std::string MakeTextProperties(const TextLayout::CCharParams& params) {
-    std::string properties;
-    const auto add = [&](bool isSet, std::string_view attributes) { properties += isSet ? attributes : ""; };
-    if (!params.fontName.empty()) {
-        VObj::CUnicodeString quoted = params.fontName;
-        std::erase(quoted, u'\'');
-        const std::string family = Markup(VObj::CUnicodeStringView(u"'" + quoted + u"'"));
-        properties += Markup(" fo:font-family='", family, "' style:font-family-asian='", family,
-                             "' style:font-family-complex='", family, "'");
-    }
-    if (params.size > 0) {
-        const std::string size = InPoints(params.size);
-        properties += Markup(" fo:font-size='", size, "' style:font-size-asian='", size, "' style:font-size-complex='",
-                             size, "'");
-    }
-    add(params.isBold, " fo:font-weight='bold' style:font-weight-complex='bold'");
-    add(params.isItalic, " fo:font-style='italic' style:font-style-complex='italic'");
-    add(params.isSmallCapitals, " fo:font-variant='small-caps'");
-    add(params.isStruckOut, " style:text-line-through-style='solid'");
-    add(params.isUnderlined,
-        " style:text-underline-style='solid' style:text-underline-width='auto' "
-        "style:text-underline-color='font-color'");
-    add(params.isSubscript, " style:text-position='sub 58%'");
-    add(params.isSuperscript && !params.isSubscript, " style:text-position='super 58%'");
-    if (params.textColor != Kavari::NoColor) {
-        properties += Markup(" fo:color='#", MakeColor(params.textColor), "'");
-    }
-    properties += MakeGround(params.backgroundColor);
-    if (params.spacing != 0) {
-        properties += Markup(" fo:letter-spacing='", InPoints(params.spacing), "'");
-    }
-    if (params.scaling != 1000) {
-        properties += Markup(" style:text-scale='", std::clamp(params.scaling / 10, 1, 600), "%'");
-    }
-    return properties;
-}
-
-std::string MakeFrameLines(const VObj::COptional<CFrame>& frame) {
-    std::string lines = frame ? Markup(" fo:border='", MakeStroke(frame->stroke), "'") : "";
-    for (std::size_t i = 0; frame && i < CellSides.size(); ++i) {
-        lines += Markup(" fo:padding-", CellSides[i], "='", InPoints(frame->GetDistances()[i]), "'");
-    }
-    return lines;
-}
-
-std::string MakeParagraphProperties(const CParagraphLooks& looks, bool isRightToLeft) {
-    using TextLayout::EAlignment;
-    // Not "start" and "end", which office programs take for left and right in any text.
-    const std::string_view alignment = looks.isJustified                                         ? "justify"
-                                       : looks.alignment == EAlignment::Center                   ? "center"
-                                       : (looks.alignment == EAlignment::Right) != isRightToLeft ? "right"
-                                                                                                 : "left";
-    // Indents end at the lines around a paragraph, not at its text.
-    const CRect inside = looks.frame ? looks.frame->distances : CRect();
-    const int32_t line = looks.frame ? GetWholeWidth(looks.frame->stroke) : 0;
-    return Markup(" fo:text-align='", alignment, "' fo:margin-left='", InPoints(looks.indent - inside.left - line),
-                  "' fo:margin-right='", InPoints(looks.endIndent - inside.right - line), "' fo:text-indent='",
-                  InPoints(looks.firstLineIndent), "' fo:margin-top='", InPoints(looks.spaceBefore),
-                  "' fo:margin-bottom='", InPoints(looks.spaceAfter), "'",
-                  looks.lineShare > 0      ? Markup(" fo:line-height='", looks.lineShare, "%'")
-                  : looks.lineDistance > 0 ? Markup(" fo:line-height='", InPoints(looks.lineDistance), "'")
-                                           : "",
-                  isRightToLeft ? " style:writing-mode='rl-tb'" : "") +
-           MakeFrameLines(looks.frame);
-}
-
-constexpr std::string_view ThinProperties = " fo:margin-top='0pt' fo:margin-bottom='0pt' fo:line-height='1pt'";
-
-}  // namespace
+static constexpr std::string_view ThinProperties = " fo:margin-top='0pt' fo:margin-bottom='0pt' fo:line-height='1pt'";
 
 COdtWriter::COdtWriter(const Params& wordParams, const CWriterTools& writerTools)
     : CWordWriter(wordParams, writerTools), zip(writerTools.file) {
@@ -363,31 +245,6 @@ std::string COdtWriter::AddToList(const CListItem& item, std::string written) {
     return written;
 }
 
-std::string COdtWriter::MakeListStyles() const {
-    const VObj::CArray<CListItem>& known = GetLists();
-    std::string styles;
-    for (std::size_t i = 0; i < known.size(); ++i) {
-        const CListItem& item = known[i];
-        constexpr std::string_view formats[] = {"", "1", "a", "A"};
-        const bool isBullet = item.numbering == ENumbering::Bullets;
-        const std::string_view element = isBullet ? "text:list-level-style-bullet" : "text:list-level-style-number";
-        styles +=
-            Markup("<text:list-style style:name='List", i + 1, "'><", element, " text:level='", item.level + 1, "'");
-        styles += isBullet ? Markup(" text:bullet-char='", VObj::CUnicodeStringView(item.after), "'")
-                           : Markup(" style:num-format='", formats[static_cast<int32_t>(item.numbering)],
-                                    "' text:start-value='", item.number, "' style:num-prefix='",
-                                    VObj::CUnicodeStringView(item.before), "' style:num-suffix='",
-                                    VObj::CUnicodeStringView(item.after), "'");
-        // Where it stands is said by its paragraph.
-        styles += Markup(
-            "><style:list-level-properties text:list-level-position-and-space-mode='label-alignment'>"
-            "<style:list-level-label-alignment text:label-followed-by='listtab'/>"
-            "</style:list-level-properties></",
-            element, "></text:list-style>");
-    }
-    return styles;
-}
-
 std::string COdtWriter::MakeNote(const CNote& note) {
     const std::string content = WriteApart([&] {
         for (const CParagraph& paragraph : note.paragraphs) {
@@ -503,6 +360,23 @@ void COdtWriter::AddTable(const CPage& page, const CBlock& table, const CTableLo
     }
 }
 
+std::string COdtWriter::GetCellStyle(const CTableCell& cell, const CTableLooks& looks) {
+    const ETurn turn = cell.content.turn;
+    std::string borders;
+    for (std::size_t i = 0; i < cell.borders.size(); ++i) {
+        borders +=
+            Markup(" fo:border-", CellSides[i], "='",
+                   looks.hasLines || cell.borders[i] ? "0.5pt solid #" + MakeColor(looks.lineColor) : "none", "'");
+    }
+    return GetStyle("table-cell", Markup("<style:table-cell-properties", MakeGround(cell.ground), borders,
+                                         " fo:padding-left='", InPoints(looks.padding), "' fo:padding-right='",
+                                         InPoints(looks.padding), "' fo:padding-top='0pt' fo:padding-bottom='0pt'",
+                                         turn == ETurn::Clockwise          ? " loext:writing-mode='bt-lr'"
+                                         : turn == ETurn::CounterClockwise ? " style:writing-mode='tb-rl'"
+                                                                           : "",
+                                         "/>"));
+}
+
 void COdtWriter::WriteTable(const CPage& page, const CBlock& table, const CTableLooks& looks) {
     const CTableGrid grid(table);
     const int32_t width = looks.GetWidth(0, grid.GetColumnCount());
@@ -517,22 +391,6 @@ void COdtWriter::WriteTable(const CPage& page, const CBlock& table, const CTable
                                                        InPoints(columnWidth), "'/>")),
                        "'/>");
     }
-    const auto getCellStyle = [&](const CTableCell& cell) {
-        const ETurn turn = cell.content.turn;
-        std::string borders;
-        for (std::size_t i = 0; i < cell.borders.size(); ++i) {
-            borders +=
-                Markup(" fo:border-", CellSides[i], "='",
-                       looks.hasLines || cell.borders[i] ? "0.5pt solid #" + MakeColor(looks.lineColor) : "none", "'");
-        }
-        return GetStyle("table-cell", Markup("<style:table-cell-properties", MakeGround(cell.ground), borders,
-                                             " fo:padding-left='", InPoints(looks.padding), "' fo:padding-right='",
-                                             InPoints(looks.padding), "' fo:padding-top='0pt' fo:padding-bottom='0pt'",
-                                             turn == ETurn::Clockwise          ? " loext:writing-mode='bt-lr'"
-                                             : turn == ETurn::CounterClockwise ? " style:writing-mode='tb-rl'"
-                                                                               : "",
-                                             "/>"));
-    };
     for (int32_t row = 0; row < grid.GetRowCount(); ++row) {
         text += row == 0 && looks.headRowCount > 0 ? "<table:table-header-rows>" : "";
         text += Markup("<table:table-row table:style-name='",
@@ -542,7 +400,7 @@ void COdtWriter::WriteTable(const CPage& page, const CBlock& table, const CTable
         grid.ForEachCell(row, [&](const CTableCell& cell, int32_t column, int32_t span, bool beginsHere) {
             if (beginsHere) {
                 const int32_t rows = cell.GetRowCount();
-                text += Markup("<table:table-cell table:style-name='", getCellStyle(cell), "'",
+                text += Markup("<table:table-cell table:style-name='", GetCellStyle(cell, looks), "'",
                                span > 1 ? Markup(" table:number-columns-spanned='", span, "'") : "",
                                rows > 1 ? Markup(" table:number-rows-spanned='", rows, "'") : "", ">");
                 AddCellContent(page, looks, cell, looks.GetWidth(column, span));
@@ -559,64 +417,6 @@ void COdtWriter::WriteTable(const CPage& page, const CBlock& table, const CTable
 }
 
 // The file
-
-std::string COdtWriter::MakeAutomaticStyles() const {
-    std::string styles;
-    for (const auto& [style, number] : looksStyles) {
-        styles += Markup("<style:style style:name='a", number, "'", style);
-    }
-    return styles;
-}
-
-std::string COdtWriter::MakeStyleSheet() {
-    TextLayout::CCharParams usual;
-    usual.fontName = GetParams().plainTextFont;
-    usual.size = 200;
-    const VObj::COptional<CLocale> locale = FindLocale();
-    const std::string language =
-        !locale ? ""
-                : Markup(" fo:language='", locale->language, "' fo:country='", locale->country,
-                         "' style:language-complex='", locale->language, "' style:country-complex='", locale->country,
-                         "' style:language-asian='", locale->language, "' style:country-asian='", locale->country, "'");
-    std::string sheet = Markup(XmlHead, "<office:document-styles", OdfNamespaces,
-                               "><office:styles><style:default-style style:family='paragraph'>"
-                               "<style:paragraph-properties fo:orphans='2' fo:widows='2'/><style:text-properties",
-                               MakeTextProperties(usual), language,
-                               Has(Kavari::TRtfExportOptions::WordsAutoHyphenation) ? " fo:hyphenate='true'" : "",
-                               "/></style:default-style>"
-                               "<style:style style:name='Standard' style:family='paragraph' style:class='text'/>"
-                               "<style:style style:name='Frame' style:family='graphic'/>"
-                               // Programs would else give links looks of their own.
-                               "<style:style style:name='Internet_20_link' style:display-name='Internet link' "
-                               "style:family='text'/><style:style style:name='Visited_20_Internet_20_Link' "
-                               "style:display-name='Visited Internet Link' style:family='text'/>");
-    for (int32_t level = 1; level <= 9; ++level) {
-        sheet +=
-            Markup("<style:style style:name='Heading_20_", level, "' style:display-name='Heading ", level,
-                   "' style:family='paragraph' style:parent-style-name='Standard' style:default-outline-level='", level,
-                   "' style:class='text'><style:paragraph-properties fo:keep-with-next='always'/></style:style>");
-    }
-    for (const VObj::CGuid& id : GetNamedStyles()) {
-        sheet += Markup("<style:style style:name='Style", GetStyleNumber(id), "' style:display-name='",
-                        GetStyleName(id), "' style:family='paragraph' style:parent-style-name='Standard'/>");
-    }
-    sheet += Markup("<text:notes-configuration text:note-class='footnote' style:num-suffix=' ' text:start-value='",
-                    GetNoteNumbering().first - 1, "' text:start-numbering-at='",
-                    GetNoteNumbering().isByPage ? "page" : "document", "'/></office:styles><office:automatic-styles>");
-    for (std::size_t i = 0; i < pageStyles.size(); ++i) {
-        sheet +=
-            Markup("<style:page-layout style:name='Layout", i + 1, "'>", pageStyles[i].layout, "</style:page-layout>");
-    }
-    // Running titles look for theirs here.
-    sheet += MakeAutomaticStyles() + "</office:automatic-styles><office:master-styles>";
-    for (std::size_t i = 0; i < pageStyles.size(); ++i) {
-        const int32_t next = pageStyles[i].next;
-        sheet += Markup("<style:master-page style:name='Page", i + 1, "' style:page-layout-name='Layout", i + 1, "'",
-                        next > 0 ? Markup(" style:next-style-name='Page", next, "'") : "", ">", pageStyles[i].titles,
-                        "</style:master-page>");
-    }
-    return sheet + "</office:master-styles></office:document-styles>";
-}
 
 void COdtWriter::FinishFile() {
     CloseSection();

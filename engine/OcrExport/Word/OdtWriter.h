@@ -66,6 +66,7 @@ private:
     std::string MakeTitles(const CSectionLooks& looks, const CRunningTitles& running);
     CPageStyle MakePageStyle(const CSectionLooks& looks);
     int32_t AddPageStyle(const CPageStyle& style);
+    std::string GetCellStyle(const CTableCell& cell, const CTableLooks& looks);
     void WriteTable(const CPage& page, const CBlock& table, const CTableLooks& looks);
     std::string MakeListStyles() const;
     std::string MakeAutomaticStyles() const;
