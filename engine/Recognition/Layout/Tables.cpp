@@ -213,6 +213,31 @@ bool AreRows(const CTableGrid& lines, const VObj::CArray<VObj::CRect>& words) {
     return most * 2 >= std::ssize(lines.rows);
 }
 
+/// Lines between texts have to be as far from the edge of their table as this.
+int32_t GetMargin(int32_t resolution) {
+    return std::max(resolution / 30, 2);
+}
+
+/// Divides a table where its words leave room, unless lines do so.
+void DivideByWords(CTableGrid& grid, const VObj::CArray<VObj::CRect>& words, int32_t width, int32_t resolution) {
+    const bool areColumnsDrawn = grid.columns.size() > 2;
+    if (!areColumnsDrawn) {
+        VObj::CArray<VObj::CInterval> columns;
+        std::ranges::transform(words, std::back_inserter(columns), [](const VObj::CRect& word) {
+            return VObj::CInterval{word.left, word.right};
+        });
+        grid.columns = Framed(FindGaps(std::move(columns), resolution / 12), width, GetMargin(resolution));
+    }
+    CTableGrid divided = grid;
+    DivideRows(divided, words);
+    if (grid.rows.size() == 2 || AreRows(divided, words)) {
+        grid = std::move(divided);
+    }
+    if (!areColumnsDrawn) {
+        JoinColumns(grid, words);
+    }
+}
+
 /// Where the lines of a page meet, they may be those of a table.
 class CLinedTableFinder {
 public:
@@ -352,7 +377,7 @@ CTableGrid FindGrid(PIX* binary, const VObj::CRect& table, int32_t resolution,
     }
     const CPix across = FindLinePixels(region.get(), EWay::Across);
     const CPix down = FindLinePixels(region.get(), EWay::Down);
-    const int32_t least = std::max(resolution / 30, 2);
+    const int32_t least = GetMargin(resolution);
     CTableGrid grid{Framed(FindLines(down.get(), EWay::Down), Width(place), least),
                     Framed(FindLines(across.get(), EWay::Across), Height(place), least),
                     {}};
@@ -366,23 +391,7 @@ CTableGrid FindGrid(PIX* binary, const VObj::CRect& table, int32_t resolution,
             DivideRows(grid, FindWords(text.get()));
         }
     } else {
-        const VObj::CArray<VObj::CRect> words = FindWords(text.get());
-        const bool areColumnsDrawn = grid.columns.size() > 2;
-        if (!areColumnsDrawn) {
-            VObj::CArray<VObj::CInterval> columns;
-            std::ranges::transform(words, std::back_inserter(columns), [](const VObj::CRect& word) {
-                return VObj::CInterval{word.left, word.right};
-            });
-            grid.columns = Framed(FindGaps(std::move(columns), resolution / 12), Width(place), least);
-        }
-        CTableGrid divided = grid;
-        DivideRows(divided, words);
-        if (grid.rows.size() == 2 || AreRows(divided, words)) {
-            grid = std::move(divided);
-        }
-        if (!areColumnsDrawn) {
-            JoinColumns(grid, words);
-        }
+        DivideByWords(grid, FindWords(text.get()), Width(place), resolution);
     }
     Move(grid, place.left, place.top);
     if (!isLined) {
