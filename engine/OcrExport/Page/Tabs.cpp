@@ -47,13 +47,17 @@ static double FindFarApart(const CParagraph& paragraph) {
     return isTyped ? 1.75 : 0.8;
 }
 
+/// A line by itself does, unless it is an item's, or was changed.
+static bool CanHaveGaps(const CParagraph& paragraph) {
+    return paragraph.lines.size() == 1 && paragraph.format.listLevel.value_or(-1) < 0 && !IsRightToLeft(paragraph) &&
+           VObj::JoinStrings(paragraph.runs, u"", [](const CRun& run) { return run.text; }) ==
+               paragraph.lines.front().text;
+}
+
 VObj::CArray<CTabStop> AddTabs(const CPage& page, CParagraph& paragraph, int32_t left, int32_t right) {
     const CLine& line = paragraph.lines.front();
-    const bool isPlain = paragraph.lines.size() == 1 && paragraph.format.listLevel.value_or(-1) < 0 &&
-                         !IsRightToLeft(paragraph) &&
-                         VObj::JoinStrings(paragraph.runs, u"", [](const CRun& run) { return run.text; }) == line.text;
     VObj::CArray<CTabStop> tabs;
-    if (!isPlain) {
+    if (!CanHaveGaps(paragraph)) {
         return tabs;
     }
     struct CGap {
