@@ -82,23 +82,8 @@ void CPdfOutline::SetNodes(const VObj::CArray<Export::CPdfOutlineNode>& nodes) {
     bookmarks = std::move(made);
 }
 
-/// Bookmarks lie below the last one of a higher level.
-std::string CPdfOutline::Finish() {
-    struct CNode {
-        int32_t id = 0;
-        int32_t parent = -1;
-        int32_t previous = -1;
-        int32_t next = -1;
-        int32_t first = -1;
-        int32_t last = -1;
-        int32_t childCount = 0;
-    };
-    if (params.mode == Mode::WriteExternalOutline) {
-        SetNodes(params.nodes);
-    }
-    if (bookmarks.empty()) {
-        return {};
-    }
+/// Bookmarks lie below the last one of a higher level. The first node holds them all.
+VObj::CArray<CPdfOutline::CNode> CPdfOutline::MakeTree() {
     VObj::CArray<CNode> nodes{{objects.Reserve()}};
     VObj::CArray<int32_t> open{0};
     const auto at = [&](int32_t node) -> CNode& { return nodes[static_cast<std::size_t>(node)]; };
@@ -115,8 +100,19 @@ std::string CPdfOutline::Finish() {
         ++parent.childCount;
         open.push_back(own);
     }
+    return nodes;
+}
+
+std::string CPdfOutline::Finish() {
+    if (params.mode == Mode::WriteExternalOutline) {
+        SetNodes(params.nodes);
+    }
+    if (bookmarks.empty()) {
+        return {};
+    }
+    const VObj::CArray<CNode> nodes = MakeTree();
     const auto refer = [&](const char* key, int32_t node) {
-        return node < 0 ? std::string() : PdfText(key, at(node).id, " 0 R");
+        return node < 0 ? std::string() : PdfText(key, nodes[static_cast<std::size_t>(node)].id, " 0 R");
     };
     for (std::size_t i = 0; i < nodes.size(); ++i) {
         const CNode& node = nodes[i];

@@ -43,12 +43,24 @@ private:
         std::string entries;
     };
 
+    /// An object of the file with the places of those that it names among all; -1 for none.
+    struct CNode {
+        int32_t id = 0;
+        int32_t parent = -1;
+        int32_t previous = -1;
+        int32_t next = -1;
+        int32_t first = -1;
+        int32_t last = -1;
+        int32_t childCount = 0;
+    };
+
     CPdfObjects& objects;
     const Export::CPdfOutlineParams& params;
     VObj::CArray<CPageFacts> pages;
     VObj::CArray<CBookmark> bookmarks;
     VObj::CUnicodeString lastSource;
 
+    VObj::CArray<CNode> MakeTree();
     void AddSource(const CPdfPage& page, int32_t pageId);
 };
 
