@@ -5,6 +5,7 @@
 #include "Text/LineLooks.h"
 
 #include <cmath>
+#include <span>
 
 namespace OcrExport {
 
@@ -146,6 +147,19 @@ void CTextWriter::TakeOther(const CPage&, const CBlock& block) {
     }
 }
 
+/// Each word stands in the column where it begins on the page, at least a blank behind the one before it.
+static VObj::CUnicodeString MakeExactRow(std::span<const CLine* const> lines, int32_t left, double width) {
+    VObj::CUnicodeString row;
+    for (const CLine* const line : lines) {
+        for (const CWord& word : line->words) {
+            const auto column = static_cast<std::size_t>(std::max(std::lround((word.rect.left - left) / width), 0L));
+            row.resize(std::max(column, row.empty() ? 0 : row.size() + 1), u' ');
+            row += line->GetText(word);
+        }
+    }
+    return row;
+}
+
 /// Puts the words into a grid of characters as wide and high as the page's own.
 void CTextWriter::AddExactPage(const CPage& page) {
     VObj::CArray<const CLine*> lines;
@@ -186,16 +200,8 @@ void CTextWriter::AddExactPage(const CPage& page) {
         std::ranges::sort(lines.begin() + static_cast<std::ptrdiff_t>(first),
                           lines.begin() + static_cast<std::ptrdiff_t>(end), {},
                           [](const CLine* line) { return line->rect.left; });
-        VObj::CUnicodeString row;
-        for (; first < end; ++first) {
-            for (const CWord& word : lines[first]->words) {
-                const auto column =
-                    static_cast<std::size_t>(std::max(std::lround((word.rect.left - left) / width), 0L));
-                row.resize(std::max(column, row.empty() ? 0 : row.size() + 1), u' ');
-                row += lines[first]->GetText(word);
-            }
-        }
-        AddLine(row);
+        AddLine(MakeExactRow(std::span(lines).subspan(first, end - first), left, width));
+        first = end;
     }
 }
 

@@ -419,7 +419,17 @@ void CXlsWriter::FinishFile() {
     pictures.Read(write);
     texts.Read(write);
     write(MakeRecord(Xls::End));
-    // The cells of all sheets come as one text.
+    WriteSheets(file);
+    file.EndStream();
+    file.BeginStream(u"\5SummaryInformation");
+    write(MakeProperties());
+    file.EndStream();
+    file.Finish();
+}
+
+/// The cells of all sheets come as one text.
+void CXlsWriter::WriteSheets(CCompoundFile& file) {
+    const auto write = [&](std::string_view bytes) { file.Write(bytes); };
     auto sheet = sheets.begin();
     std::size_t rest = sheet->cellsLength;
     write(sheet->head);
@@ -442,11 +452,6 @@ void CXlsWriter::FinishFile() {
             endSheets();
         }
     });
-    file.EndStream();
-    file.BeginStream(u"\5SummaryInformation");
-    write(MakeProperties());
-    file.EndStream();
-    file.Finish();
 }
 
 }  // namespace OcrExport

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "OcrExport/Files/WaitingText.h"
+#include "OcrExport/Sheets/CompoundFile.h"
 #include "OcrExport/Sheets/SheetWriter.h"
 #include "OcrExport/Sheets/XlsPictures.h"
 
@@ -85,6 +86,7 @@ private:
     uint16_t GetNumberFormat(const std::string& format);
     uint16_t GetColor(Kavari::CBlockColor color);
     std::string MakeBookHead() const;
+    void WriteSheets(CCompoundFile& file);
     std::string MakeProperties() const;
 };
 
