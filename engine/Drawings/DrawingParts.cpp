@@ -26,8 +26,12 @@ public:
 
     void Find() {
         AddGrids();
-        JoinParts();
         FindLegends();
+        const auto framed =
+            std::ranges::partition(page.tables, [this](const CPlace& table) { return !HoldsLegend(table); });
+        page.boxes.insert(page.boxes.end(), framed.begin(), framed.end());
+        page.tables.erase(framed.begin(), framed.end());
+        JoinParts();
         std::ranges::for_each(drawings, [this](CDrawing& drawing) { AddLabels(drawing); });
         JoinOverlapping();
     }
@@ -39,6 +43,7 @@ private:
 
     bool ReachesTable(const CPlace& drawing, const CPlace& more);
     bool AreOne(const CDrawing& one, const CDrawing& other);
+    bool HoldsLegend(const CPlace& box);
     std::vector<CPlace> FindGrid(const CPlace& drawing, double CPlace::*begin, double CPlace::*end);
     void AddGrid(CDrawing& drawing, const std::vector<CPlace>& grid);
     void AddGrids();
@@ -51,12 +56,14 @@ private:
     bool IsLegend(const CPlace& legend, const CPlace& drawing);
     bool IsNearest(const CDrawing& drawing, const CPlace& place);
     bool IsLargerThanLabels(const CPageTexts::CText& text, const CPlace& core);
-    bool IsCaption(const CPageTexts::CText& text, const CPlace& core);
+    bool IsCaption(const CPageTexts::CText& text, const CPlace& drawing, const CPlace& core);
     bool ReachesText(const CPlace& drawing, const CPlace& more);
     bool IsRowOfTable(const CPageTexts::CText& text, const CPlace& core);
     bool IsHeading(const CPageTexts::CText& text, const CPlace& drawing, const CPlace& core);
-    static bool MayBeLabel(const CPageTexts::CText& text, const CPlace& drawing, const CPlace& core);
+    bool IsTitleOfScale(const CPlace& text, const CPlace& core);
+    bool MayBeLabel(const CPageTexts::CText& text, const CPlace& drawing, const CPlace& core);
     bool IsLabel(const CPageTexts::CText& text, const CPlace& drawing, const CPlace& core);
+    bool HasScale(const CPlace& drawing);
     void AddLabels(CDrawing& drawing);
 };
 
@@ -66,6 +73,20 @@ bool CPartFinder::ReachesTable(const CPlace& drawing, const CPlace& more) {
     return std::ranges::any_of(page.tables, [&, whole = Widened(Joined(drawing, more), -1)](const CPlace& table) {
         return Touch(table, whole) && !Touch(table, Widened(drawing, -1));
     });
+}
+
+/// Whether there are the marks of a legend, each with its name, and no other words.
+bool CPartFinder::HoldsLegend(const CPlace& box) {
+    constexpr std::ptrdiff_t fewest = 2;
+    const std::vector<CPlace> words = page.texts.GetWords(box);
+    page.effort.Add(legends.size() * words.size());
+    const auto count =
+        std::ranges::count_if(legends, [&](const CPageTexts::CText& legend) { return HoldsMiddle(box, legend.place); });
+    const auto isOther = [&](const CPlace& word) {
+        return std::ranges::none_of(legends,
+                                    [&](const CPageTexts::CText& legend) { return HoldsMiddle(legend.place, word); });
+    };
+    return count >= fewest && page.texts.CountRows(box) < 2 && 4 * std::ranges::count_if(words, isOther) < count;
 }
 
 /// Whether two of them are parts of one drawing: they overlap, or stand near each other with no text between them. The
@@ -81,7 +102,8 @@ bool CPartFinder::AreOne(const CDrawing& one, const CDrawing& other) {
         one.place, other.place, [](const CPlace& first, const CPlace& second) { return Area(first) < Area(second); });
     const double most =
         8 * Area(part) < Area(drawing) ? std::min(5 * PartGap, larger / 3) : std::min(3 * PartGap, larger / 4);
-    const double near = std::max({known, most, std::min(larger, FlatDrawing)});
+    const bool isLegend = (IsLegend(part, drawing) && HoldsLegend(part));
+    const double near = isLegend ? larger : std::max({known, most, std::min(larger, FlatDrawing)});
     const bool areInColumn = known == 0 && !IsFlat(one.place) && !IsFlat(other.place) &&
                              std::abs(one.place.left - other.place.left) < 1 &&
                              std::abs(one.place.right - other.place.right) < 1;  // each beside a text of its own
@@ -220,15 +242,16 @@ bool CPartFinder::IsLargerThanLabels(const CPageTexts::CText& text, const CPlace
     page.effort.Add(page.texts.GetTexts().size());
     for (const CPageTexts::CText& label : page.texts.GetTexts()) {
         if (Holds(core, label.place)) {
-            largest = std::max(largest, label.lineHeight);
+            largest = std::max(largest, std::min(label.lineHeight, Width(label.place)));
         }
     }
-    return largest > 0 && text.lineHeight > (IsInMiddle(text.place, core) ? 1.5 : 1.2) * largest;
+    return largest > 0 && std::min(text.lineHeight, Width(text.place)) >
+                              (text.place.top < core.top && !IsInMiddle(text.place, core) ? 1.2 : 1.5) * largest;
 }
 
 /// Below the numbers of a scale stands the title of that. Any other text below a drawing that has its line for itself
 /// tells what the drawing shows.
-bool CPartFinder::IsCaption(const CPageTexts::CText& text, const CPlace& core) {
+bool CPartFinder::IsCaption(const CPageTexts::CText& text, const CPlace& drawing, const CPlace& core) {
     if (text.place.top < core.bottom - 1 || Width(text.place) < CPageTexts::NarrowLabel * text.lineHeight) {
         return false;
     }
@@ -244,7 +267,7 @@ bool CPartFinder::IsCaption(const CPageTexts::CText& text, const CPlace& core) {
                    lines, [&](const CPlace& other) { return other.top < line.bottom && line.top < other.bottom; }) == 1;
     };
     const auto alone = std::ranges::count_if(lines, isAlone);
-    return alone > 1 || alone == std::ssize(lines);
+    return alone > 1 || alone == std::ssize(lines) || (isAlone(text.place) && IsLargerThanLabels(text, drawing));
 }
 
 /// Whether a drawing would get over a line that is too long for a label.
@@ -277,10 +300,17 @@ bool CPartFinder::IsRowOfTable(const CPageTexts::CText& text, const CPlace& core
 bool CPartFinder::IsHeading(const CPageTexts::CText& text, const CPlace& drawing, const CPlace& core) {
     const CPlace& place = text.place;
     const bool isAbove = place.bottom < core.top + 1;
-    const bool isBefore = place.left < drawing.left - text.lineHeight && 2 * Width(place) > MostLabel * text.lineHeight;
+    const bool isBefore =
+        place.left < drawing.left - text.lineHeight && Width(place) > CPageTexts::NarrowLabel * text.lineHeight;
     return (isAbove && (isBefore || IsLargerThanLabels(text, drawing))) ||
            ((isAbove || place.top > core.bottom - 1) &&
             std::min(std::abs(place.left - drawing.left), std::abs(place.left - core.left)) < 4);
+}
+
+/// Whether a text stands in the middle below a row of numbers.
+bool CPartFinder::IsTitleOfScale(const CPlace& text, const CPlace& core) {
+    return text.top > core.bottom + Height(text) && IsInMiddle(text, core) &&
+           page.texts.CountRows({core.left, core.bottom - 1, core.right, text.top}) > 0;
 }
 
 /// Whether a text is short enough for a label, and stands close to the drawing. Titles above may be long, and the
@@ -293,7 +323,8 @@ bool CPartFinder::MayBeLabel(const CPageTexts::CText& text, const CPlace& drawin
     const bool isBeside = place.top < drawing.bottom && drawing.top < place.bottom;
     const bool isScale = isBeside && Width(place) < CPageTexts::NarrowLabel * height;
     const bool isNumber = isBeside && 2 * Width(place) < CPageTexts::NarrowLabel * height;
-    const double furthest = isNumber ? 2 : isTitle ? 1.5 : 1;
+    const bool isOfScale = IsTitleOfScale(place, core);
+    const double furthest = isNumber ? 2 : isTitle || isOfScale ? 1.5 : 1;
     return (text.lineCount <= CPageTexts::MostLines || isScale) && (isTitle || Width(place) < MostLabel * height) &&
            RoomBetween(place, drawing) < furthest * height && 4 * height < std::max(Width(drawing), Height(drawing)) &&
            !Holds(drawing, place);
@@ -307,18 +338,49 @@ bool CPartFinder::IsLabel(const CPageTexts::CText& text, const CPlace& drawing, 
     }
     const CPlace& place = text.place;
     const double room = RoomBetween(place, drawing);
-    const bool isOfScale = place.top > core.bottom + text.lineHeight && HaveOneMiddle(place, core, text.lineHeight);
+    const bool isOfScale = IsTitleOfScale(place, core);
     page.effort.Add(page.texts.GetTexts().size());
-    return !ReachesTable(drawing, place) && !IsHeading(text, drawing, core) && !IsCaption(text, core) &&
+    return !ReachesTable(drawing, place) && !IsHeading(text, drawing, core) && !IsCaption(text, drawing, core) &&
            !IsRowOfTable(text, core) && !ReachesText(drawing, place) &&
            std::ranges::none_of(page.texts.GetTexts(), [&](const CPageTexts::CText& other) {
                const bool isOfLabel =  // whose lines have two sizes
                    Width(other.place) < MostLabel * other.lineHeight &&
                    HaveOneMiddle(place, other.place, text.lineHeight / 2);
-               const bool isLarger = other.lineHeight > 1.1 * text.lineHeight;
-               return !isOfLabel && !(isOfScale && isLarger) && RoomBetween(place, other.place) < room &&
+               const bool isOther = std::abs(other.lineHeight - text.lineHeight) > 0.1 * text.lineHeight;
+               return !isOfLabel && !(isOfScale && isOther) && RoomBetween(place, other.place) < room &&
                       RoomBetween(other.place, drawing) > room + text.lineHeight / 2;
            });
+}
+
+/// Whether some short texts stand in a row right below a drawing, or below each other on its left: photos have none.
+bool CPartFinder::HasScale(const CPlace& drawing) {
+    constexpr std::ptrdiff_t fewest = 3;
+    std::vector<CPlace> below;
+    std::vector<CPlace> left;
+    page.effort.Add(page.texts.GetLines().size());
+    for (const CPlace& line : page.texts.GetLines()) {
+        const double height = Height(line);
+        if (Width(line) < CPageTexts::NarrowLabel * height) {
+            const double x = (line.left + line.right) / 2;
+            const double y = (line.top + line.bottom) / 2;
+            if (std::abs(line.top - drawing.bottom) < height && drawing.left - height < x &&
+                x < drawing.right + height) {
+                below.push_back(line);
+            }
+            if (std::abs(line.right - drawing.left) < height && drawing.top - height < y &&
+                y < drawing.bottom + height) {
+                left.push_back(line);
+            }
+        }
+    }
+    const auto areInRow = [&](const std::vector<CPlace>& numbers, double CPlace::*edge) {
+        return std::ranges::any_of(numbers, [&](const CPlace& number) {
+            return std::ranges::count_if(numbers, [&](const CPlace& other) {
+                       return std::abs(other.*edge - number.*edge) < 1;
+                   }) >= fewest;
+        });
+    };
+    return areInRow(below, &CPlace::bottom) || areInRow(left, &CPlace::right);
 }
 
 /// A small sign has none, and a line with marks on it has several: dates, or parts of a way. What is whole with its
@@ -327,7 +389,7 @@ void CPartFinder::AddLabels(CDrawing& drawing) {
     constexpr double lowest = 48;  // with a text above or below it, as the name below a signature is
     constexpr std::size_t fewest = 3;
     const CPlace core = drawing.place;
-    bool isChanged = !drawing.isRaster;
+    bool isChanged = !drawing.isRaster || HasScale(core);
     while (std::exchange(isChanged, false)) {
         page.effort.Add(page.texts.GetTexts().size() + legends.size());
         std::vector<CPageTexts::CText> labels;
@@ -341,6 +403,13 @@ void CPartFinder::AddLabels(CDrawing& drawing) {
         if (std::ranges::any_of(labels, isBeside)) {
             std::erase_if(labels, std::not_fn(isBeside));  // then one knows where headings begin
         }
+        // What stands behind a row of numbers is a title of these, or tells what the drawing shows.
+        std::erase_if(labels, [&, known = labels](const CPageTexts::CText& label) {
+            return std::ranges::any_of(known, [&](const CPageTexts::CText& other) {
+                return Width(other.place) < CPageTexts::NarrowLabel * other.lineHeight &&
+                       label.place.top > other.place.bottom && other.place.top > core.bottom - 1;
+            });
+        });
         const double side = std::min(Width(drawing.place), Height(drawing.place));
         const bool hasSeveral = labels.size() >= fewest;
         std::erase_if(labels, [&](const CPageTexts::CText& label) {  // upright ones are high, but narrow
