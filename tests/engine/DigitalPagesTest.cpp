@@ -1060,7 +1060,7 @@ TEST_F(DigitalPages, HaveNoBoldLettersBesideLightOnes) {
 
 TEST_F(DigitalPages, HaveTheLinesOfTheirTables) {
     // There is one below the head, and another above the sum.
-    Read({.content = "60 251 200 .5 re 60 216 200 .5 re f " + Write("Article\nHammer\nSaw\nBoth", 60, 256) +
+    Read({.content = "60 251 240 .5 re 60 216 240 .5 re f " + Write("Article\nHammer\nSaw\nBoth", 60, 256) +
                      Write("Count\n2\n1\n3", 160, 256) + Write("Price\n9.50\n7.00\n26.00", 220, 256),
           .entries = Page});
     ASSERT_EQ(layout->root->children.size(), 1u);
@@ -1072,6 +1072,7 @@ TEST_F(DigitalPages, HaveTheLinesOfTheirTables) {
     }
     EXPECT_EQ(rows, (VObj::CArray<int32_t>{-1, 0, -1, 0, -1}));
     EXPECT_EQ(table->GetColumnLineKind(1, 1), -1);
+    EXPECT_NEAR(table->region->GetBoundingRect().right, 300 * 300 / 72, 5);  // where they end
 }
 
 TEST_F(DigitalPages, HaveNoStampsInTheirText) {

@@ -283,6 +283,27 @@ static bool IsToSign(const CTableGrid& names, const VObj::CRect& line, int32_t r
            std::abs(line.top - place.top) < resolution / 15;
 }
 
+/// How far a table without other lines reaches: as far as those between its rows, unless something stands there.
+static int32_t FindEnd(const CTableGrid& table, const VObj::CArray<CPageItem>& items,
+                       const VObj::CArray<CDividedBlock>& divided) {
+    const VObj::CRect place = table.GetRect();
+    int32_t end = place.right;
+    for (const CPageItem& item : items) {
+        const VObj::CRect& line = item.rect;
+        const bool isBetweenRows = item.kind == CPageItem::EKind::Rule && line.top > place.top &&
+                                   line.bottom < place.bottom && line.left < table.columns[1] &&
+                                   line.right > *(table.columns.end() - 2);
+        end = isBetweenRows ? std::max(end, line.right) : end;
+    }
+    const VObj::CRect beside{place.right, place.top, end, place.bottom};
+    const auto isThere = [&](const CDividedBlock& block) {
+        const bool isRule = block.thing && items[*block.thing].kind == CPageItem::EKind::Rule;
+        const VObj::CRect frame = block.thing ? items[*block.thing].rect : block.GetFrame();
+        return !isRule && !Common(frame, beside).IsEmpty();
+    };
+    return table.hasLines || table.isToSign || std::ranges::any_of(divided, isThere) ? place.right : end;
+}
+
 void CLayoutFinder::AddDivided(VObj::CArray<CDividedBlock> divided, const CThings& things) {
     for (const CPageItem& item : things.items) {
         for (CDividedBlock& block : divided) {
@@ -292,6 +313,11 @@ void CLayoutFinder::AddDivided(VObj::CArray<CDividedBlock> divided, const CThing
                 rows.front() = std::max(rows.front(), std::min(item.rect.bottom + 1, rows[1] - 1));
                 block.table->isToSign = true;
             }
+        }
+    }
+    for (CDividedBlock& block : divided) {
+        if (block.table) {
+            block.table->columns.back() = FindEnd(*block.table, things.items, divided);
         }
     }
     const auto isInTable = [&](const VObj::CRect& line) {  // or the line around it
