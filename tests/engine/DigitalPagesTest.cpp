@@ -513,6 +513,17 @@ TEST_F(DigitalPages, KeepSumsInTheirTables) {
                     .entries = Page}),
               "Hammer\n12\n6.45\n77.40\nSaw\n10\n9.50\n95.00\nNails\n90\n0.10\n9.00\nSum with tax\n181.40");
     EXPECT_EQ(layout->root->children.size(), 1u);
+
+    // It begins nearly where the text below the table does, as its letters differ from those above.
+    const auto pair = [](const char* name, const char* price, int x, int y) {
+        return Write(name, x, y) + Write(price, 310, y);
+    };
+    EXPECT_EQ(Read({.content = pair("Hammer", "12.90", 64, 260) + pair("Saw", "13.50", 64, 242) +
+                               pair("Nails", "19.20", 64, 224) + pair("Total", "45.60", 63, 206) +
+                               Write("Please pay it soon.", 60, 184),
+                    .entries = Page}),
+              "Hammer\n12.90\nSaw\n13.50\nNails\n19.20\nTotal\n45.60\nPlease pay it soon.");
+    EXPECT_EQ(layout->root->children.size(), 2u);
 }
 
 TEST_F(DigitalPages, HaveNoTablesOfTextsThatStandSideBySide) {

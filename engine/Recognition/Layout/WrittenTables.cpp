@@ -332,7 +332,7 @@ std::size_t CountWithoutSums(std::span<const CWrittenRow> rows, std::size_t coun
     const auto isSum = [&](std::size_t last) {
         const std::span first = rows.first(std::min<std::size_t>(last, 2));
         return beginTogether(rows[last], rows[last + 1]) &&
-               std::ranges::none_of(first, [&](const auto& row) { return beginTogether(row, rows[last + 1]); });
+               std::ranges::none_of(first, [&](const auto& row) { return beginTogether(row, rows[last]); });
     };
     while (count > 1 && count < rows.size() && isSum(count - 1)) {
         --count;
