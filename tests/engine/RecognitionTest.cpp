@@ -670,6 +670,20 @@ TEST(Recognition, KeepsTheMarksOfListsInTheirLines) {
     EXPECT_THAT(text, testing::EndsWith(list + other));
 }
 
+TEST(Recognition, KnowsItemsWhosePointStandsFarBehindTheirNumber) {
+    Tests::CDrawnPage page({1800, 900});
+    const char* const items[] = {"Close the windows and stop the clock", "Carry the box out of the house",
+                                 "Lock the door and bring the key"};
+    for (int i = 0; i < 3; ++i) {
+        page.Write(std::to_string(i + 1), 200, 300 + 80 * i);
+        page.Write(".", i == 0 ? 234 : 222, 300 + 80 * i);
+        page.Write(items[i], 290, 300 + 80 * i);
+    }
+    CWork work(page);
+    work.Analyze();
+    EXPECT_EQ(work.Find<ITableBlock>(), nullptr);
+}
+
 TEST(Recognition, ReadsListsInColumnsWhoseItemsHaveSeveralLines) {
     const char* const items[] = {"Which river flows\nthrough the town", "Who stopped the clock",
                                  "How high is the tower", "What did the old men\ncarry to the church",

@@ -323,6 +323,12 @@ void WidenOne(CPiece& word) {
     }
 }
 
+/// Whether a point ends a word, which a narrow "1" leaves far behind it.
+bool IsPointBehind(const VObj::CRect& mark, int32_t end, const CLine& line) {
+    return mark.left - end < 0.5 * line.size && std::max(Width(mark), Height(mark)) < 0.25 * line.size &&
+           mark.top > line.baseline - 0.25 * line.size;
+}
+
 /// Their frames reach to the middle of the room between letters, as those of files do.
 void AddWords(const CLine& line, CPieces& words) {
     const std::size_t first = words.size();
@@ -337,7 +343,8 @@ void AddWords(const CLine& line, CPieces& words) {
     for (const VObj::CRect& letter : line.letters) {
         // Round narrow letters of a typewriter there is much room.
         const int32_t missing = std::max(static_cast<int32_t>(line.pitch) - Width(letter), room) / 2;
-        if (letter.left - end > 0.18 * line.size + room && MiddleAcross(letter) - middle > 1.4 * line.pitch) {
+        if (letter.left - end > 0.18 * line.size + room && MiddleAcross(letter) - middle > 1.4 * line.pitch &&
+            !IsPointBehind(letter, end, line)) {
             CPiece& word = words.emplace_back();
             word.size = line.size;
             word.baseline = line.baseline;
