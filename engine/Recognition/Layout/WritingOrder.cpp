@@ -217,7 +217,7 @@ CWrittenCell* FindCell(CWrittenRow& row, const CPiece& part) {
     const auto cell = std::ranges::find_if(row.cells, [&](const CWrittenCell& each) {
         const CPiece& last = each.lines.back();
         return AreFlush(each.rect.left, part.rect.left, part.size) &&
-               std::abs(part.size - last.size) < 0.2 * part.size &&
+               std::abs(part.size - last.size) < 0.2 * std::max(part.size, last.size) &&
                part.baseline - last.baseline < MostStep * part.size;
     });
     return cell != row.cells.end() ? &*cell : nullptr;
