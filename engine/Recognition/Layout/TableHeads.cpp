@@ -11,7 +11,7 @@ namespace Recognition {
 
 /// The parts of the line that stands as close above a table as texts stand to the lines of their cells.
 static CPieces FindLineAbove(const CPieces& words, const VObj::CRect& table) {
-    constexpr double closest = 0.9;
+    constexpr double closest = 1.3;
     CPieces near;
     std::ranges::copy_if(words, std::back_inserter(near), [&](const CPiece& word) {
         const double room = table.top - word.baseline;
