@@ -187,14 +187,12 @@ private:
 
     void FindHeights() {
         VObj::CArray<double> sizes;
-        VObj::CArray<double> distances;
-        for (std::size_t i = 0; i < lines.size(); ++i) {
-            sizes.push_back(lines[i].size);
-            if (i > 0) {
-                distances.push_back(lines[i].baseline - lines[i - 1].baseline);
-            }
-        }
+        std::ranges::transform(lines, std::back_inserter(sizes), &CLine::size);
         height = std::max(SmallPart * MedianOf(std::move(sizes)), 1.0);
+        VObj::CArray<double> distances;
+        for (std::size_t i = 1; i < lines.size(); ++i) {
+            distances.push_back(GetDistance(lines[i - 1], lines[i]));
+        }
         std::erase_if(distances, [this](double each) { return each < height; });
         // The usual distance is the smallest one that occurs often.
         std::ranges::sort(distances);
@@ -207,6 +205,15 @@ private:
         isDistanceSure = inSentences > height;
         distance = isDistanceSure ? std::min(distance, inSentences) : distance;
     }
+    /// Smaller letters, as those of notes, stand closer together.
+    double GetNarrowing(const CLine& line) const {
+        const double ratio = SmallPart * line.size / height;
+        return ratio > 0 && ratio < 0.9 ? ratio : 1;
+    }
+    /// From one baseline to the next, as far as it would be between the usual letters.
+    double GetDistance(const CLine& above, const CLine& line) const {
+        return (line.baseline - above.baseline) / GetNarrowing(line);
+    }
     /// Where most paragraphs have one line, only those that go on within a sentence stand as close as lines do, also
     /// with a name or a number that didn't fit any more. 0 if there are none.
     double FindDistanceInSentences() const {
@@ -214,7 +221,7 @@ private:
         for (std::size_t i = 1; i < lines.size(); ++i) {
             const bool isFull = !lines[i].isItem && edges.right - lines[i - 1].right < lines[i].firstWordWidth;
             if (lines[i - 1].IsProse() && (lines[i].beginsSmall || isFull) && !LooksDifferent(lines[i - 1], lines[i])) {
-                distances.push_back(lines[i].baseline - lines[i - 1].baseline);
+                distances.push_back(GetDistance(lines[i - 1], lines[i]));
             }
         }
         return distances.empty() ? 0 : MedianOf(std::move(distances));
@@ -438,7 +445,7 @@ private:
     }
     /// Larger letters stand further apart.
     bool IsFarBelow(const CLine& above, const CLine& line) const {
-        const double ratio = std::max(1.0, SmallPart * line.size / height);
+        const double ratio = std::max(GetNarrowing(line), SmallPart * line.size / height);
         const double usual = std::max(distance * ratio, HasLargeLetters(line) ? 1.2 * line.size : 0.0);
         return distance != 0 && line.baseline - above.baseline >
                                     usual + std::max(0.5 * height, 0.14 * usual) + (line.hasRaised ? 0.5 * height : 0);
