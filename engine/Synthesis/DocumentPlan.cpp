@@ -206,6 +206,20 @@ void CDocumentPlan::FindContinuations() {
     }
 }
 
+/// Whether sentences fill the lines, as they don't in addresses.
+static bool IsRunningText(const CParagraphFacts& paragraph) {
+    const double least = paragraph.GetLeft() + 0.6 * (paragraph.GetRight() - paragraph.GetLeft());
+    std::ptrdiff_t balance = 0;  // of words that begin small and of others
+    for (std::size_t i = 0; i < paragraph.beginning.size(); ++i) {
+        if (i == 0 || paragraph.beginning[i - 1] == u' ' || paragraph.beginning[i - 1] == u'\n') {
+            balance += TextLayout::IsSmallLetter(paragraph.beginning[i]) ? 1 : -1;
+        }
+    }
+    return paragraph.lines.size() > 1 &&
+           std::ranges::all_of(paragraph.lines, [=](const CLineFacts& line) { return line.right > least; }) &&
+           (balance >= 0 || paragraph.beginning.find(u". ") != VObj::CUnicodeString::npos);
+}
+
 /// Whether a paragraph at the end of a block, a column or a page goes on in the first one of the next.
 bool CDocumentPlan::GoesOn(std::size_t endIndex, std::size_t nextIndex) const {
     using TextLayout::IsSmallLetter;
@@ -229,7 +243,10 @@ bool CDocumentPlan::GoesOn(std::size_t endIndex, std::size_t nextIndex) const {
     const std::size_t wordLength = std::min(next.beginning.find_first_of(u" \n"), next.beginning.size());
     const double neededRoom = (static_cast<double>(wordLength) + 1) * endClass.size / 2;
     const bool isFull = end.lines.size() < 2 || end.lines.back().right > end.GetRight() - neededRoom;
-    return isFull && (isBroken || (!isEnd && IsSmallLetter(next.beginning.front())));
+    // The next word may be a name, at the top of the next column or page.
+    const bool isAtTop = end.page != next.page || next.GetTop() < end.GetBottom();
+    const bool isUnfinished = isAtTop && IsSmallLetter(last) && next.lines.size() > 1 && IsRunningText(end);
+    return isFull && (isBroken || (!isEnd && (isUnfinished || IsSmallLetter(next.beginning.front()))));
 }
 
 }  // namespace Synthesis

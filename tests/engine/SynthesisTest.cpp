@@ -964,23 +964,27 @@ TEST_F(Synthesis, KeepsTheOnlyHyphenAtALineEnd) {
 }
 
 TEST_F(Synthesis, JoinsParagraphsOverColumnsAndPages) {
-    constexpr VObj::CUnicodeStringView half =
-        u"The quick brown fox jumps over\nthe lazy dog while every other\nanimal of the forest looks on\nand nobody "
-        u"knows what it\n";
-    for (int i = 0; i < 2; ++i) {
+    const VObj::CUnicodeString half =
+        u"The quick brown fox jumps over\nthe lazy dog while every other\nanimal of the forest looks on\nand nobody ";
+    const struct {
+        const char16_t* end;
+        const char16_t* next;
+        bool goesOn;
+    } columns[] = {{u"knows what it\n", u"sometimes is that makes him run", true},
+                   {u"knows what it\n", u"Reynardine says that makes him", true},  // a name
+                   {u"knows it yet.\n", u"Be that as it may, he does run", false}};
+    for (const auto& [end, next, goesOn] : columns) {
         Tests::CComposedPage& page = document->AddPage();
-        page.AddBlock(1, half, {.right = 280});
+        page.AddBlock(1, half + end, {.right = 280});
         page.MoveTo(100);
-        page.AddBlock(
-            2,
-            i == 0 ? u"sometimes is that makes him run\nthis on such a warm day in the\nmiddle of a long summer that"
-                   : u"Be that makes him run like\nthis on such a warm day.",
-            {.left = 310, .right = 518});
+        page.AddBlock(2, next + VObj::CUnicodeString(u"\nthis on such a warm day in the\nmiddle of a long summer."),
+                      {.left = 310, .right = 518});
     }
     Run();
-    EXPECT_TRUE(Paragraph(1, 2).format.goesOn);
-    EXPECT_FALSE(Paragraph(2, 1).format.goesOn);
-    EXPECT_FALSE(Paragraph(2, 2).format.goesOn);
+    for (uint32_t page = 1; page <= std::size(columns); ++page) {
+        EXPECT_EQ(Paragraph(page, 2).format.goesOn, columns[page - 1].goesOn) << page;
+        EXPECT_FALSE(Paragraph(page, 1).format.goesOn) << page;
+    }
 }
 
 TEST_F(Synthesis, NoSentenceGoesOnBelowLinesToFillIn) {
