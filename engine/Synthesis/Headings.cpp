@@ -73,7 +73,7 @@ void CHeadings::AddBelowHeadings(const std::vector<char>& isPossible, std::vecto
         for (std::size_t i = page.beginParagraph + 1; i < page.endParagraph; ++i) {
             if (isPossible[i] != 0 && isCandidate[i] == 0 && isCandidate[i - 1] != 0 && classes.Find(i) != &usual &&
                 setApart.contains(classes.GetClassOf(i)) && facts.paragraphs[i].lines.size() == 1 &&
-                IsAboveText(page, i) && ReadsLikeHeading(i, usual)) {
+                IsAboveText(facts, i) && ReadsLikeHeading(i, usual)) {
                 isSetApart[i] = isCandidate[i] = 1;
             }
         }
@@ -226,16 +226,6 @@ bool CHeadings::LooksLikeHeading(std::size_t index, const CLetterClass& usual) c
            ReadsLikeHeading(index, usual);
 }
 
-/// Whether a text, a list or a table follows, rather than a line like those of an address.
-bool CHeadings::IsAboveText(const CPageFacts& page, std::size_t index) const {
-    if (index + 1 >= page.endParagraph) {
-        return false;
-    }
-    const CParagraphFacts& next = facts.paragraphs[index + 1];
-    return next.lines.size() > 1 || next.ending[1] == u'.' || facts.TextOf(next).place != ETextPlace::Flow ||
-           TextLayout::GetMarkerLength(next.beginning) > 0;
-}
-
 /// An address may have a strong line, which stands as near to its other lines as those do to each other.
 bool CHeadings::IsInAddress(const CPageFacts& page, std::size_t index) const {
     const double nearly = 0.2 * classes.Find(index)->size;
@@ -249,15 +239,15 @@ bool CHeadings::IsInAddress(const CPageFacts& page, std::size_t index) const {
         const bool isBeside = own.lines.front().baseline < above.lines.back().baseline + 0.5 * own.GetSize();
         return isBeside ? HUGE_VAL : own.GetTop() - above.GetBottom();
     };
-    const bool isFirst =
-        !IsAboveText(page, index) && !IsAboveText(page, index + 1) && getStep(index + 2) < getStep(index + 1) + nearly;
+    const bool isFirst = !IsAboveText(facts, index) && !IsAboveText(facts, index + 1) &&
+                         getStep(index + 2) < getStep(index + 1) + nearly;
     return isFirst || getStep(index) + nearly < getStep(index + 1);
 }
 
 /// A line that stands nearer to the text below it than to what is above leads to that text, whatever its letters are.
 /// More white is left by a picture, whose caption it may be.
 bool CHeadings::IsSetApart(const CPageFacts& page, std::size_t index, const CLetterClass& usual) const {
-    if (index == page.beginParagraph || !IsAboveText(page, index) || !ReadsLikeHeading(index, usual)) {
+    if (index == page.beginParagraph || !IsAboveText(facts, index) || !ReadsLikeHeading(index, usual)) {
         return false;
     }
     const CParagraphFacts& paragraph = facts.paragraphs[index];

@@ -63,7 +63,6 @@ private:
                    const std::vector<char>& isCandidate);
     bool ReadsLikeHeading(std::size_t index, const CLetterClass& usual) const;
     bool LooksLikeHeading(std::size_t index, const CLetterClass& usual) const;
-    bool IsAboveText(const CPageFacts& page, std::size_t index) const;
     bool IsInAddress(const CPageFacts& page, std::size_t index) const;
     bool IsInForm(const CPageFacts& page, std::size_t index) const;
     bool IsInRow(const CPageFacts& page, std::size_t index) const;

@@ -42,14 +42,15 @@ VObj::CUnicodeString FindSeries(VObj::CUnicodeStringView text) {
     return series;
 }
 
-/// Whether a scanned line stands above a text and not nearer to what is above.
+/// Whether a scanned line stands above a text and not nearer to what is above. The name that signs a letter has hardly
+/// more than an office below it.
 bool LeadsToText(const CDocumentFacts& facts, std::size_t index) {
     const auto isOnPage = [&](std::size_t other) {
         return other < facts.paragraphs.size() && facts.paragraphs[other].page == facts.paragraphs[index].page;
     };
     const CParagraphFacts& own = facts.paragraphs[index];
     if (own.lines.size() != 1 || own.isRow || own.letters.fileSize != 0 || own.letters.count < 3 ||
-        facts.TextOf(own).place != ETextPlace::Flow || !isOnPage(index + 1)) {
+        facts.TextOf(own).place != ETextPlace::Flow || !(IsAboveText(facts, index) || isOnPage(index + 2))) {
         return false;
     }
     const double size = own.GetSize();
@@ -121,6 +122,15 @@ int32_t FindClass(const CLineAboveText& own, std::span<const CLineAboveText> oth
 bool IsInCapitals(VObj::CUnicodeStringView text) {
     return std::ranges::none_of(text, TextLayout::IsSmallLetter) &&
            std::ranges::count_if(text, TextLayout::IsLetter) > 1;
+}
+
+bool IsAboveText(const CDocumentFacts& facts, std::size_t index) {
+    if (index + 1 >= facts.paragraphs.size() || facts.paragraphs[index + 1].page != facts.paragraphs[index].page) {
+        return false;
+    }
+    const CParagraphFacts& next = facts.paragraphs[index + 1];
+    return next.lines.size() > 1 || next.ending[1] == u'.' || facts.TextOf(next).place != ETextPlace::Flow ||
+           TextLayout::GetMarkerLength(next.beginning) > 0;
 }
 
 void AlignLinesAboveTexts(const CDocumentFacts& facts, const CLetterClasses& classes, VObj::CArray<int32_t>& classOf) {

@@ -7,6 +7,9 @@ namespace Synthesis {
 /// Two letters or more, none of them small.
 bool IsInCapitals(VObj::CUnicodeStringView text);
 
+/// Whether a text, a list or a table follows on the page, rather than a line like those of an address.
+bool IsAboveText(const CDocumentFacts& facts, std::size_t index);
+
 /// Lines that lead to texts in the same way, as the headings of one level do, were set alike, whatever a scan makes of
 /// their few letters: those that differ take the class of most others.
 void AlignLinesAboveTexts(const CDocumentFacts& facts, const CLetterClasses& classes, VObj::CArray<int32_t>& classOf);
