@@ -8,7 +8,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <limits>
 
 namespace Recognition {
 
@@ -120,15 +119,9 @@ bool StandApart(const CColumns& columns) {
     }
     const auto& [fewer, more] =
         std::minmax(left, right, [](const auto& a, const auto& b) { return a.size() < b.size(); });
-    VObj::CArray<double> offsets;
-    for (const CRow& line : fewer) {
-        double nearest = std::numeric_limits<double>::max();
-        for (const CRow& other : more) {
-            const double offset = GetStep(line, other) / line.front().size;
-            nearest = std::abs(offset) < std::abs(nearest) ? offset : nearest;
-        }
-        offsets.push_back(nearest);
-    }
+    VObj::CArray<double> baselines;
+    std::ranges::transform(more, std::back_inserter(baselines), [](const CRow& line) { return line.front().baseline; });
+    const VObj::CArray<double> offsets = FindOffsets(baselines, fewer);
     const double usual = TextLayout::MedianOf(offsets);
     const auto isUsual = [&](double offset) { return std::abs(offset - usual) < SameLine; };
     return std::ranges::count_if(offsets, isUsual) * 3 < std::ssize(offsets);
