@@ -1,0 +1,239 @@
+#include "Drawings/Labels.h"
+
+#include <cmath>
+#include <functional>
+#include <utility>
+
+namespace Drawings {
+
+namespace {
+
+constexpr double MostLabel = 13;  // times the height of a line
+
+bool HaveOneMiddle(const CPlace& one, const CPlace& other, double same) {
+    return std::abs(one.left + one.right - other.left - other.right) < 2 * same;
+}
+
+/// One may not know all that belongs to a drawing yet.
+bool IsInMiddle(const CPlace& title, const CPlace& drawing) {
+    return HaveOneMiddle(title, drawing, Width(drawing) / 8);
+}
+
+}  // namespace
+
+/// Whether no other drawing stands closer to a place, but for small ones, which may be parts of this.
+bool CLabelFinder::IsNearest(const CDrawing& drawing, const CPlace& place,
+                             const std::vector<CDrawing>& drawings) const {
+    page.effort.Add(drawings.size());
+    return std::ranges::none_of(drawings, [&, room = RoomBetween(drawing.place, place)](const CDrawing& other) {
+        return 4 * Area(other.place) > Area(drawing.place) && RoomBetween(other.place, place) < room;
+    });
+}
+
+/// Labels of one drawing are hardly larger than each other. Only its title may be, in the middle above it.
+bool CLabelFinder::IsLargerThanLabels(const CPageTexts::CText& text, const CPlace& core) const {
+    double largest = 0;
+    page.effort.Add(page.texts.GetTexts().size());
+    for (const CPageTexts::CText& label : page.texts.GetTexts()) {
+        if (Holds(core, label.place)) {
+            largest = std::max(largest, std::min(label.lineHeight, Width(label.place)));
+        }
+    }
+    return largest > 0 && std::min(text.lineHeight, Width(text.place)) >
+                              (text.place.top < core.top && !IsInMiddle(text.place, core) ? 1.2 : 1.5) * largest;
+}
+
+/// Below the numbers of a scale stands the title of that. Any other text below a drawing that has its line for itself
+/// tells what the drawing shows.
+bool CLabelFinder::IsCaption(const CPageTexts::CText& text, const CPlace& drawing, const CPlace& core) const {
+    if (text.place.top < core.bottom - 1 || Width(text.place) < CPageTexts::NarrowLabel * text.lineHeight) {
+        return false;
+    }
+    std::vector<CPlace> lines;
+    page.effort.Add(page.texts.GetLines().size());
+    std::ranges::copy_if(page.texts.GetLines(), std::back_inserter(lines), [&](const CPlace& line) {
+        return line.top > core.bottom - 1 && line.top < text.place.bottom && line.left < core.right &&
+               core.left < line.right;
+    });
+    page.effort.Add(lines.size() * lines.size());
+    const auto isAlone = [&](const CPlace& line) {
+        return std::ranges::count_if(
+                   lines, [&](const CPlace& other) { return other.top < line.bottom && line.top < other.bottom; }) == 1;
+    };
+    const auto alone = std::ranges::count_if(lines, isAlone);
+    return alone > 1 || alone == std::ssize(lines) || (isAlone(text.place) && IsLargerThanLabels(text, drawing));
+}
+
+/// Whether a text stands in a row of a table: there are other rows between it and the drawing, or more than one behind
+/// it above.
+bool CLabelFinder::IsRowOfTable(const CPageTexts::CText& text, const CPlace& core) const {
+    const CPlace& place = text.place;
+    const auto countRows = [&](double top, double bottom) {
+        return page.texts.CountRows({core.left, top, core.right, bottom});
+    };
+    if (place.top < core.bottom - 1 && place.bottom > core.top + 1) {
+        return false;
+    }
+    const bool isAbove = place.bottom < core.top + 1;
+    return countRows(place.top - 1, place.bottom + 1) > 0 &&
+           (isAbove ? countRows(place.top - 4 * text.lineHeight, place.top) > 1
+                    : countRows(core.bottom, place.top) > 0);
+}
+
+/// One that begins where the drawing does is its heading, or tells what it shows; so does one above it that begins
+/// further left, unless that is as short as the unit of a scale.
+bool CLabelFinder::IsHeading(const CPageTexts::CText& text, const CPlace& drawing, const CPlace& core) const {
+    const CPlace& place = text.place;
+    const bool isAbove = place.bottom < core.top + 1;
+    const bool isBefore =
+        place.left < drawing.left - text.lineHeight && Width(place) > CPageTexts::NarrowLabel * text.lineHeight;
+    return (isAbove && (isBefore || IsLargerThanLabels(text, drawing))) ||
+           ((isAbove || place.top > core.bottom - 1) &&
+            std::min(std::abs(place.left - drawing.left), std::abs(place.left - core.left)) < 4);
+}
+
+/// Whether a text is one of several that stand in a row below a drawing.
+bool CLabelFinder::IsInScale(const CPlace& text, const CPlace& core) const {
+    constexpr std::ptrdiff_t fewest = 3;
+    page.effort.Add(page.texts.GetLines().size());
+    return text.top > core.bottom - 1 &&
+           std::ranges::count_if(page.texts.GetLines(), [&](const CPlace& line) {
+               return std::abs(line.bottom - text.bottom) < 1 && Width(line) < CPageTexts::NarrowLabel * Height(line) &&
+                      line.left > core.left - Height(text) && line.right < core.right + Height(text);
+           }) >= fewest;
+}
+
+/// Whether a line stands so close below a drawing, from one side of it to the other, that it names what stands there.
+/// Those names may be as close to each other as words.
+bool CLabelFinder::IsNamesOfAxis(const CPageTexts::CText& text, const CPlace& core) {
+    const CPlace& place = text.place;
+    return text.lineCount == 1 && 4 * std::abs(place.top - core.bottom) < Height(place) &&
+           2 * Width(place) > Width(core) && place.left > core.left - Height(place) &&
+           place.right < core.right + Height(place);
+}
+
+/// Whether a text stands in the middle below a row of numbers.
+bool CLabelFinder::IsTitleOfScale(const CPlace& text, const CPlace& core) const {
+    return text.top > core.bottom + Height(text) && IsInMiddle(text, core) &&
+           page.texts.CountRows({core.left, core.bottom - 1, core.right, text.top}) > 0;
+}
+
+/// Whether a text is short enough for a label, and stands close to the drawing. Titles above may be long, and the
+/// numbers of a scale have many lines; both stand further away.
+bool CLabelFinder::MayBeLabel(const CPageTexts::CText& text, const CPlace& drawing, const CPlace& core) const {
+    const CPlace& place = text.place;
+    const double height = text.lineHeight;
+    const bool isTitle = text.lineCount == 1 && place.bottom < core.top + 1 && place.left > drawing.left + height &&
+                         place.right < drawing.right - height && IsInMiddle(place, drawing);
+    const bool isBeside = place.top < drawing.bottom && drawing.top < place.bottom;
+    const bool isScale = isBeside && Width(place) < CPageTexts::NarrowLabel * height;
+    const bool isNumber = isBeside && 2 * Width(place) < CPageTexts::NarrowLabel * height;
+    const double furthest = isNumber ? 2 : isTitle || IsTitleOfScale(place, core) || IsInScale(place, core) ? 1.5 : 1;
+    return (text.lineCount <= CPageTexts::MostLines || isScale) &&
+           (isTitle || IsNamesOfAxis(text, core) || Width(place) < MostLabel * height) &&
+           RoomBetween(place, drawing) < furthest * height && 4 * height < std::max(Width(drawing), Height(drawing)) &&
+           !Holds(drawing, place);
+}
+
+/// A short text belongs to what it stands closest to: the drawing, or a text behind it. But titles of scales are no
+/// part of a text of another size that tells what the drawing shows, nor is a title in the middle above one of what
+/// begins elsewhere.
+bool CLabelFinder::BelongsToText(const CPageTexts::CText& text, const CPlace& drawing, const CPlace& core) const {
+    const CPlace& place = text.place;
+    const double room = RoomBetween(place, drawing);
+    const bool isOfScale = IsTitleOfScale(place, core);
+    const bool isTitle =
+        place.bottom < core.top + 1 && text.lineCount == 1 && HaveOneMiddle(place, core, text.lineHeight);
+    page.effort.Add(page.texts.GetTexts().size());
+    return std::ranges::any_of(page.texts.GetTexts(), [&](const CPageTexts::CText& other) {
+        const bool isOfLabel =  // whose lines have two sizes
+            Width(other.place) < MostLabel * other.lineHeight && HaveOneMiddle(place, other.place, text.lineHeight / 2);
+        const bool hasOtherSize = std::abs(other.lineHeight - text.lineHeight) > 0.1 * text.lineHeight;
+        return !isOfLabel && !(isOfScale && hasOtherSize) &&
+               !(isTitle && !HaveOneMiddle(place, other.place, text.lineHeight)) &&
+               RoomBetween(place, other.place) < room && RoomBetween(other.place, drawing) > room + text.lineHeight / 2;
+    });
+}
+
+bool CLabelFinder::IsLabel(const CPageTexts::CText& text, const CPlace& drawing, const CPlace& core) const {
+    return MayBeLabel(text, drawing, core) &&  // as few texts of a page, so the rest may take longer
+           !page.ReachesTable(drawing, text.place) && !BelongsToText(text, drawing, core) &&
+           (IsNamesOfAxis(text, core) || !(IsHeading(text, drawing, core) || IsCaption(text, drawing, core) ||
+                                           IsRowOfTable(text, core) || page.ReachesText(drawing, text.place)));
+}
+
+/// Whether some short texts stand in a row right below a drawing, or below each other on its left: photos have none.
+bool CLabelFinder::HasScale(const CPlace& drawing) const {
+    constexpr std::ptrdiff_t fewest = 3;
+    std::vector<CPlace> below;
+    std::vector<CPlace> left;
+    page.effort.Add(page.texts.GetLines().size());
+    for (const CPlace& line : page.texts.GetLines()) {
+        const double height = Height(line);
+        if (Width(line) < CPageTexts::NarrowLabel * height) {
+            const double x = (line.left + line.right) / 2;
+            const double y = (line.top + line.bottom) / 2;
+            if (std::abs(line.top - drawing.bottom) < height && drawing.left - height < x &&
+                x < drawing.right + height) {
+                below.push_back(line);
+            }
+            if (std::abs(line.right - drawing.left) < height && drawing.top - height < y &&
+                y < drawing.bottom + height) {
+                left.push_back(line);
+            }
+        }
+    }
+    const auto areInRow = [&](const std::vector<CPlace>& numbers, double CPlace::*edge) {
+        return std::ranges::any_of(numbers, [&](const CPlace& number) {
+            return std::ranges::count_if(numbers, [&](const CPlace& other) {
+                       return std::abs(other.*edge - number.*edge) < 1;
+                   }) >= fewest;
+        });
+    };
+    return areInRow(below, &CPlace::bottom) || areInRow(left, &CPlace::right);
+}
+
+/// A small sign has none, and a line with marks on it has several: dates, or parts of a way. What is whole with its
+/// labels may still have a legend beside it.
+void CLabelFinder::AddTo(CDrawing& drawing, const std::vector<CDrawing>& drawings) const {
+    constexpr double lowest = 48;  // with a text above or below it, as the name below a signature is
+    constexpr std::size_t fewest = 3;
+    const CPlace core = drawing.place;
+    bool isChanged = !drawing.isRaster || HasScale(core);
+    while (std::exchange(isChanged, false)) {
+        page.effort.Add(page.texts.GetTexts().size() + legends.GetTexts().size());
+        std::vector<CPageTexts::CText> labels;
+        std::ranges::copy_if(page.texts.GetTexts(), std::back_inserter(labels), [&](const CPageTexts::CText& text) {
+            return !drawing.isFramed && IsLabel(text, drawing.place, core);
+        });
+        const auto isBeside = [&](const CPageTexts::CText& label) {
+            return label.place.top < core.bottom && core.top < label.place.bottom &&
+                   (label.place.left < core.left || core.right < label.place.right);
+        };
+        if (std::ranges::any_of(labels, isBeside)) {
+            std::erase_if(labels, std::not_fn(isBeside));  // then one knows where headings begin
+        }
+        // What stands behind a row of numbers is a title of these, or tells what the drawing shows.
+        std::erase_if(labels, [&, known = labels](const CPageTexts::CText& label) {
+            return std::ranges::any_of(known, [&](const CPageTexts::CText& other) {
+                return Width(other.place) < CPageTexts::NarrowLabel * other.lineHeight &&
+                       label.place.top > other.place.bottom && other.place.top > core.bottom - 1;
+            });
+        });
+        const double side = std::min(Width(drawing.place), Height(drawing.place));
+        const bool hasSeveral = labels.size() >= fewest;
+        std::erase_if(labels, [&](const CPageTexts::CText& label) {  // upright ones are high, but narrow
+            const double size = std::min(label.lineHeight, Width(label.place));
+            return !hasSeveral && (4 * size >= side || (Height(core) < lowest && !isBeside(label)));
+        });
+        std::ranges::copy_if(legends.GetTexts(), std::back_inserter(labels), [&](const CPageTexts::CText& legend) {
+            return legends.MayBelongTo(drawing.place, legend.place) && IsNearest(drawing, legend.place, drawings);
+        });
+        for (const CPageTexts::CText& label : labels) {
+            drawing.place = Joined(drawing.place, label.place);
+            isChanged = true;
+        }
+    }
+}
+
+}  // namespace Drawings

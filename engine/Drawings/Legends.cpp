@@ -1,0 +1,57 @@
+#include "Drawings/Legends.h"
+
+namespace Drawings {
+
+/// Whether a shape reaches the edge of one that is drawn around it, as the spoke of a wheel does.
+bool CLegends::IsPartOfLarger(const CDrawnShape& shape) const {
+    page.effort.Add(page.shapes.size());
+    return std::ranges::any_of(page.shapes, [&](const CDrawnShape& other) {
+        return other.kind == CDrawnShape::EKind::Drawing && Holds(Widened(other.place, 1), shape.place) &&
+               !Holds(Widened(other.place, -1), shape.place) && Area(other.place) > 4 * Area(shape.place);
+    });
+}
+
+/// Bullets of lists are smaller.
+CLegends::CLegends(const CDrawnPage& drawnPage) : page(drawnPage) {
+    constexpr double smallest = 4.5;
+    constexpr double largest = 30;
+    for (const CDrawnShape& shape : page.shapes) {
+        const double size = std::max(Width(shape.place), Height(shape.place));
+        if (size < smallest || size > largest || shape.kind == CDrawnShape::EKind::Outline) {
+            continue;
+        }
+        page.effort.Add(page.texts.GetLines().size());
+        const auto name = std::ranges::find_if(page.texts.GetLines(), [&](const CPlace& line) {
+            const double room = line.left - shape.place.right;
+            return room > 0 && room < Height(line) && Height(shape.place) < 1.5 * Height(line) &&
+                   line.top < shape.place.bottom && shape.place.top < line.bottom &&
+                   Width(line) < CPageTexts::LongestLabel * Height(line);
+        });
+        if (name != page.texts.GetLines().end() && !IsPartOfLarger(shape)) {
+            legends.push_back({Joined(shape.place, *name)});
+        }
+    }
+}
+
+bool CLegends::AreAll(const CPlace& box) const {
+    constexpr std::ptrdiff_t fewest = 2;
+    const std::vector<CPlace> words = page.texts.GetWords(box);
+    page.effort.Add(legends.size() * words.size());
+    const auto count =
+        std::ranges::count_if(legends, [&](const CPageTexts::CText& legend) { return HoldsMiddle(box, legend.place); });
+    const auto isOther = [&](const CPlace& word) {
+        return std::ranges::none_of(legends,
+                                    [&](const CPageTexts::CText& legend) { return HoldsMiddle(legend.place, word); });
+    };
+    return count >= fewest && page.texts.CountRows(box) < 2 && 4 * std::ranges::count_if(words, isOther) < count;
+}
+
+bool CLegends::MayBelongTo(const CPlace& drawing, const CPlace& legend) const {
+    const double furthest = std::max(45.0, std::min(Width(drawing), Height(drawing)));
+    const CPlace whole = Joined(legend, drawing);
+    return !Holds(drawing, legend) && !IsFlat(drawing) && RoomBetween(legend, drawing) < furthest &&
+           (Height(whole) < Height(drawing) + 1 || Width(whole) < Width(drawing) + 1) &&
+           !page.ReachesTable(drawing, legend) && !page.texts.HaveLongLines(whole);
+}
+
+}  // namespace Drawings
