@@ -22,16 +22,23 @@ bool IsBesideOne(const CReadWord& word, std::size_t next) {
     return word.letters[next - 1].text == u"1" || word.letters[next].text == u"1";
 }
 
+/// It leaves less where it stands on a foot.
+bool IsBesideNarrowOne(const CReadWord& word, std::size_t next) {
+    const VObj::CRect& one = word.letters[word.letters[next].text == u"1" ? next : next - 1].found.rect;
+    return IsBesideOne(word, next) && Width(one) * 2 <= Height(one);
+}
+
 /// How wide a gap has to be for a lost blank.
 float GetLeastBlank(const CReadWord& word, std::size_t next) {
     const char16_t before = word.letters[next - 1].text[0];
     const char16_t behind = word.letters[next].text[0];
     const bool isIf = next == 2 && word.letters[0].text == u"I" && before == u'f';  // it leans over; no word begins so
-    const bool isBesideOne = IsBesideOne(word, next) && (behind == u'1' || !TextLayout::IsSmallLetter(behind));
+    const bool isArticle = next == 1 && before == u'A';                             // "Ais" may be a name
+    const bool isBesideOne = IsBesideNarrowOne(word, next) && (behind == u'1' || !TextLayout::IsSmallLetter(behind));
     const float share = isIf                                                         ? 0.5f
                         : TextLayout::IsDigit(behind) && TextLayout::IsDigit(before) ? (isBesideOne ? 1.3f : 0.8f)
                         : isBesideOne                                                ? 1.0f
-                        : word.isKnown                                               ? 0.85f
+                        : word.isKnown && !isArticle                                 ? 0.85f
                                                                                      : 0.65f;
     return share * word.blank;
 }
@@ -63,6 +70,12 @@ bool IsBlankLost(const CReadWord& word, std::size_t next) {
     const int32_t gap = GetGap(word, next);
     if (static_cast<float>(gap) < GetLeastBlank(word, next)) {
         return false;
+    }
+    // As in "3 \u00E0 5", where all gaps are blanks.
+    if (TextLayout::IsDigit(before) != TextLayout::IsDigit(behind) &&
+        TextLayout::IsSmallLetter(TextLayout::IsDigit(before) ? behind : before) && !IsBesideOne(word, next) &&
+        static_cast<float>(gap) >= word.blank) {
+        return true;
     }
     if (letters.size() == 2) {
         return !word.isKnown || static_cast<float>(gap) >= word.blank;  // as in "A 1", which may be "Al"

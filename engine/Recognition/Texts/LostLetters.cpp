@@ -61,7 +61,7 @@ void AddLostMarks(CReadWord& word) {
 }
 
 /// Only an apostrophe is a small stroke above the middle of the letters, with nothing below it. Dirt, dots of leaning
-/// letters and pieces of capitals may stand anywhere, an apostrophe only before a few endings.
+/// letters and pieces of capitals may stand anywhere, an apostrophe only before a few endings and behind an article.
 void AddLostApostrophe(CReadWord& word) {
     VObj::CArray<CReadLetter>& letters = word.letters;
     const VObj::CArray<VObj::CRect>& shapes = word.shapes;
@@ -76,8 +76,13 @@ void AddLostApostrophe(CReadWord& word) {
     };
     const auto found = std::ranges::find_if(shapes, isApostrophe);
     const auto before = static_cast<std::size_t>(found - shapes.begin());
-    if (found == shapes.end() || before == 0 || !TextLayout::IsSmallLetter(letters[before - 1].text[0]) ||
-        letters[before - 1].IsOneOf(u"ij")) {
+    if (found == shapes.end() || before == 0) {
+        return;
+    }
+    constexpr VObj::CUnicodeStringView vowels = u"aeiouhAEIOUH\u00E0\u00E2\u00E9\u00E8\u00EA\u00CA\u00C9\u00C8";
+    const bool isElided = before == 1 && before < letters.size() && letters[0].IsOneOf(u"dlDL") &&
+                          letters[1].IsOneOf(vowels) && !word.isKnown;  // as in "L'\u00E9glise"
+    if (!isElided && (!TextLayout::IsSmallLetter(letters[before - 1].text[0]) || letters[before - 1].IsOneOf(u"ij"))) {
         return;
     }
     VObj::CUnicodeString ending;
@@ -85,7 +90,9 @@ void AddLostApostrophe(CReadWord& word) {
         ending += letters[i].text;
     }
     constexpr VObj::CUnicodeStringView endings[] = {u"d", u"ll", u"m", u"re", u"s", u"t", u"ve"};
-    if (ending.empty() ? letters[before - 1].text == u"s" : std::ranges::find(endings, ending) != std::end(endings)) {
+    const bool isEnding =
+        ending.empty() ? letters[before - 1].text == u"s" : std::ranges::find(endings, ending) != std::end(endings);
+    if (isElided || isEnding) {
         letters.insert(letters.begin() + static_cast<std::ptrdiff_t>(before),
                        {u"\u2019", {*found, SeenConfidence, false}, {}});
     }
