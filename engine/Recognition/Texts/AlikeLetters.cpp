@@ -285,6 +285,11 @@ bool MayReplace(char16_t read, char16_t other, VObj::CUnicodeStringView word) {
         return letter == read || TextLayout::IsMark(letter) || TextLayout::IsDigit(letter);
     };
     constexpr char16_t caseBit = 0x20;
+    if (word.size() > 1 && TextLayout::IsDigit(read) && !TextLayout::IsDigit(other) &&
+        std::ranges::all_of(
+            word, [](char16_t letter) { return TextLayout::IsMark(letter) || TextLayout::IsDigit(letter); })) {
+        return false;  // no letter stands in a number
+    }
     return !IsSmallMark(read) && !IsSmallMark(other) && (read ^ other) != caseBit &&
            (!areTwins || (TextLayout::IsDigit(other) && word.size() > 1 && std::ranges::all_of(word, isOfNumber)));
 }

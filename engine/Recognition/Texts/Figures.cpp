@@ -97,12 +97,15 @@ void RestoreZeros(CReadWord& word) {
             widest = std::max(widest, Width(letter.found.rect));
         }
     }
+    char16_t last = 0;
     for (CReadLetter& letter : word.letters) {
         const int32_t width = Width(letter.found.rect);
         const int32_t height = Height(letter.found.rect);
-        const bool isNarrow = word.letters.size() > 1 ? width * 4 <= height * 3 && width * 8 < widest * 7
-                                                      : word.isAlone && width * 3 < height * 2 &&
-                                                            static_cast<float>(height) < 1.6f * word.smallLetterHeight;
+        const bool isInNumber = TextLayout::IsDigit(std::exchange(last, letter.text.back())) && letter.MayBe(u"0", 50);
+        const bool isNarrow =
+            word.letters.size() > 1
+                ? width * 4 <= height * 3 && (isInNumber || width * 8 < widest * 7)
+                : word.isAlone && width * 3 < height * 2 && static_cast<float>(height) < 1.6f * word.smallLetterHeight;
         if (letter.text == u"O" && isNarrow) {  // a higher one has an accent
             letter.text = u"0";
         } else if (letter.text == u"0" && width >= narrowest && letter.MayBe(u"O", 50)) {
@@ -217,10 +220,10 @@ void RestorePostCodes(TextLayout::CRecognizedText& text) {
             continue;
         }
         const char16_t first = text.text[begin];
-        const char16_t figure = TextLayout::IsDigit(first) ? first
-                                : first == u'O'            ? u'0'
-                                : first == u'I'            ? u'1'
-                                                           : u'\0';
+        const char16_t figure = TextLayout::IsDigit(first)       ? first
+                                : first == u'O' || first == u'o' ? u'0'
+                                : first == u'I'                  ? u'1'
+                                                                 : u'\0';
         constexpr uint8_t likely = 50;
         const bool isOneLikely = toLetter(begin + 1, likely) != 0 || toLetter(begin + 2, likely) != 0;
         const char16_t second = toLetter(begin + 1, isOneLikely ? 1 : likely);

@@ -69,7 +69,8 @@ void RestoreMinus(CReadWord& word) {
 void RestoreTimes(CReadWord& word) {
     VObj::CArray<CReadLetter>& letters = word.letters;
     const auto isSmall = [&](const VObj::CRect& rect) {
-        return rect.bottom < word.baseline && static_cast<float>(word.baseline - rect.top) <= word.smallLetterHeight &&
+        return (word.baseline - rect.bottom) * 10 > Height(rect) &&
+               static_cast<float>(word.baseline - rect.top) <= word.smallLetterHeight &&
                static_cast<float>(Height(rect)) < 0.87f * word.smallLetterHeight &&
                std::abs(Width(rect) - Height(rect)) * 5 <= Height(rect);
     };
