@@ -1,5 +1,6 @@
 #include "Recognition/Texts/LetterCase.h"
 
+#include "Recognition/Page/Shapes.h"
 #include "Recognition/Texts/SmallShapes.h"
 #include "Text/LineLooks.h"
 
@@ -58,8 +59,67 @@ void RestoreCase(std::span<CReadLetter> word) {
         const bool isAsLow = (height - pixel) * 100 <= small * 107 && height * 100 >= small * 88;
         // Where other capitals are as low, all are small ones.
         const bool hasTwin = letter.text.size() == 1 && HasTwin(letter.text[0]);
+        if (letter.IsOneOf(u"\u00D6\u00DC") && height <= highest) {  // dots above a capital are higher than all others
+            letter.text[0] |= CaseBit;
+        }
         if ((isEight || hasTwin) && isAsLow && height * 10 / 9 < lowestCapital) {
             letter.text = isEight ? u's' : static_cast<char16_t>(letter.text[0] | CaseBit);
+        }
+    }
+}
+
+void RestoreCapitals(CReadWord& word) {
+    constexpr VObj::CUnicodeStringView tall = u"bdhkl";
+    int32_t low = 0;
+    int32_t high = 0;
+    for (const CReadLetter& letter : word.letters) {
+        const char16_t read = letter.text[0];
+        const int32_t height = Height(letter.found.rect);
+        const bool hasTwin = HasTwin(read & ~CaseBit);
+        low = IsLow(read) && !hasTwin ? std::max(low, height) : low;
+        high = tall.find(read) != tall.npos || (IsCapital(read) && !hasTwin) ? std::max(high, height) : high;
+    }
+    for (CReadLetter& letter : word.letters) {
+        const char16_t read = letter.text[0];
+        const int32_t height = Height(letter.found.rect);
+        const bool isHigh = high > 0 ? height * 100 >= high * 92 : low > 0 && height * 100 >= low * 130;
+        const auto capital = static_cast<char16_t>(read & ~CaseBit);
+        const bool mayBeCapital = HasTwin(capital) && letter.MayBe(VObj::CUnicodeStringView(&capital, 1), 20);
+        if (IsLow(read) && mayBeCapital && isHigh && height * 100 >= low * 120 &&
+            (letter.found.rect.bottom - word.baseline) * 6 < height) {  // else it has a cedilla
+            const CPix pixels = Cut(word.ink, letter.found.rect);
+            if (pixels != nullptr && FindShapes(pixels.get()).size() == 1) {  // else it has an accent
+                letter.text = capital;
+            }
+        }
+    }
+}
+
+void RestoreLoneCase(TextLayout::CRecognizedText& text) {
+    for (const TextLayout::CRecognizedLine& line : text.lines) {
+        VObj::CArray<int32_t> low;
+        VObj::CArray<int32_t> high;
+        VObj::CArray<std::size_t> lone;
+        for (const TextLayout::CRecognizedWord& word : text.words) {
+            for (int32_t i = word.begin; i < word.end && word.begin >= line.begin && word.end <= line.end; ++i) {
+                const auto letter = static_cast<std::size_t>(i);
+                const char16_t read = text.text[letter];
+                const int32_t height = Height(text.chars[letter].rect);
+                if (word.end - word.begin == 1 && HasTwin(read)) {
+                    lone.push_back(letter);
+                } else if (IsLow(read)) {
+                    low.push_back(height);
+                } else if (IsAsHighAsCapitals(read)) {
+                    high.push_back(height);
+                }
+            }
+        }
+        const int32_t small =
+            low.empty() ? TextLayout::MedianOf(std::move(high)) * 3 / 4 : TextLayout::MedianOf(std::move(low));
+        for (const std::size_t letter : lone) {
+            if (small > 0 && Height(text.chars[letter].rect) * 100 <= small * 112) {
+                text.text[letter] |= CaseBit;
+            }
         }
     }
 }
@@ -79,8 +139,12 @@ void RestoreCase(const VObj::CArray<TextLayout::CRecognizedText*>& cells) {
     }
     const int32_t small = TextLayout::MedianOf(std::move(low));
     for (TextLayout::CRecognizedText* const cell : cells) {
-        if (cell->text.size() == 1 && HasTwin(cell->text[0]) && Height(cell->chars[0].rect) * 100 <= small * 112) {
+        const bool isLone = cell->text.size() == 1 && HasTwin(cell->text[0] & ~CaseBit);
+        const int32_t height = isLone ? Height(cell->chars[0].rect) * 100 : 0;
+        if (isLone && height <= small * 112) {
             cell->text[0] |= CaseBit;
+        } else if (isLone && height >= small * 130) {
+            cell->text[0] &= ~CaseBit;
         }
     }
 }

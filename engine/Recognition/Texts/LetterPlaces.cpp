@@ -108,6 +108,22 @@ void JoinDotsBesideStem(CReadWord& word) {
     }
 }
 
+/// The dot of a leaning "i" may stand beside its stem, which is no higher than small letters.
+void JoinLeaningDots(CReadWord& word) {
+    VObj::CArray<VObj::CRect>& shapes = word.shapes;
+    for (std::size_t i = 1; i < shapes.size() && shapes.size() > word.letters.size(); ++i) {
+        const VObj::CRect& dot = shapes[i];
+        const VObj::CRect& stem = shapes[i - 1];
+        const bool isDot = static_cast<float>(word.baseline - dot.bottom) > word.smallLetterHeight &&
+                           std::abs(Width(dot) - Height(dot)) * 3 <= Height(dot);
+        if (isDot && static_cast<float>(Height(stem)) < 1.15f * word.smallLetterHeight && dot.bottom <= stem.top &&
+            dot.left - stem.right <= Width(dot) / 2) {
+            shapes[i - 1] = Joined(stem, dot);
+            shapes.erase(shapes.begin() + static_cast<std::ptrdiff_t>(i));
+        }
+    }
+}
+
 /// An "\u00FC" in a word that the engine takes for one of another language is read as "ii". But it is one shape.
 void JoinUmlauts(CReadWord& word) {
     VObj::CArray<CReadLetter>& letters = word.letters;
@@ -252,6 +268,45 @@ void RestoreFractions(CReadWord& word) {
     }
 }
 
+/// Letters that touch share a shape, and each shape goes to those whose frames fit it best. One that has a shape to
+/// itself stands there, whatever the others do.
+void PlaceLettersApart(CReadWord& word) {
+    const std::size_t letterCount = word.letters.size();
+    const std::size_t shapeCount = word.shapes.size();
+    if (shapeCount == 0 || shapeCount >= letterCount) {
+        return;
+    }
+    struct CFit {
+        int32_t distance = INT32_MAX / 2;
+        /// Where the letters of the last shape begin.
+        std::size_t begin = 0;
+    };
+    // Of the first letters to the first shapes.
+    VObj::CArray<VObj::CArray<CFit>> fits(shapeCount + 1, VObj::CArray<CFit>(letterCount + 1));
+    fits[0][0].distance = 0;
+    for (std::size_t shape = 1; shape <= shapeCount; ++shape) {
+        const VObj::CRect& rect = word.shapes[shape - 1];
+        for (std::size_t end = shape; end <= letterCount; ++end) {
+            for (std::size_t begin = shape - 1; begin < end; ++begin) {
+                const int32_t distance = fits[shape - 1][begin].distance +
+                                         std::abs(word.letters[begin].found.rect.left - rect.left) +
+                                         std::abs(word.letters[end - 1].found.rect.right - rect.right);
+                if (distance < fits[shape][end].distance) {
+                    fits[shape][end] = {distance, begin};
+                }
+            }
+        }
+    }
+    for (std::size_t shape = shapeCount, end = letterCount; shape > 0; --shape) {
+        const std::size_t begin = fits[shape][end].begin;
+        if (end - begin == 1) {
+            word.letters[begin].found.rect = word.shapes[shape - 1];
+            word.letters[begin].isPlaced = true;
+        }
+        end = begin;
+    }
+}
+
 /// Where letters touch, the engine's frames of them may all be as high as their line. The ink in each tells its height.
 void LowerFrames(CReadWord& word) {
     const auto isAsHigh = [&](const CReadLetter& letter) {
@@ -310,6 +365,7 @@ void PlaceLetters(CReadWord& word) {
         JoinPercentSign(word);
         JoinQuotationMarks(word);
         JoinDotsBesideStem(word);
+        JoinLeaningDots(word);
         JoinUmlauts(word);
         AddLostInitial(word);
         SplitLigature(word);
@@ -322,10 +378,15 @@ void PlaceLetters(CReadWord& word) {
     }
     word.arePlaced = word.shapes.size() == word.letters.size();
     for (std::size_t i = 0; word.arePlaced && i < word.shapes.size(); ++i) {
-        word.letters[runsToLeft ? word.shapes.size() - 1 - i : i].found.rect = word.shapes[i];
+        CReadLetter& letter = word.letters[runsToLeft ? word.shapes.size() - 1 - i : i];
+        letter.found.rect = word.shapes[i];
+        letter.isPlaced = true;
     }
     if (!word.arePlaced) {
         LowerFrames(word);
+    }
+    if (!word.arePlaced && !runsToLeft) {
+        PlaceLettersApart(word);
     }
 }
 

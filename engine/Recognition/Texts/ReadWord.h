@@ -15,6 +15,8 @@ struct CReadLetter {
     TextLayout::CRecognizedChar found;
     /// From the likeliest to the least likely.
     VObj::CArray<TextLayout::CReading> others;
+    /// Whether its rectangle is that of a shape of its own.
+    bool isPlaced = false;
 
     /// A letter of several code units is none of them.
     bool IsOneOf(VObj::CUnicodeStringView some) const { return text.size() == 1 && some.find(text[0]) != some.npos; }

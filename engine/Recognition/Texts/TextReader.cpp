@@ -170,6 +170,7 @@ void CTextReader::AddBlock(CReadPlace& place, TextLayout::CRecognizedText& text)
     } while (place.Next(RIL_WORD) && !place.IsAtBeginningOf(RIL_BLOCK));
     RestoreCodes(text);
     RestoreFirstI(text);
+    RestoreLoneCase(text);
 }
 
 /// Whether another word begins with a letter, which is not the first one.
@@ -330,7 +331,7 @@ VObj::CArray<CReadLetter> CTextReader::ReadLetters(const CReadPlace& place) cons
                 letter.found.isDoubtful |= choice.Confidence() >= doubtLevel;
             }
         } while (choice.Next());
-        if (!own.empty()) {
+        if (!VObj::Trim(own).empty()) {  // it may see a blank in a stroke beside a text
             std::ranges::stable_sort(letter.others, std::ranges::greater(), &TextLayout::CReading::quality);
             letters.push_back(std::move(letter));
         }

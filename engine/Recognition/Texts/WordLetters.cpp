@@ -4,6 +4,7 @@
 #include "Recognition/Texts/Accents.h"
 #include "Recognition/Texts/LetterCase.h"
 #include "Recognition/Texts/LetterForms.h"
+#include "Recognition/Texts/LetterPlaces.h"
 #include "Recognition/Texts/LostBlanks.h"
 #include "Recognition/Texts/SmallShapes.h"
 #include "Text/LineLooks.h"
@@ -51,7 +52,7 @@ void RestoreMicro(CReadWord& word) {
 void RestorePoints(CReadWord& word) {
     for (CReadLetter& letter : word.letters) {
         const VObj::CRect& rect = letter.found.rect;
-        if (letter.text == u"," && letter.MayBe(u".", 50) && Height(rect) * 5 <= Width(rect) * 6 &&
+        if (letter.text == u"," && letter.MayBe(u".", 20) && Height(rect) * 5 <= Width(rect) * 6 &&
             (rect.bottom - word.baseline) * 5 < Height(rect)) {
             letter.text = u".";
         }
@@ -111,6 +112,15 @@ char16_t FindBelowAccent(const CReadLetter& letter, char16_t last) {
                                                                     : letter.text[0];
 }
 
+/// The letter with what stands near above it: the frame of a line may end below the accents of its capitals.
+VObj::CRect WithAccentAbove(const CReadWord& word, const VObj::CRect& letter) {
+    const auto reach = static_cast<int32_t>(0.45f * word.smallLetterHeight);
+    const VObj::CRect above = {letter.left, letter.top - reach, letter.right, letter.top};
+    const VObj::CArray<VObj::CRect> found = FindLetterShapes(word.ink, above);
+    const bool isAccent = !found.empty() && FrameOf(found).top > above.top && FrameOf(found).bottom < above.bottom;
+    return isAccent ? Joined(letter, FrameOf(found)) : letter;
+}
+
 /// Words that the engine takes for those of a language without accents lose them. But names keep theirs everywhere.
 void RestoreAccents(CReadWord& word) {
     const char16_t initial = word.letters[0].text[0];
@@ -122,9 +132,11 @@ void RestoreAccents(CReadWord& word) {
         const bool isTall = static_cast<float>(Height(letter.found.rect)) > 1.15f * word.smallLetterHeight;
         const bool isCertain = word.isKnown && read > u'z';
         const bool mayHaveAccent =
-            isTall && letter.text.size() == 1 && MayHaveAccent(read) && !isCertain && !isOfLigature;
-        if (const CPix pixels = mayHaveAccent ? Cut(word.ink, letter.found.rect) : nullptr) {
-            const char16_t restored = AddAccent(read, pixels.get(), isName);
+            letter.isPlaced && isTall && letter.text.size() == 1 && MayHaveAccent(read) && !isCertain && !isOfLigature;
+        const VObj::CRect rect =
+            mayHaveAccent && IsCapital(read) ? WithAccentAbove(word, letter.found.rect) : letter.found.rect;
+        if (const CPix pixels = mayHaveAccent ? Cut(word.ink, rect) : nullptr) {
+            const char16_t restored = AddAccent(read, pixels.get(), isName && word.arePlaced);
             letter.text[0] = restored == read ? letter.text[0] : restored;
         }
     }
@@ -218,6 +230,18 @@ void RestoreSmallL(CReadWord& word) {
     }
 }
 
+/// The "l" of "Il" is taken for an "I". But in most fonts it is higher than the capital before it.
+void RestoreTallL(CReadWord& word) {
+    for (std::size_t i = 1; i < word.letters.size(); ++i) {
+        CReadLetter& letter = word.letters[i];
+        const int32_t more = Height(letter.found.rect) - Height(word.letters[i - 1].found.rect);
+        if (letter.text == u"I" && letter.MayBe(u"l", 20) && IsCapital(word.letters[i - 1].text[0]) && more >= 2 &&
+            more * 20 >= Height(letter.found.rect)) {
+            letter.text = u"l";
+        }
+    }
+}
+
 /// The article of "l'\u00C9cluse" is taken for an "I". But only that one stands before a capital vowel.
 void RestoreArticle(CReadWord& word) {
     constexpr VObj::CUnicodeStringView vowels = u"AEIOU\u00C0\u00C2\u00C8\u00C9\u00CA\u00CE\u00D4";
@@ -237,7 +261,8 @@ void RestoreCapitalI(CReadWord& word) {
     }
     const bool isIan = letters.size() > 2 && letters[1].text == u"a" && letters[2].text == u"n" &&
                        (letters.size() == 3 || TextLayout::IsMark(letters[3].text[0]));
-    if (isIan || IsBlankLost(word, 1) || (letters[1].IsOneOf(consonants) && letters[0].MayBe(u"I", 50))) {
+    const bool isIls = letters.size() > 2 && letters[1].text == u"l" && letters[2].IsOneOf(consonants);
+    if (isIan || isIls || IsBlankLost(word, 1) || (letters[1].IsOneOf(consonants) && letters[0].MayBe(u"I", 50))) {
         word.letters[0].text = u"I";
     }
 }
@@ -252,12 +277,14 @@ void RestoreLetters(CReadWord& word) {
         RestoreDottedStems(word);
         RestoreBends(word);
         RestoreCase(word.letters);
-        RestoreAccents(word);
+        RestoreCapitals(word);
+        RestoreTallL(word);
         RestoreCedillas(word);
         RestoreStruckLetter(word);
         RestoreCrossedL(word);
         RestoreCapitalBars(word);
     }
+    RestoreAccents(word);
     // Last, as they ask how the other letters go.
     RestoreBars(word);
     RestoreSmallL(word);
