@@ -59,13 +59,13 @@ bool CPartFinder::AreOne(const CDrawing& one, const CDrawing& other) {
         one.place, other.place, [](const CPlace& first, const CPlace& second) { return Area(first) < Area(second); });
     const double most =
         8 * Area(part) < Area(drawing) ? std::min(5 * PartGap, larger / 3) : std::min(3 * PartGap, larger / 4);
-    const bool isLegend = legends.MayBelongTo(drawing, part) && legends.AreAll(part);
-    const double near = isLegend ? larger : std::max({known, most, std::min(larger, FlatDrawing)});
+    const double near = std::max({known, most, std::min(larger, FlatDrawing)});
     const bool areInColumn = known == 0 && !IsFlat(one.place) && !IsFlat(other.place) &&
                              std::abs(one.place.left - other.place.left) < 1 &&
                              std::abs(one.place.right - other.place.right) < 1;  // each beside a text of its own
-    const bool isNear =
-        room < near && !areInColumn && !one.isRaster && !other.isRaster && !one.isFramed && !other.isFramed;
+    const bool isLegend = room >= near && room < larger && legends.MayBelongTo(drawing, part) && legends.AreAll(part);
+    const bool isNear = (room < near || isLegend) && !areInColumn && !one.isRaster && !other.isRaster &&
+                        !one.isFramed && !other.isFramed;
     return (isOver || isNear) && !page.ReachesTable(drawing, part) && (isOver || !page.ReachesText(drawing, part)) &&
            !page.texts.HaveLongLines(Joined(one.place, other.place));
 }

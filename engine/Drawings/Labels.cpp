@@ -123,6 +123,9 @@ bool CLabelFinder::IsTitleOfScale(const CPlace& text, const CPlace& core) const 
 bool CLabelFinder::MayBeLabel(const CPageTexts::CText& text, const CPlace& drawing, const CPlace& core) const {
     const CPlace& place = text.place;
     const double height = text.lineHeight;
+    if (RoomBetween(place, drawing) >= 2 * height || Holds(drawing, place)) {
+        return false;  // as nearly all texts of a page
+    }
     const bool isTitle = text.lineCount == 1 && place.bottom < core.top + 1 && place.left > drawing.left + height &&
                          place.right < drawing.right - height && IsInMiddle(place, drawing);
     const bool isBeside = place.top < drawing.bottom && drawing.top < place.bottom;
@@ -131,8 +134,7 @@ bool CLabelFinder::MayBeLabel(const CPageTexts::CText& text, const CPlace& drawi
     const double furthest = isNumber ? 2 : isTitle || IsTitleOfScale(place, core) || IsInScale(place, core) ? 1.5 : 1;
     return (text.lineCount <= CPageTexts::MostLines || isScale) &&
            (isTitle || IsNamesOfAxis(text, core) || Width(place) < MostLabel * height) &&
-           RoomBetween(place, drawing) < furthest * height && 4 * height < std::max(Width(drawing), Height(drawing)) &&
-           !Holds(drawing, place);
+           RoomBetween(place, drawing) < furthest * height && 4 * height < std::max(Width(drawing), Height(drawing));
 }
 
 /// A short text belongs to what it stands closest to: the drawing, or a text behind it. But titles of scales are no
@@ -156,8 +158,8 @@ bool CLabelFinder::BelongsToText(const CPageTexts::CText& text, const CPlace& dr
 }
 
 bool CLabelFinder::IsLabel(const CPageTexts::CText& text, const CPlace& drawing, const CPlace& core) const {
-    return MayBeLabel(text, drawing, core) &&  // as few texts of a page, so the rest may take longer
-           !page.ReachesTable(drawing, text.place) && !BelongsToText(text, drawing, core) &&
+    return MayBeLabel(text, drawing, core) && !page.ReachesTable(drawing, text.place) &&
+           !BelongsToText(text, drawing, core) &&
            (IsNamesOfAxis(text, core) || !(IsHeading(text, drawing, core) || IsCaption(text, drawing, core) ||
                                            IsRowOfTable(text, core) || page.ReachesText(drawing, text.place)));
 }

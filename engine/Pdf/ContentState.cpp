@@ -95,6 +95,8 @@ static CDrawnFont DescribeDrawn(QPDFObjectHandle font, double size) {
 void ChangeFont(CPaintState& state, QPDFObjectHandle font, double size) {
     state.isReadable = IsReadable(font);
     state.drawnFont = DescribeDrawn(font, size);
+    state.fontSize = std::abs(size);
+    state.bytesOfLetter = font.isDictionary() && font.getKey("/Subtype").isNameAndEquals("/Type0") ? 2 : 1;
 }
 
 static bool AreAll(const COperands& operands, double value) {

@@ -22,6 +22,9 @@ struct CPaintState {
     bool isClipped = false;
     bool isReadable = true;
     CDrawnFont drawnFont;
+    double fontSize = 0;
+    /// How many bytes of a text stand for one letter, as far as one can tell without reading the font.
+    int32_t bytesOfLetter = 1;
     bool isAreaWhite = false;
     bool isLineWhite = false;
     double lineWidth = 1;

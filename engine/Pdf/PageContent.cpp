@@ -310,13 +310,27 @@ private:
         result.unreadableText += state.isReadable ? 0 : length;
         result.isInColors |= !isHidden && state.isInColors;
         const QPDFMatrix matrix = GetTextMatrix(scope);
-        result.hasAskewText |= IsAskew(matrix);
+        if (IsAskew(matrix)) {
+            result.hasAskewText = true;
+            NoteAskewText(state, matrix, length);
+        }
         const bool isLevel = std::abs(matrix.a) >= std::abs(matrix.b);
         const std::size_t direction = isLevel ? (matrix.a >= 0 ? 0 : 2) : (matrix.b >= 0 ? 3 : 1);
         result.textDirections[direction] += length;
         if (!isHidden && !scope.textGoesOn) {
             result.textBegins.push_back(GetShownPlace(matrix.e, matrix.f));
             result.textFonts.push_back(NoteDrawnFont(state.drawnFont, std::hypot(matrix.c, matrix.d)));
+        }
+    }
+
+    /// Small letters that lie so are the names of what a chart shows; large ones are a watermark. Letters are about
+    /// half as wide as high.
+    void NoteAskewText(const CPaintState& state, const QPDFMatrix& matrix, std::size_t length) {
+        constexpr double largest = 16;
+        const double size = state.fontSize * std::hypot(matrix.c, matrix.d);
+        if (size < largest && state.textMode != 3) {
+            const double width = state.fontSize * static_cast<double>(length) / (2 * state.bytesOfLetter);
+            NoteShape(state, CDrawnShape::EKind::Drawing, matrix.transformRectangle({0, 0, width, state.fontSize}));
         }
     }
 

@@ -768,6 +768,23 @@ TEST_F(DrawingsOnDigitalPages, AreWholeWithTheirLabels) {
          "290 100 l h S q 320 50 50 36 re W n 320 50 m 345 86 l 370 50 l h S Q " +
              Write("Door", 63, 92, 8),
          {60, 145, 400, 270}},
+        {"bars with slanted names below",
+         bars + "BT /F 8 Tf .7 .7 -.7 .7 90 20 Tm (November) Tj .7 .7 -.7 .7 130 20 Tm (December) Tj ET ",
+         {84, 150, 210, 280}},
+        {"a curve on a ground of its own, with its scale and their titles on a larger one",
+         "q 60 20 240 150 re W n q 100 60 180 90 re W n 100 60 m 180 150 l 280 80 l S Q " + Write("5", 120, 48, 8) +
+             Write("10", 180, 48, 8) + Write("15", 240, 48, 8) + Write("Hours", 178, 30, 8) + Write("km", 70, 100, 8) +
+             "Q ",
+         {70, 150, 280, 272}},
+        {"a disc and, far beside it, a frame with what its colours stand for",
+         "150 60 m 177 60 200 83 200 110 c 200 137 177 160 150 160 c 123 160 100 137 100 110 c 100 83 123 60 150 60 c "
+         "f 290 80 60 50 re S 296 114 6 6 re f 296 100 6 6 re f 296 86 6 6 re f " +
+             Write("Wind", 306, 114, 8) + Write("Water", 306, 100, 8) + Write("Sun and gas", 306, 86, 6),
+         {100, 140, 350, 240}},
+        {"a map in pixels with its scale",
+         "q 150 0 0 90 100 60 cm /I Do Q " + Write("10", 120, 49, 8) + Write("20", 170, 49, 8) +
+             Write("30", 220, 49, 8) + Write("Miles", 163, 35, 8),
+         {100, 150, 250, 267}},
         {"a pale photo", "q 150 0 0 100 100 40 cm /I Do Q", {100, 160, 250, 260}},
         {"a photo in strips", "q 150 0 0 50 100 40 cm /I Do Q q 150 0 0 50 100 90 cm /I Do Q", {100, 160, 250, 260}},
     };
