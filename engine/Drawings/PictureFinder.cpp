@@ -76,6 +76,7 @@ private:
     std::vector<CDrawnShape> GetShapes(const CPlace& ground);
     bool HoldsTextBeside(const CPlace& ground, const CPlace& drawing, bool isFramed);
     bool IsPlan(const CDrawnShape& ground, const std::vector<CDrawnShape>& drawn);
+    bool HoldsMoreThanPhoto(const std::vector<CDrawnShape>& drawn);
     bool IsGroundOf(const CDrawnShape& ground, const std::vector<CDrawing>& inside);
     void GrowToGrounds();
     std::vector<CFoundPicture> Take();
@@ -348,6 +349,20 @@ bool CPictureFinder::IsPlan(const CDrawnShape& ground, const std::vector<CDrawnS
            texts.CountRows(ground.place) < fewestRows;
 }
 
+/// Whether there is more than a photo with its text: marks of a legend, or several pictures with something drawn on
+/// them.
+bool CPictureFinder::HoldsMoreThanPhoto(const std::vector<CDrawnShape>& drawn) {
+    constexpr std::ptrdiff_t fewest = 3;
+    const auto isOther = [&](const CDrawnShape& shape) {
+        return shape.kind != EKind::Picture && texts.GetWords(shape.place).empty() &&
+               std::ranges::none_of(drawn, [&](const CDrawnShape& photo) {
+                   return photo.kind == EKind::Picture && Holds(photo.place, shape.place);
+               });
+    };
+    effort.Add(drawn.size() * drawn.size());
+    return std::ranges::count_if(drawn, isOther) >= fewest;
+}
+
 /// Whether what was found on a ground is one drawing with all else that lies there. A ground may also be that of a text
 /// or of several drawings, but not when there are no words at all. What has a ground of its own is a drawing by itself,
 /// unless it is one small thing among others.
@@ -376,7 +391,8 @@ bool CPictureFinder::IsGroundOf(const CDrawnShape& ground, const std::vector<CDr
                        (framed < 2 && std::ranges::none_of(inside, isMain)) ||
                        (ground.kind == EKind::Ground && texts.AreLabels(ground.place));
     return ((isLarge && isOne) || (framed < 2 && texts.GetWords(ground.place).empty())) &&
-           (std::ranges::none_of(inside, &CDrawing::isRaster) || HoldScale(GetShapes(ground.place), effort)) &&
+           (std::ranges::none_of(inside, &CDrawing::isRaster) || HoldScale(drawn, effort) ||
+            HoldsMoreThanPhoto(drawn)) &&
            !texts.HaveLongLines(ground.place) && !texts.HaveTitle(ground.place, whole) &&
            !HoldsTextBeside(ground.place, whole, framed != 0);
 }
