@@ -9,6 +9,7 @@ namespace Drawings {
 namespace {
 
 constexpr double MostLabel = 13;  // times the height of a line
+constexpr double LongestUnit = 3;
 
 bool HaveOneMiddle(const CPlace& one, const CPlace& other, double same) {
     return std::abs(one.left + one.right - other.left - other.right) < 2 * same;
@@ -85,8 +86,7 @@ bool CLabelFinder::IsRowOfTable(const CPageTexts::CText& text, const CPlace& cor
 bool CLabelFinder::IsHeading(const CPageTexts::CText& text, const CPlace& drawing, const CPlace& core) const {
     const CPlace& place = text.place;
     const bool isAbove = place.bottom < core.top + 1;
-    const bool isBefore =
-        place.left < drawing.left - text.lineHeight && Width(place) > CPageTexts::NarrowLabel * text.lineHeight;
+    const bool isBefore = place.left < drawing.left - text.lineHeight && Width(place) > LongestUnit * text.lineHeight;
     return (isAbove && (isBefore || IsLargerThanLabels(text, drawing))) ||
            ((isAbove || place.top > core.bottom - 1) &&
             std::min(std::abs(place.left - drawing.left), std::abs(place.left - core.left)) < 4);
