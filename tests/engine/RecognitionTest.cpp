@@ -1543,6 +1543,59 @@ TEST(Recognition, TellsDiagramsFromFramedTexts) {
                 testing::AllOf(testing::HasSubstr("People forget this"), testing::Not(testing::HasSubstr("Server"))));
 }
 
+/// Its ground is no photo, which would have no labels, and its curve is no signature.
+TEST(Recognition, KeepsNumbersOfChartsWithTintedGroundsOrThinCurves) {
+    for (const bool isTinted : {true, false}) {
+        SCOPED_TRACE(isTinted);
+        Tests::CDrawnPage page({1700, 1500});
+        page.Write(Story, 150, 150);
+        if (isTinted) {
+            page.Fill({400, 700, 1200, 1100}, 205);
+        }
+        for (int x = 400; x < 1200; ++x) {
+            const int y = 1065 - (x - 700) * (x - 700) / 700;
+            page.Fill({x, y - 2, x + 3, y + 2}, 0);
+        }
+        page.Fill({400, 1100, 1200, 1103}, 0);
+        for (int i = 0; i < 5; ++i) {
+            page.Fill({400 + 199 * i, 1100, 403 + 199 * i, 1115}, 0);
+            page.Write(std::to_string(10 + i), 385 + 199 * i, 1150);
+            page.Write(std::to_string(20 * i + 10), 330, 1100 - 90 * i);
+        }
+        CWork work(page);
+        work.Analyze();
+        work.Recognize();
+        EXPECT_EQ(work.GetText(), Story);
+        const auto chart = work.Find<IRasterPictureBlock>();
+        ASSERT_TRUE(chart);
+        EXPECT_TRUE(chart->region->GetBoundingRect().IncludesRect({340, 720, 1190, 1145}));
+    }
+}
+
+TEST(Recognition, KeepsSolidShapesWithTheArrowsAroundThem) {
+    Tests::CDrawnPage page({1700, 1500});
+    page.Write(Story, 150, 150);
+    page.Fill({400, 700, 403, 1100}, 0);
+    page.Fill({400, 1100, 1000, 1103}, 0);
+    for (int i = 0; i < 12; ++i) {  // the heads
+        page.Fill({401 - i / 2, 690 + i, 402 + i / 2, 691 + i}, 0);
+        page.Fill({1010 - i, 1101 - i / 2, 1011 - i, 1102 + i / 2}, 0);
+    }
+    for (const int x : {600, 720}) {
+        for (int y = -50; y < 50; ++y) {
+            const int half = static_cast<int>(std::sqrt(2500 - y * y));
+            page.Fill({x - half, 900 + y, x + half, 901 + y}, 0);
+        }
+    }
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_EQ(work.GetText(), Story);
+    const auto drawing = work.Find<IRasterPictureBlock>();
+    ASSERT_TRUE(drawing);
+    EXPECT_TRUE(drawing->region->GetBoundingRect().IncludesRect({402, 702, 998, 1098}));
+}
+
 TEST(Recognition, KeepsChartsWithThinBars) {
     Tests::CDrawnPage page({1700, 1000});
     page.Write("How many people came", 150, 150);

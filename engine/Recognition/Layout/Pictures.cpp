@@ -163,34 +163,20 @@ bool IsPicture(const CStraightPage& page, const CGround& ground, const CDarkArea
     return letters == 0 || static_cast<float>(letters) < std::max(uneven * letterPlaces, title);
 }
 
-/// Bars of a chart stand on one level, or begin below each other, and are as thick as each other. Photos may do so,
-/// too, but aren't even, nor made of even parts with straight edges.
-void TakeBars(const VObj::CArray<VObj::CRect>& photos, const CGround& ground, int32_t resolution, CKnownPlaces& known) {
-    const int32_t same = resolution / 50;
-    const auto isEven = [&](const VObj::CRect& photo) {
-        const int32_t edge = resolution / 25;
-        const VObj::CRect inner = Widened(photo, -edge, -edge);
-        const CPix inside = Cut(ground.steps.get(), {inner.left / CGround::Scale, inner.top / CGround::Scale,
-                                                     inner.right / CGround::Scale, inner.bottom / CGround::Scale});
-        if (inside == nullptr) {
-            return false;
-        }
-        const int32_t straight = resolution / CGround::Scale / 4;
-        const CPix edges = Checked(pixOpenBrick(nullptr, inside.get(), 1, straight));
-        const CPix level = Checked(pixOpenBrick(nullptr, inside.get(), straight, 1));
-        pixOr(edges.get(), edges.get(), level.get());
-        return GetBlackShare(Checked(pixSubtract(nullptr, inside.get(), edges.get())).get()) < 0.01f;
-    };
-    const auto areAlike = [&](const VObj::CRect& one, const VObj::CRect& other) {
-        return (std::abs(Width(one) - Width(other)) < same && std::abs(one.bottom - other.bottom) < same) ||
-               (std::abs(Height(one) - Height(other)) < same && std::abs(one.left - other.left) < same);
-    };
-    const VObj::CArray<VObj::CRect> drawn = known.drawn;
-    for (const VObj::CRect& photo : photos) {
-        const auto isNext = [&](const VObj::CRect& other) { return other != photo && areAlike(photo, other); };
-        const bool isBar = isEven(photo) && (std::ranges::any_of(photos, isNext) || std::ranges::any_of(drawn, isNext));
-        (isBar ? known.drawn : known.photos).push_back(photo);
+/// Charts and signs have a few colours, each of which is even; photos have countless ones, though fewer by night.
+bool HasFewColors(PIX* gray, const VObj::CRect& place) {
+    constexpr int32_t fewest = 6;  // scans are not quite even
+    const CPix inside = Cut(gray, Widened(place, -Width(place) / 16, -Height(place) / 16));
+    const CPix small(inside ? pixScaleAreaMap(inside.get(), 1.0f / CGround::Scale, 1.0f / CGround::Scale) : nullptr);
+    const CNumbers counts(small ? pixGetGrayHistogram(small.get(), 1) : nullptr);
+    l_uint32 lightest = 0;
+    if (counts == nullptr || pixGetRankValue(small.get(), 1, 0.98f, &lightest) != 0) {
+        return false;
     }
+    numaSort(counts.get(), counts.get(), L_SORT_DECREASING);
+    l_float32 usual = 0;
+    numaGetSumOnInterval(counts.get(), 0, std::max(static_cast<int32_t>(lightest) / 16, fewest) - 1, &usual);
+    return usual > 0.6f * static_cast<float>(pixGetWidth(small.get()) * pixGetHeight(small.get()));
 }
 
 }  // namespace
@@ -198,6 +184,7 @@ void TakeBars(const VObj::CArray<VObj::CRect>& photos, const CGround& ground, in
 VObj::CArray<VObj::CRect> FindPictures(const CStraightPage& page, const VObj::CArray<VObj::CRect>& shapes,
                                        CKnownPlaces& known) {
     const int32_t resolution = page.resolution;
+    const int32_t edge = resolution / 75;
     PIX* const gray = page.pix.gray.get();
     const int32_t paper = MeasurePaper(gray);
     const CGround ground = FindGround(gray, resolution);
@@ -205,7 +192,6 @@ VObj::CArray<VObj::CRect> FindPictures(const CStraightPage& page, const VObj::CA
         return {};
     }
     const CDarkAreas areas = FindDarkAreas(ground, paper, resolution);
-    VObj::CArray<VObj::CRect> photos;
     for (const VObj::CRect& shape : FindShapes(areas.solid.get())) {
         const VObj::CRect place = Common(Enlarged(shape, CGround::Scale), BoundsOf(gray));
         // What reaches around the whole page is a photo, or the table that a sheet lies on: its words tell.
@@ -213,12 +199,12 @@ VObj::CArray<VObj::CRect> FindPictures(const CStraightPage& page, const VObj::CA
         if (!isAround && IsPicture(page, ground, areas, shape, place)) {
             const VObj::CRect found = WithLightEdges(gray, paper, place);
             if (!ShowsThrough(page.pix.binary.get(), found, resolution)) {
-                const bool isFull = GetBlackShare(Cut(areas.solid.get(), shape).get()) > 0.85f;  // not several bars
-                (isFull ? photos : known.drawn).push_back(found);
+                const bool isFull = GetBlackShare(Cut(areas.solid.get(), shape).get()) > 0.85f;
+                const bool isAtEdge = !Widened(BoundsOf(gray), -edge, -edge).IncludesRect(found);  // as no chart
+                (isFull && (isAtEdge || !HasFewColors(gray, found)) ? known.photos : known.drawn).push_back(found);
             }
         }
     }
-    TakeBars(photos, ground, resolution, known);
     return FindSeenDrawings(page, shapes, known, ground.levels.get(), CGround::Scale);
 }
 

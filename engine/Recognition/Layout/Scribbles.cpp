@@ -14,6 +14,17 @@ int32_t GetReach(const VObj::CRect& scribble, int32_t resolution) {
     return std::min(Height(scribble) / 3, resolution / 8);
 }
 
+/// Whether a pen went back and forth: most lines across a curve of a chart or an arrow meet it only once.
+bool GoesBackAndForth(PIX* ink) {
+    constexpr float fewest = 1.5f;
+    const auto countStrokes = [&](int32_t right, int32_t down) {  // on such a line, on average
+        const CPix moved = Checked(pixTranslate(nullptr, ink, right, down, L_BRING_IN_WHITE));
+        return GetBlackShare(Checked(pixSubtract(nullptr, ink, moved.get())).get()) *
+               static_cast<float>(right != 0 ? pixGetWidth(ink) : pixGetHeight(ink));
+    };
+    return std::max(countStrokes(1, 0), countStrokes(0, 1)) > fewest;
+}
+
 bool IsScribble(PIX* binary, const VObj::CRect& shape, const VObj::CArray<VObj::CRect>& shapes, int32_t resolution) {
     constexpr std::ptrdiff_t mostHidden = 3;
     if (Width(shape) < resolution / 2 || Width(shape) > 4 * resolution || Height(shape) < resolution / 8 ||
@@ -32,7 +43,7 @@ bool IsScribble(PIX* binary, const VObj::CRect& shape, const VObj::CArray<VObj::
     const CPix lines = Checked(pixOpenCompBrick(nullptr, ink.get(), resolution / 5, 1));
     const CPix down = Checked(pixOpenCompBrick(nullptr, ink.get(), 1, resolution / 5));
     pixOr(lines.get(), lines.get(), down.get());
-    return GetBlackShare(lines.get()) * 2 < black;
+    return GetBlackShare(lines.get()) * 2 < black && GoesBackAndForth(ink.get());
 }
 
 }  // namespace

@@ -82,7 +82,10 @@ bool CDrawingSeeker::IsLargeLetter(const VObj::CRect& shape) const {
     if (height >= resolution) {
         return false;
     }
-    const float share = GetBlackShare(Cut(page.pix.binary.get(), shape).get());
+    const CPix ink = Cut(page.pix.binary.get(), shape);
+    const float share = GetBlackShare(ink.get());
+    const int32_t thickest = std::max(height * 2 / 5, 1);  // of any font
+    const bool isSolid = GetBlackShare(Checked(pixOpenBrick(nullptr, ink.get(), thickest, thickest)).get()) > 0;
     const bool isStroke = 4 * width < height && 12 * width > height;  // as "I"
     const bool mayBeWave = 3 * width < height && share < 0.5f;
     const auto isInside = [&](const VObj::CRect& other) {
@@ -102,7 +105,7 @@ bool CDrawingSeeker::IsLargeLetter(const VObj::CRect& shape) const {
         return gap > -width / 4 && gap < widest && Height(other) * 2 > height && Height(other) * 2 < height * 3 &&
                Height(Common(shape, other)) * 2 > height && !(mayBeWave && 3 * Width(other) < Height(other));
     };
-    return share > 0.14f && (share < 0.9f || isStroke) && std::ranges::any_of(shapes, isNext) &&
+    return !isSolid && share > 0.14f && (share < 0.9f || isStroke) && std::ranges::any_of(shapes, isNext) &&
            std::ranges::count_if(shapes, isInside) <= mostInside;
 }
 
@@ -207,6 +210,7 @@ void CDrawingSeeker::AddKnown() {
         std::ranges::stable_partition(known.tables, [this](const CTableGrid& table) { return IsTable(table); });
     std::ranges::transform(charts, std::back_inserter(known.drawn), &CTableGrid::GetRect);
     known.tables.erase(charts.begin(), charts.end());
+    Add(EKind::Drawing, known.drawn);
     for (const CTableGrid& table : known.tables) {
         const VObj::CRect place = table.GetRect();
         RemoveIn(place);
@@ -217,7 +221,6 @@ void CDrawingSeeker::AddKnown() {
             Add(EKind::Line, {place.left, y - 1, place.right, y + 1});
         }
     }
-    Add(EKind::Drawing, known.drawn);
 }
 
 /// How large the letters of a line are, from its highest one to its baseline.
