@@ -171,13 +171,18 @@ VObj::CArray<VObj::CRect> CLayoutFinder::FindSeenPictures(CLinedTables& lined) c
     return pictures;
 }
 
-/// Whether one can read what looks like a picture. A logo may look like a letter or two, but is made of more shapes.
+/// Whether one can read what looks like a picture. Logos may look like a letter or two, or are made of more shapes than
+/// letters.
 bool CLayoutFinder::IsHeadline(const VObj::CRect& picture) const {
+    constexpr std::ptrdiff_t shortest = 3;
     const auto isPart = [&](const VObj::CRect& shape) {
         return Height(shape) >= LeastLetterHeight(straight.resolution) && picture.IncludesRect(shape);
     };
-    return MayBeLetters(straight, picture) && reader.MeasureReading(picture, 0) >= LegibleConfidence &&
-           std::ranges::count_if(shapes, isPart) < 2 * std::ssize(reader.Read({picture}).chars);
+    if (!MayBeLetters(straight, picture) || reader.MeasureReading(picture, 0) < LegibleConfidence) {
+        return false;
+    }
+    const std::ptrdiff_t letters = std::ssize(reader.Read({picture}).chars);
+    return letters >= shortest && std::ranges::count_if(shapes, isPart) < 2 * letters;
 }
 
 /// Pictures have lines that look like tables, and tables have dark cells: the larger one counts, and comes first. A
