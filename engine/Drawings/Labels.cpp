@@ -10,6 +10,7 @@ namespace {
 
 constexpr double MostLabel = 13;  // times the height of a line
 constexpr double LongestUnit = 3;
+constexpr double LargestTitle = 14;  // of a drawing without other labels: what is larger is a heading
 
 bool HaveOneMiddle(const CPlace& one, const CPlace& other, double same) {
     return std::abs(one.left + one.right - other.left - other.right) < 2 * same;
@@ -40,7 +41,10 @@ bool CLabelFinder::IsLargerThanLabels(const CPageTexts::CText& text, const CPlac
             largest = std::max(largest, std::min(label.lineHeight, Width(label.place)));
         }
     }
-    return largest > 0 && std::min(text.lineHeight, Width(text.place)) >
+    if (largest == 0) {
+        return text.place.top < core.top && text.lineHeight > LargestTitle;
+    }
+    return std::min(text.lineHeight, Width(text.place)) >
                               (text.place.top < core.top && !IsInMiddle(text.place, core) ? 1.2 : 1.5) * largest;
 }
 
