@@ -2059,8 +2059,9 @@ TEST(Recognition, FindsTablesWithFaintLinesAndADarkHead) {
         }
         page.Fill({150, 1080, 1302, 1082}, 190);
         for (const int x : {600, 980}) {  // so do the lines between its cells
+            const int gap = ground == 40 ? 2 : 14;
             page.Fill({x, 602, x + 2, 680}, ground);
-            for (int y = 604; y < 670; y += 5) {
+            for (int y = 604; y < 670; y += 3 + gap) {
                 page.Fill({x, y, x + 2, y + 3}, 255);
             }
         }
@@ -2466,10 +2467,17 @@ TEST(Recognition, KeepsLinedTablesThatHaveLittleInThem) {
     for (int i = 0; i < 5; ++i) {
         page.Write("Beds", 170 + 350 * i, 760);
     }
-    CWork work(page);
-    work.Analyze();
-    work.Recognize();
-    EXPECT_THAT(Describe(work), testing::StartsWith(table));
+    for (const bool hasUnevenLines : {false, true}) {
+        for (int x = 150; hasUnevenLines && x < 1900; x += 30) {
+            for (int i = 0; i <= 5; ++i) {
+                page.Fill({x, 148 + 100 * i, x + 15, 155 + 100 * i}, 0);
+            }
+        }
+        CWork work(page);
+        work.Analyze();
+        work.Recognize();
+        EXPECT_THAT(Describe(work), testing::StartsWith(table));
+    }
 }
 
 TEST(Recognition, EndsTablesWhereLinesOfTextFollow) {

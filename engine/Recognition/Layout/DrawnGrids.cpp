@@ -116,10 +116,11 @@ bool HoldsLetters(PIX* binary, const VObj::CRect& table, int32_t resolution) {
     if (ink == nullptr) {
         return false;
     }
+    constexpr int32_t uneven = 5;  // else the edges of lines would be left
     const CPix across = FindLinePixels(ink.get(), EWay::Across);
     const CPix down = FindLinePixels(ink.get(), EWay::Down);
-    pixSubtract(ink.get(), ink.get(), across.get());
-    pixSubtract(ink.get(), ink.get(), down.get());
+    pixSubtract(ink.get(), ink.get(), Checked(pixDilateBrick(nullptr, across.get(), 1, uneven)).get());
+    pixSubtract(ink.get(), ink.get(), Checked(pixDilateBrick(nullptr, down.get(), uneven, 1)).get());
     const int32_t tallest = resolution / 2;
     const CPix letters =
         Checked(pixSelectBySize(ink.get(), tallest, tallest, 8, L_SELECT_IF_BOTH, L_SELECT_IF_LT, nullptr));

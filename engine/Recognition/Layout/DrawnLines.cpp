@@ -111,6 +111,9 @@ void CLineFinder::FindLines(bool areLevel) {
             Checked(pixOpenCompBrick(nullptr, thick.get(), areLevel ? length : 1, areLevel ? 1 : length));
         for (const VObj::CRect& line : FindShapes(lines.get())) {
             const VObj::CRect place = areLevel ? Widened(line, 0, -1) : Widened(line, -1, 0);
+            if (place.IsEmpty()) {  // what an uneven line leaves beside it
+                continue;
+            }
             if ((areLevel ? Height(place) : Width(place)) <= FromPoints(thickest) + 2) {
                 found.lines.push_back(place);
                 Fill(thick.get(), line, PIX_CLR);

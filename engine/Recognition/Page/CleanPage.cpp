@@ -206,12 +206,12 @@ bool AreLetters(PIX* letters, int32_t resolution) {
            (alike * 2 >= std::ssize(shapes) || StandInLines(shapes, resolution));
 }
 
-/// Between the cells of a dark head thin light lines may show, or pieces of them above each other.
+/// Between the cells of a dark head thin light lines may show, or a few pieces of them above each other.
 void RemoveLinesBetween(PIX* letters, int32_t resolution) {
     const int32_t height = pixGetHeight(letters);
     const int32_t thickest = LeastLetterHeight(resolution) / 3;
     const CPix thin = Checked(pixSelectBySize(letters, thickest, 0, 8, L_SELECT_WIDTH, L_SELECT_IF_LTE, nullptr));
-    const CPix joined = Checked(pixCloseSafeBrick(nullptr, thin.get(), 3, std::max(height / 8, 1)));
+    const CPix joined = Checked(pixCloseSafeBrick(nullptr, thin.get(), 3, std::max(height / 2, 1)));
     for (const VObj::CRect& line : FindShapes(joined.get())) {
         if (Width(line) <= 2 * thickest && Height(line) * 2 > height) {
             Fill(letters, line, PIX_CLR);
