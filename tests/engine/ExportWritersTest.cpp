@@ -277,19 +277,53 @@ TEST(ExportWriters, TablesHaveTheLinesOfTheirPage) {
         const auto sheet = MakeParams<Export::CSheetParams>();
         EXPECT_EQ(has(EFormat::Xlsx, sheet, "xl/styles.xml", "\"thin\""), lines == ELines::All);
     }
+}
 
-    // Word processors get their colour, too.
-    table->SetRowLineKind(1, 0, 0);
+/// Often those below the head differ from the others, and all run on beyond the last column's texts.
+TEST(ExportWriters, LinesOfTablesLookAsOnTheirPageInWordProcessors) {
+    const auto document = VObj::Make<CExportedDocument>();
+    auto& page = document->AddPage();
+    page.AddTable(1, {100, 300, 500}, {100, 200, 300, 400},
+                  {{{0, 0, 1, 1}, u"Day"},
+                   {{1, 0, 2, 1}, u"Place"},
+                   {{0, 1, 1, 2}, u"Friday"},
+                   {{1, 1, 2, 2}, u"Hall"},
+                   {{0, 2, 1, 3}, u"Sunday"},
+                   {{1, 2, 2, 3}, u"Barn"}});
+    const auto table = VObj::As<DocumentProcessing::ITableBlock>(page.layout->root->children.back());
+    table->SetGrid({300}, {200, 300});
     Tests::CDrawnPage picture(page.size);
-    picture.Fill({100, 299, 500, 302}, 0);
-    picture.Color({100, 299, 500, 302}, Kavari::CBlockColor::FromChannels(0, 128, 64));
+    for (int32_t row = 0; row <= 3; ++row) {
+        for (int32_t column = 0; column < 2; ++column) {
+            table->SetRowLineKind(row, column, row > 0 ? 0 : -1);
+        }
+        for (int32_t column = 0; column <= 2 && row < 3; ++column) {
+            table->SetColumnLineKind(column, row, -1);
+        }
+        const int32_t y = 100 * (row + 1);
+        const VObj::CRect line{100, y - 2, 800, row == 1 ? y + 2 : y};
+        if (row > 0) {
+            picture.Fill(line, row == 1 ? 0 : 190);
+        }
+        if (row == 1) {
+            picture.Color(line, Kavari::CBlockColor::FromChannels(0, 128, 64));
+        }
+    }
     page.picture = picture.MakeDocument();
     const VObj::CPtr<VObj::IObject> word = MakeWordParams(Word::Columns);
-    EXPECT_THAT(Write(EFormat::Docx, word, *document)["word/document.xml"],
-                HasSubstr("<w:bottom w:val='single' w:sz='4' w:space='0' w:color='008040'/>"));
-    EXPECT_THAT(Write(EFormat::Odt, word, *document)["content.xml"],
-                HasSubstr("fo:border-bottom='0.5pt solid #008040'"));
-    EXPECT_THAT(Write(EFormat::Rtf, word, *document)["file"], HasSubstr("\\clbrdrb\\brdrs\\brdrw10\\brdrcf"));
+    const std::string docx = Write(EFormat::Docx, word, *document)["word/document.xml"];
+    VObj::CArray<std::string> below;
+    for (const CXmlElement* const border : Tests::ReadXml(docx).FindAll("w:bottom")) {
+        below.push_back(border->Get("w:val") + border->Get("w:sz") + border->Get("w:color"));
+    }
+    const std::string head = "single8008040";
+    const std::string other = "single4BEBEBE";
+    EXPECT_THAT(below, ElementsAre("none", head, head, other, other, other, other));
+    constexpr int32_t leastWidth = (800 - 300) * 1440 / 300;
+    const auto columns = Tests::ReadXml(docx).FindAll("w:gridCol");
+    EXPECT_GE(std::stoi(columns.back()->Get("w:w")), leastWidth);
+    EXPECT_THAT(Write(EFormat::Odt, word, *document)["content.xml"], HasSubstr("fo:border-bottom='1pt solid #008040'"));
+    EXPECT_THAT(Write(EFormat::Rtf, word, *document)["file"], HasSubstr("\\clbrdrb\\brdrs\\brdrw20\\brdrcf"));
 }
 
 TEST(ExportWriters, SheetsHaveNoCommaInNumbersWhateverTheHostHas) {

@@ -392,35 +392,4 @@ CRect TakeFrames(CPage& page) {
     return ofPage;
 }
 
-/// What lies between the cells of a table and the ones below them, other than both; black where that is nearly so.
-Kavari::CBlockColor FindTableLineColor(const CPage& page, const CBlock& table) {
-    constexpr int32_t leastContrast = 12;
-    constexpr int32_t darkest = 50;
-    const CPageColors colors(page);
-    const int32_t reach = page.resolution / 30;
-    TextLayout::CColorCounts lines;
-    for (const CTableCell& cell : table.cells) {
-        const CRect& rect = cell.content.rect;
-        const int32_t inside = (rect.right - rect.left) / 8;
-        for (const int32_t x : {rect.left + inside, rect.right - inside}) {
-            const Kavari::CBlockColor above = colors.Get(x, rect.bottom - reach);
-            const Kavari::CBlockColor below = colors.Get(x, rect.bottom + reach);
-            int32_t most = leastContrast;
-            VObj::COptional<Kavari::CBlockColor> line;
-            for (int32_t y = rect.bottom - reach; y < rect.bottom + reach; ++y) {
-                const Kavari::CBlockColor seen = colors.Get(x, y);
-                const int32_t contrast =
-                    std::min(TextLayout::GetDistance(seen, above), TextLayout::GetDistance(seen, below));
-                line = contrast > most ? VObj::COptional(seen) : line;
-                most = std::max(most, contrast);
-            }
-            if (line) {
-                lines.Add(*line);
-            }
-        }
-    }
-    const Kavari::CBlockColor usual = lines.Get();
-    return usual.Luminance() > darkest ? usual : Kavari::BlackColor;
-}
-
 }  // namespace OcrExport

@@ -18,9 +18,6 @@ CStroke FindStroke(const CPage& page, const VObj::CRect& line);
 /// That of the lines around a place.
 CStroke FindFrameStroke(const CPage& page, const VObj::CRect& frame);
 
-/// That of the lines between a table's rows.
-Kavari::CBlockColor FindTableLineColor(const CPage& page, const CBlock& table);
-
 /// Removes what is no line, but the edge of a coloured bar or box, of which scans keep parts.
 void RemoveGroundEdges(CPage& page);
 

@@ -151,6 +151,8 @@ struct CBlock {
 
 /// Those of a cell, in the order of its borders, as CSS and office formats call them.
 inline constexpr std::array<std::string_view, 4> CellSides{"top", "left", "bottom", "right"};
+inline constexpr std::size_t TopSide = 0;
+inline constexpr std::size_t BottomSide = 2;
 
 struct CTableCell {
     /// Counted in columns and rows; right and bottom lie beyond the cell.

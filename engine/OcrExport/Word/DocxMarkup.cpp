@@ -13,15 +13,13 @@ std::string MakeFrame(const CRect& place) {
                   std::max(place.top, 1), "'/>");
 }
 
-static std::string MakeBorder(std::string_view side, const CTableLooks& looks, bool isSeen) {
-    return Markup("<w:", side, " w:val='", isSeen ? "single" : "none", "' w:sz='4' w:space='0' w:color='",
-                  looks.lineColor != Kavari::BlackColor ? MakeColor(looks.lineColor) : "auto", "'/>");
-}
-
+/// Cells have the lines of their table, unless these are others.
 static std::string MakeBorders(const CTableCell& cell, const CTableLooks& looks) {
     std::string borders;
     for (std::size_t i = 0; i < cell.borders.size(); ++i) {
-        borders += cell.borders[i] ? MakeBorder(CellSides[i], looks, true) : "";
+        const CStroke& stroke = looks.lines.Get(cell, i);
+        const bool isOwn = looks.hasLines ? &stroke != &looks.lines.usual : cell.borders[i];
+        borders += isOwn ? MakeStroke(CellSides[i], stroke) : "";
     }
     return borders.empty() ? "" : "<w:tcBorders>" + borders + "</w:tcBorders>";
 }
@@ -150,7 +148,7 @@ std::string MakeTableProperties(const CTableLooks& looks, int32_t leftMargin) {
     properties += looks.left > 0 ? Markup("<w:tblInd w:w='", looks.left, "' w:type='dxa'/>") : "";
     properties += "<w:tblBorders>";
     for (const char* const side : {"top", "left", "bottom", "right", "insideH", "insideV"}) {
-        properties += MakeBorder(side, looks, looks.hasLines);
+        properties += looks.hasLines ? MakeStroke(side, looks.lines.usual) : Markup("<w:", side, " w:val='none'/>");
     }
     properties +=
         Markup("</w:tblBorders><w:tblLayout w:type='fixed'/><w:tblCellMar><w:left w:w='", looks.padding,
@@ -168,7 +166,7 @@ std::string MakeCellProperties(const CTableCell& cell, const CTableLooks& looks,
     properties += cell.GetRowCount() <= 1 ? ""
                   : beginsHere            ? "<w:vMerge w:val='restart'/>"
                                           : "<w:vMerge w:val='continue'/>";
-    properties += looks.hasLines ? "" : MakeBorders(cell, looks);
+    properties += MakeBorders(cell, looks);
     properties += MakeShade(cell.ground);
     properties += cell.content.turn == ETurn::Clockwise          ? "<w:textDirection w:val='btLr'/>"
                   : cell.content.turn == ETurn::CounterClockwise ? "<w:textDirection w:val='tbRl'/>"

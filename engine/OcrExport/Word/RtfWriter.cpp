@@ -327,8 +327,6 @@ std::string CRtfWriter::MakeRun(const CRun& run) {
 void CRtfWriter::AddTable(const CPage& page, const CBlock& table, const CTableLooks& looks) {
     const CTableGrid grid(table);
     const CTableCell nothing{};
-    const std::string lineColor =
-        looks.lineColor != Kavari::BlackColor ? Markup("\\brdrcf", GetColor(looks.lineColor)) : "";
     const bool wasInTable = std::exchange(isInTable, true);
     if (looks.place) {
         // In a text box: not every reader has tables at places.
@@ -349,7 +347,7 @@ void CRtfWriter::AddTable(const CPage& page, const CBlock& table, const CTableLo
             text += cell.GetRowCount() <= 1 ? "" : beginsHere ? "\\clvmgf" : "\\clvmrg";
             for (std::size_t i = 0; i < cell.borders.size(); ++i) {
                 if (looks.hasLines || cell.borders[i]) {
-                    text += Markup("\\clbrdr", CellSides[i].substr(0, 1), "\\brdrs\\brdrw10", lineColor);
+                    text += Markup("\\clbrdr", CellSides[i].substr(0, 1), MakeStroke(looks.lines.Get(cell, i)));
                 }
             }
             text += cell.content.turn == ETurn::Clockwise          ? "\\cltxbtlr"

@@ -115,8 +115,8 @@ static void DrawAround(const CPage& page, const CRect& frame, CSectionLooks& loo
         {std::max(margins.left - lines.left, 0), margins.top - lines.top, std::max(margins.right - lines.right, 0), 0}};
 }
 
-/// Finds boxes, bars and places to fill in. What stands sideways has no part in the page's columns, nor have upright
-/// lines. Answers the place of the lines around the page.
+/// Finds boxes, bars, places to fill in and the ends of tables. What stands sideways has no part in the page's columns,
+/// nor have upright lines. Answers the place of the lines around the page.
 CRect CWordWriter::PrepareForColumns(CPage& page) const {
     RemoveGroundEdges(page);
     const CRect frame = TakeFrames(page);
@@ -124,6 +124,7 @@ CRect CWordWriter::PrepareForColumns(CPage& page) const {
         TakeGrounds(page, GetGroundOfDoubts(params));
     }
     WriteBlanks(page);
+    WidenToLines(page);
     std::erase_if(page.blocks, [](const CBlock& block) { return block.IsSideways() || block.IsUprightLine(); });
     return frame;
 }

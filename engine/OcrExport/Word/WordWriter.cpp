@@ -391,7 +391,7 @@ CTableLooks CWordWriter::GetLooks(const CPage& page, const CBlock& table, const 
         return std::ranges::find(cell.borders, true) != cell.borders.end();
     };
     if (Has(TRtfExportOptions::KeepTextAndBackgroundColor) && std::ranges::any_of(table.cells, hasLine)) {
-        looks.lineColor = FindTableLineColor(page, table);
+        looks.lines = FindTableLines(page, table);
     }
     return looks;
 }

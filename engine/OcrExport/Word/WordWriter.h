@@ -9,6 +9,7 @@
 #include "OcrExport/Page/Lists.h"
 #include "OcrExport/Page/Measures.h"
 #include "OcrExport/Page/RunningTitles.h"
+#include "OcrExport/Page/TableLines.h"
 #include "OcrExport/Page/Tables.h"
 #include "OcrExport/Page/Tabs.h"
 #include "OcrExport/Page/TextFitter.h"
@@ -130,7 +131,7 @@ struct CTableLooks : CPosition {
     /// Those that each page repeats on which the table goes on.
     int32_t headRowCount = 0;
     bool hasLines = true;
-    Kavari::CBlockColor lineColor = Kavari::BlackColor;
+    CTableLines lines = {};
 
     /// Of as many columns from that one on.
     int32_t GetWidth(int32_t column, int32_t count) const {

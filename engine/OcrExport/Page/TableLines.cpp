@@ -1,0 +1,138 @@
+#include "OcrExport/Page/TableLines.h"
+
+#include "OcrExport/Page/PageColors.h"
+
+namespace OcrExport {
+
+namespace {
+
+using Kavari::CBlockColor;
+
+/// What one sees when one crosses a line.
+struct CSeenLine {
+    CBlockColor color;
+    int32_t contrast = 0;
+    /// That of all pixels: scans make thin lines wider and pale, but leave them their ink.
+    int32_t ink = 0;
+};
+
+/// Looks for what lies between a cell and the next one, other than both.
+CSeenLine CrossEdge(const CPageColors& colors, int32_t x, int32_t edge, int32_t reach) {
+    constexpr int32_t leastContrast = 12;
+    const CBlockColor above = colors.Get(x, edge - reach);
+    const CBlockColor below = colors.Get(x, edge + reach);
+    CSeenLine crossing;
+    for (int32_t y = edge - reach; y < edge + reach; ++y) {
+        const CBlockColor seen = colors.Get(x, y);
+        const int32_t contrast = std::min(TextLayout::GetDistance(seen, above), TextLayout::GetDistance(seen, below));
+        crossing.ink += contrast > leastContrast ? contrast : 0;
+        if (contrast > std::max(crossing.contrast, leastContrast)) {
+            crossing.contrast = contrast;
+            crossing.color = seen;
+        }
+    }
+    return crossing;
+}
+
+using CSeenLines = VObj::CArray<CSeenLine>;
+
+CSeenLine GetMiddle(CSeenLines& crossings) {
+    const auto middle = crossings.begin() + std::ssize(crossings) / 2;
+    std::ranges::nth_element(crossings, middle, {}, &CSeenLine::ink);
+    return *middle;
+}
+
+/// Black where it is nearly so, and as wide as people choose lines to be.
+CStroke ChooseStroke(const CSeenLine& line, const CSeenLines& crossings, int32_t resolution) {
+    constexpr int32_t darkest = 50;
+    constexpr std::array widths{5, 10, 15, 20, 30, 45, 60};
+    TextLayout::CColorCounts colors;
+    for (const CSeenLine& crossing : crossings) {
+        colors.Add(crossing.color);
+    }
+    const CBlockColor color = colors.Get();
+    const int32_t width = line.ink * 1440 / line.contrast / resolution;
+    return {*std::ranges::min_element(widths, {}, [&](int32_t usual) { return std::abs(usual - width); }),
+            color.Luminance() > darkest ? color : Kavari::BlackColor};
+}
+
+}  // namespace
+
+CTableLines FindTableLines(const CPage& page, const CBlock& table) {
+    const CPageColors colors(page);
+    CSeenLines all;
+    std::map<int32_t, CSeenLines> byEdge;
+    const auto cross = [&](int32_t x, int32_t y, int32_t edge) {
+        const CSeenLine crossing = CrossEdge(colors, x, y, page.resolution / 30);
+        byEdge[edge].push_back(crossing);
+        if (crossing.ink > 0) {
+            all.push_back(crossing);
+        }
+    };
+    for (const CTableCell& cell : table.cells) {
+        const VObj::CRect& rect = cell.content.rect;
+        const int32_t inside = (rect.right - rect.left) / 8;
+        for (const int32_t x : {rect.left + inside, rect.right - inside}) {
+            cross(x, rect.bottom, cell.grid.bottom);
+            if (cell.grid.top == 0) {
+                cross(x, rect.top, 0);
+            }
+        }
+    }
+    CTableLines lines;
+    if (all.empty()) {
+        return lines;
+    }
+    constexpr int32_t leastDistance = 60;
+    const int32_t leastInk = page.resolution / 4;  // lines with less of it run beside the edge
+    const CSeenLine usual = GetMiddle(all);
+    lines.usual = ChooseStroke(usual, all, page.resolution);
+    for (auto& [edge, crossings] : byEdge) {
+        const CSeenLine own = GetMiddle(crossings);
+        if (own.ink >= leastInk) {
+            const CStroke stroke = ChooseStroke(own, crossings, page.resolution);
+            if (own.ink >= 2 * usual.ink || TextLayout::GetDistance(stroke.color, lines.usual.color) >= leastDistance) {
+                lines.others.emplace(edge, stroke);
+            }
+        }
+    }
+    return lines;
+}
+
+/// The end of the table, unless lines between its rows run on.
+static int32_t FindLineEnd(const CPage& page, const CBlock& table) {
+    const CPageColors colors(page);
+    const int32_t reach = page.resolution / 30;
+    VObj::CArray<int32_t> ends{table.columns.back()};
+    for (const CTableCell& cell : table.cells) {
+        const VObj::CRect& rect = cell.content.rect;
+        if (cell.grid.right + 1 == std::ssize(table.columns) && cell.borders[BottomSide]) {
+            int32_t end = rect.right;
+            for (int32_t x = rect.right; x < std::min(end + reach, page.size.width); ++x) {
+                end = CrossEdge(colors, x, rect.bottom, reach).ink > 0 ? x + 1 : end;
+            }
+            ends.push_back(end);
+        }
+    }
+    const auto middle = ends.begin() + std::ssize(ends) / 2;
+    std::ranges::nth_element(ends, middle);
+    return *middle;
+}
+
+void WidenToLines(CPage& page) {
+    for (CBlock& table : page.blocks) {
+        if (table.content != EContent::Table || table.hasLines || table.columns.empty()) {
+            continue;
+        }
+        const int32_t end = FindLineEnd(page, table);
+        for (CTableCell& cell : table.cells) {
+            if (cell.grid.right + 1 == std::ssize(table.columns)) {
+                cell.content.rect.right = end;
+            }
+        }
+        table.columns.back() = end;
+        table.rect.right = std::max(table.rect.right, end);
+    }
+}
+
+}  // namespace OcrExport
