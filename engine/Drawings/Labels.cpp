@@ -45,7 +45,7 @@ bool CLabelFinder::IsLargerThanLabels(const CPageTexts::CText& text, const CPlac
         return text.place.top < core.top && text.lineHeight > LargestTitle;
     }
     return std::min(text.lineHeight, Width(text.place)) >
-                              (text.place.top < core.top && !IsInMiddle(text.place, core) ? 1.2 : 1.5) * largest;
+           (text.place.top < core.top && !IsInMiddle(text.place, core) ? 1.2 : 1.5) * largest;
 }
 
 /// Below the numbers of a scale stands the title of that. Any other text below a drawing that has its line for itself
@@ -176,15 +176,11 @@ bool CLabelFinder::HasScale(const CPlace& drawing) const {
     page.effort.Add(page.texts.GetLines().size());
     for (const CPlace& line : page.texts.GetLines()) {
         const double height = Height(line);
-        if (Width(line) < CPageTexts::NarrowLabel * height) {
-            const double x = (line.left + line.right) / 2;
-            const double y = (line.top + line.bottom) / 2;
-            if (std::abs(line.top - drawing.bottom) < height && drawing.left - height < x &&
-                x < drawing.right + height) {
+        const CPlace around = Widened(drawing, height);
+        if (Width(line) < CPageTexts::NarrowLabel * height && HoldsMiddle(around, line)) {
+            if (line.top > drawing.bottom - 1) {
                 below.push_back(line);
-            }
-            if (std::abs(line.right - drawing.left) < height && drawing.top - height < y &&
-                y < drawing.bottom + height) {
+            } else if (line.right < drawing.left + 1) {
                 left.push_back(line);
             }
         }
