@@ -247,6 +247,15 @@ bool LiesOverLetters(const CInks& inks, const VObj::CRect& mark) {
     });
 }
 
+/// Where a scanner blurs them, the thin parts of black letters are as light as a mark. But they lie close to what is
+/// black of these, and the strokes of a mark mostly elsewhere.
+bool ArePartsOfLetters(const CInks& inks, const VObj::CRect& mark) {
+    const int32_t close = 2 * std::max(inks.inch / 75, 1) + 1;
+    const CPix beside = Checked(pixDilateBrick(nullptr, Cut(inks.letters.get(), mark).get(), close, close));
+    pixAnd(beside.get(), beside.get(), Cut(inks.strokes.get(), mark).get());
+    return CountBlack(beside.get(), BoundsOf(beside.get())) * 10 > CountBlack(inks.strokes.get(), mark) * 3;
+}
+
 /// Shows a place as through glass of the mark's colour, where the mark is as light as the paper.
 void TakeOff(PIX* gray, const CWhitePage* colors, const CInks& inks, const VObj::CRect& mark) {
     const CPix strokes = Cut(inks.strokes.get(), mark);
@@ -288,7 +297,7 @@ CUnstampedPage WithoutStamps(const Image::CPixels& picture, const Image::CPixels
         if (!IsOnPaper(inks, mark)) {
             continue;
         }
-        if (AreLettersDarker(inks, mark) && LiesOverLetters(inks, mark)) {
+        if (AreLettersDarker(inks, mark) && !ArePartsOfLetters(inks, mark) && LiesOverLetters(inks, mark)) {
             cleaned.pix = cleaned.pix ? std::move(cleaned.pix) : Checked(pixCopy(nullptr, CPixView(gray)));
             TakeOff(cleaned.pix.get(), page, inks, mark);
         } else if (inks.colored && CountBlack(inks.colored.get(), mark) * 2 > CountBlack(inks.strokes.get(), mark)) {
