@@ -334,7 +334,7 @@ CPix WithoutSpecks(CPix binary, int32_t resolution) {
     const CPix letters =
         Checked(pixSelectBySize(binary.get(), speck, speck, 8, L_SELECT_IF_EITHER, L_SELECT_IF_GT, nullptr));
     // Close to a letter it may be a point.
-    const int32_t point = std::max(speck * 2 / 3, 2);
+    const int32_t point = std::max(speck / 2, 2);
     const CPix points =
         Checked(pixSelectBySize(binary.get(), point, point, 8, L_SELECT_IF_BOTH, L_SELECT_IF_GTE, nullptr));
     const CPix found = Checked(pixDilateBrick(nullptr, letters.get(), 4 * speck + 1, 4 * speck + 1));
