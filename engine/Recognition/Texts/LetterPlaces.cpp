@@ -360,6 +360,10 @@ void PlaceLetters(CReadWord& word) {
     WidenCutEnd(word);
     FindLetterBeside(word);
     DropLineInGap(word);
+    if (!runsToLeft) {
+        TakeShapesBetween(word);
+        AddLostInitial(word);  // before the point behind it looks like a bullet
+    }
     DropLetterOfBullet(word);
     if (!runsToLeft) {  // else the first letter is the last shape
         JoinPercentSign(word);
@@ -367,7 +371,6 @@ void PlaceLetters(CReadWord& word) {
         JoinDotsBesideStem(word);
         JoinLeaningDots(word);
         JoinUmlauts(word);
-        AddLostInitial(word);
         SplitLigature(word);
         AddLostEnd(word);
         JoinBothCases(word);

@@ -11,6 +11,18 @@
 
 namespace Recognition {
 
+void TakeShapesBetween(CReadWord& word) {
+    if (!word.lastEnd || !word.nextBegin || word.rect.left >= *word.lastEnd) {
+        return;
+    }
+    const VObj::CRect room = {*word.lastEnd, word.baseline - static_cast<int32_t>(1.8f * word.smallLetterHeight),
+                              *word.nextBegin, word.baseline + static_cast<int32_t>(0.5f * word.smallLetterHeight)};
+    VObj::CArray<VObj::CRect> found = room.IsEmpty() ? VObj::CArray<VObj::CRect>() : FindLetterShapes(word.ink, room);
+    if (found.size() == word.letters.size() && found.front().left > room.left && found.back().right < room.right) {
+        word.shapes = std::move(found);
+    }
+}
+
 void AddLostInitial(CReadWord& word) {
     VObj::CArray<VObj::CRect>& shapes = word.shapes;
     const VObj::CRect& own = word.letters[0].found.rect;
@@ -19,7 +31,8 @@ void AddLostInitial(CReadWord& word) {
     if (shapes.size() + 1 != word.letters.size() || Width(own) > 2 || end + 1 >= own.left) {
         return;
     }
-    const VObj::CRect before = {end + 1, own.top, own.left, own.bottom};
+    const int32_t top = word.baseline - static_cast<int32_t>(1.5f * word.smallLetterHeight);
+    const VObj::CRect before = {end + 1, std::min(own.top, top), own.left, own.bottom};
     const VObj::CArray<VObj::CRect> found = FindLetterShapes(word.ink, before);
     if (found.size() == 1 && found.front().left > before.left) {  // else it is the end of the last letter
         shapes.insert(shapes.begin(), found.front());

@@ -42,6 +42,8 @@ struct CReadWord {
     bool isAlone = false;
     /// Where the word before it ends; nothing for the first one of a line.
     VObj::COptional<int32_t> lastEnd;
+    /// Where the engine lets the word behind it begin; nothing for the last one of a line.
+    VObj::COptional<int32_t> nextBegin;
     int32_t lineHeight = 0;
     int32_t baseline = 0;
     /// Of those like x, as they are in most of the line.

@@ -302,6 +302,10 @@ CReadWord CTextReader::ReadWord(const CReadPlace& place, float blank, const Text
     if (!text.words.empty() && text.words.back().begin >= text.lines.back().begin) {
         word.lastEnd = text.chars.back().rect.right;
     }
+    CReadPlace next(place);
+    if (next.Next(RIL_WORD) && !next.IsAtBeginningOf(RIL_TEXTLINE)) {
+        word.nextBegin = GetRect(next, RIL_WORD).left;
+    }
     word.lineHeight = Height(text.lines.back().rect);
     word.baseline = GetBaseline(place);
     word.smallLetterHeight = GetSmallLetterHeight(place);
