@@ -1224,6 +1224,19 @@ TEST(Recognition, ReadsLinksWhoseLineTouchesTheLetters) {
     EXPECT_EQ(work.GetText(), VObj::CString(Story) + "\nvillage-people");
 }
 
+TEST(Recognition, ReadsColouredWordsBesideOthers) {
+    Tests::CDrawnPage page({1500, 1000});
+    page.Write(Story, 150, 150);
+    page.WriteBefore("Turn to", 500, 700);
+    page.Write("g y n", 512, 700);
+    page.Scale(1.5f);
+    page.Color({760, 960, 1200, 1100}, Kavari::CBlockColor::FromChannels(20, 90, 200));
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_EQ(work.GetText(), VObj::CString(Story) + "\nTurn to g y n");
+}
+
 TEST(Recognition, ReadsWhatStandsAboveAllElseFirst) {
     const VObj::CString column =
         "The old clock\non the wall had\nstopped long ago\nand nobody in the\nvillage knew how\nto mend it.";
@@ -2375,6 +2388,9 @@ TEST(Recognition, TellsTablesSideBySideFromOneTable) {
             page.Write(y == 200 ? "Trainer" : "Peter", 1150, y);
             page.Fill({140, y + 25, 1350, y + 28}, 190);
             page.Fill({areTwo ? 700 : 1350, y + 25, areTwo ? 830 : 1350, y + 28}, 255);
+            for (int x = 700; areTwo && x < 830; x += 10) {
+                page.Fill({x, y, x + 1, y + 1}, 200);  // the grain of the paper
+            }
         }
         CWork work(page);
         work.Analyze();

@@ -106,13 +106,19 @@ bool CLayoutFinder::AreStrokes(const VObj::CRect& mark) const {
            5 * std::ranges::count_if(shapes, isInside) < 4 * std::ssize(reader.Read({mark}).chars);
 }
 
-/// Whether letters as tall go on beside a mark at its height, as only print does.
+/// Whether letters as tall as the mark, or as one of its own, go on beside it at the same height, as only print does.
 static bool IsPrintedInLine(const VObj::CRect& mark, const VObj::CArray<VObj::CRect>& shapes) {
     const int32_t same = Height(mark) / 8;
+    const auto areAlike = [=](const VObj::CRect& one, const VObj::CRect& other) {
+        return std::abs(one.top - other.top) <= same && std::abs(one.bottom - other.bottom) <= same;
+    };
     return std::ranges::any_of(shapes, [&](const VObj::CRect& letter) {
         const int32_t gap = std::max(letter.left - mark.right, mark.left - letter.right);
-        return gap >= 0 && gap * 2 < Height(mark) && std::abs(letter.top - mark.top) <= same &&
-               std::abs(letter.bottom - mark.bottom) <= same;
+        const auto isAlikeInside = [&](const VObj::CRect& own) {
+            return Height(own) * 5 > Height(mark) * 2 && CoversMost(mark, own) && areAlike(letter, own);
+        };
+        return gap >= 0 && gap * 2 < Height(mark) &&
+               (areAlike(letter, mark) || std::ranges::any_of(shapes, isAlikeInside));
     });
 }
 

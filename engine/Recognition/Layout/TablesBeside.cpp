@@ -15,6 +15,7 @@ VObj::CArray<VObj::CInterval> FindGapsOfLines(PIX* gray, const VObj::CRect& plac
     }
     const CPix all = Checked(pixThresholdToBinary(region.get(), MeasurePaper(gray) * 9 / 10));
     const CPix lines = Checked(pixOpenBrick(nullptr, all.get(), resolution / 4, 1));  // leaves no letters
+    const CPix withoutGrain = Checked(pixOpenBrick(nullptr, all.get(), 2, 2));
     const CNumbers inked(pixCountPixelsByColumn(lines.get()));
     VObj::CArray<VObj::CInterval> gaps;
     int32_t end = 0;  // of what is drawn
@@ -22,7 +23,7 @@ VObj::CArray<VObj::CInterval> FindGapsOfLines(PIX* gray, const VObj::CRect& plac
         l_float32 count = 0;
         if (numaGetFValue(inked.get(), x, &count) == 0 && count > 0) {
             if (end > 0 && x - end > resolution / 40 &&
-                GetBlackShare(Cut(all.get(), {end, 0, x, Height(place)}).get()) < 0.001f) {
+                GetBlackShare(Cut(withoutGrain.get(), {end, 0, x, Height(place)}).get()) < 0.001f) {
                 gaps.push_back({left + end, left + x});
             }
             end = x + 1;
