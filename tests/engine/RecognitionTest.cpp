@@ -1876,7 +1876,7 @@ TEST(Recognition, FindsWhatTheOptionsAskFor) {
     };
     const auto drawPicture = [](Tests::CDrawnPage& page) {
         page.Fill({150, 500, 900, 900}, 170);
-        for (int i = 0; i < 300; ++i) {  // its grain
+        for (int i = 0; i < 3000; ++i) {  // its grain
             const int x = 150 + i * 7919 % 740;
             const int y = 500 + i * 104729 % 390;
             page.Fill({x, y, x + 10, y + 10}, static_cast<uint8_t>(120 + i % 40));
