@@ -59,7 +59,7 @@ void RestoreCase(std::span<CReadLetter> word) {
         const bool isAsLow = (height - pixel) * 100 <= small * 107 && height * 100 >= small * 88;
         // Where other capitals are as low, all are small ones.
         const bool hasTwin = letter.text.size() == 1 && HasTwin(letter.text[0]);
-        if (letter.IsOneOf(u"\u00D6\u00DC") && height * 10 <= highest * 11) {  // dots make a capital much higher
+        if (letter.IsOneOf(u"\u00D6\u00DC") && height <= highest) {  // dots above a capital are higher than all others
             letter.text[0] |= CaseBit;
         }
         if ((isEight || hasTwin) && isAsLow && height * 10 / 9 < lowestCapital) {
