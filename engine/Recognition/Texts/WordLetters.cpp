@@ -137,8 +137,7 @@ void RestoreAccents(CReadWord& word) {
             mayHaveAccent && IsCapital(read) ? WithAccentAbove(word, letter.found.rect) : letter.found.rect;
         if (const CPix pixels = mayHaveAccent ? Cut(word.ink, rect) : nullptr) {
             const char16_t restored = AddAccent(read, pixels.get(), isName && word.arePlaced);
-            const bool isSeen = read == u'\u00E9' && restored == u'e' && !letter.MayBe(u"e", 1);  // a small one
-            letter.text[0] = restored == read || isSeen ? letter.text[0] : restored;
+            letter.text[0] = restored == read ? letter.text[0] : restored;
         }
     }
 }
