@@ -645,6 +645,21 @@ TEST(WordExport, TextsInColumnsWithoutLinesCanBecomeLonger) {
     EXPECT_NEAR(findWidths().at(0), 220, 1);
 }
 
+TEST(WordExport, LongerNamesHaveRoomInAddressesBesideOtherTexts) {
+    const auto findWidth = [](const std::vector<Tests::CSampleLine>& second) {
+        const auto document = VObj::Make<CExportedDocument>();
+        auto& page = document->AddPage();
+        page.AddParagraph(1, {{u"Ida Low", 200, 300}});
+        page.AddParagraph(2, second);
+        page.AddParagraph(3, {{u"a date", 1400, 320}, {u"a number", 1400, 470}});
+        const CXmlElement docx =
+            Tests::ReadXml(Write(EFormat::Docx, MakeWordParams(Word::Columns), *document)["word/document.xml"]);
+        return std::stoi(docx.FindAll("w:col").at(0)->Get("w:w"));
+    };
+    EXPECT_GT(findWidth({{u"a town", 200, 400}}), (1400 - 200) / 2 * 1440 / 300);
+    EXPECT_LT(findWidth({{u"a text", 200, 400}, {u"goes on", 200, 450}}), (1400 - 200) / 2 * 1440 / 300);
+}
+
 TEST(WordExport, LinesThatEndBeforeALongWordHaveTheWholeColumn) {
     const auto document = VObj::Make<CExportedDocument>();
     auto& page = document->AddPage();

@@ -65,6 +65,17 @@ static bool IsAtRight(const CBand::CColumn& column) {
     });
 }
 
+/// Whether it has nothing but short texts, as addresses and dates are, which somebody may replace by longer ones.
+static bool HasSingleLinesOnly(const CBand::CColumn& column) {
+    const auto isSingleLine = [](const CParagraph& paragraph) {
+        return paragraph.lines.size() == 1 && paragraph.format.alignment == TextLayout::EAlignment::Left;
+    };
+    return std::ranges::all_of(column.blocks, [&](const CBlock* block) {
+        return block->content == EContent::Text && block->frame.IsEmpty() &&
+               std::ranges::all_of(block->paragraphs, isSingleLine);
+    });
+}
+
 /// The outer columns of all bands reach to the edges of the page's text, and each a little further than its letters: a
 /// font that is a little wider than the page's must not break the lines.
 static void WidenColumns(const CPage& wholePage, VObj::CArray<CBand>& bands) {
@@ -88,7 +99,7 @@ static void WidenColumns(const CPage& wholePage, VObj::CArray<CBand>& bands) {
                 return std::max(std::min((each.right - each.left) / part + wholePage.resolution / 12, gap / 3), 0);
             };
             column.spare = widen(column);
-            column.right += column.spare;
+            column.right += HasSingleLinesOnly(column) ? std::max(gap / 2, column.spare) : column.spare;
             next.left -= IsAtRight(next) ? widen(next) : 0;
         }
     }
