@@ -29,6 +29,7 @@ private:
     const CLabelFinder labels;
 
     void TakeLegendsFromTables();
+    bool IsBullet(const CPlace& mark, const CPlace& drawing);
     bool AreOne(const CDrawing& one, const CDrawing& other);
     std::vector<CPlace> FindGrid(const CPlace& drawing, double CPlace::*begin, double CPlace::*end);
     void AddGrid(CDrawing& drawing, const std::vector<CPlace>& grid);
@@ -44,6 +45,18 @@ void CPartFinder::TakeLegendsFromTables() {
     const auto framed = std::ranges::partition(page.tables, [this](const CPlace& box) { return !legends.AreAll(box); });
     page.boxes.insert(page.boxes.end(), framed.begin(), framed.end());
     page.tables.erase(framed.begin(), framed.end());
+}
+
+/// Whether a tiny mark stands before a text outside the drawing, as before the items of a list.
+bool CPartFinder::IsBullet(const CPlace& mark, const CPlace& drawing) {
+    constexpr double largest = 6;
+    page.effort.Add(page.texts.GetLines().size());
+    return std::max(Width(mark), Height(mark)) < largest &&
+           std::ranges::any_of(page.texts.GetLines(), [&](const CPlace& line) {
+               const double room = line.left - mark.right;
+               return room > 0 && room < 2 * Height(line) && line.top < mark.top && mark.bottom < line.bottom &&
+                      !Touch(drawing, line);
+           });
 }
 
 /// Whether two of them are parts of one drawing: they overlap, or stand near each other with no text between them. The
@@ -66,8 +79,8 @@ bool CPartFinder::AreOne(const CDrawing& one, const CDrawing& other) {
     const bool isLegend = room >= near && room < larger && legends.MayBelongTo(drawing, part) && legends.AreAll(part);
     const bool isNear = (room < near || isLegend) && !areInColumn && !one.isRaster && !other.isRaster &&
                         !one.isFramed && !other.isFramed;
-    return (isOver || isNear) && !page.ReachesTable(drawing, part) && (isOver || !page.ReachesText(drawing, part)) &&
-           !page.texts.HaveLongLines(Joined(one.place, other.place));
+    return (isOver || (isNear && !IsBullet(part, drawing))) && !page.ReachesTable(drawing, part) &&
+           (isOver || !page.ReachesText(drawing, part)) && !page.texts.HaveLongLines(Joined(one.place, other.place));
 }
 
 /// Whether a line runs along one side of a drawing, as a floor below it or its measure does, with no text between. What

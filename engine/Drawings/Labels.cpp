@@ -10,7 +10,7 @@ namespace {
 
 constexpr double MostLabel = 13;  // times the height of a line
 constexpr double LongestUnit = 3;
-constexpr double LargestTitle = 14;  // of a drawing without other labels: what is larger is a heading
+constexpr double LargestTitle = 18;  // of a drawing without other labels: what is larger is a heading
 
 bool HaveOneMiddle(const CPlace& one, const CPlace& other, double same) {
     return std::abs(one.left + one.right - other.left - other.right) < 2 * same;

@@ -387,9 +387,7 @@ bool CPictureFinder::IsGroundOf(const CDrawnShape& ground, const std::vector<CDr
     const auto isMain = [&](const CDrawing& drawing) {
         return drawing.isFramed && 4 * Area(drawing.place) > Area(whole);
     };
-    const bool isOne = inside.size() == 1 || ground.kind == EKind::Form ||
-                       (framed < 2 && std::ranges::none_of(inside, isMain)) ||
-                       (ground.kind == EKind::Ground && texts.AreLabels(ground.place));
+    const bool isOne = inside.size() == 1 || !IsBox(ground) || (framed < 2 && std::ranges::none_of(inside, isMain));
     return ((isLarge && isOne) || (framed < 2 && texts.GetWords(ground.place).empty())) &&
            (std::ranges::none_of(inside, &CDrawing::isRaster) || HoldScale(drawn, effort) ||
             HoldsMoreThanPhoto(drawn)) &&

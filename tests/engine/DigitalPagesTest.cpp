@@ -774,8 +774,8 @@ TEST_F(DrawingsOnDigitalPages, AreWholeWithTheirLabels) {
         {"a curve on a ground of its own, with its scale and their titles on a larger one",
          "q 60 20 240 150 re W n q 100 60 180 90 re W n 100 60 m 180 150 l 280 80 l S Q " + Write("5", 120, 48, 8) +
              Write("10", 180, 48, 8) + Write("15", 240, 48, 8) + Write("Hours", 178, 30, 8) + Write("km", 70, 100, 8) +
-             "Q ",
-         {70, 150, 280, 272}},
+             Write("How far we went in the first hours of our way", 90, 157, 8) + "Q ",
+         {70, 135, 280, 272}},
         {"a disc and, far beside it, a frame with what its colours stand for",
          "150 60 m 177 60 200 83 200 110 c 200 137 177 160 150 160 c 123 160 100 137 100 110 c 100 83 123 60 150 60 c "
          "f 290 80 60 50 re S 296 114 6 6 re f 296 100 6 6 re f 296 86 6 6 re f " +
@@ -821,6 +821,9 @@ TEST_F(DrawingsOnDigitalPages, LeaveOutTextsOnTheSameGround) {
          "q 60 40 300 60 re W n Q 70 45 m 90 95 l 110 45 l h f " + Write("Greenleaf", 120, 60, 18), "\nGreenleaf"},
         {"no ground, but a heading right above",
          "100 60 m 160 145 l 220 60 l h S " + Write("Roof", 152, 80, 7) + Write("The house", 130, 149), "\nThe house"},
+        {"no ground, but a list right below",
+         "100 60 m 160 145 l 220 60 l h S 90 44 3 3 re f 90 28 3 3 re f " + Write("One roof\nTwo walls", 100, 42, 10),
+         "\n\u2022 One roof\n\u2022 Two walls"},
         {"no ground, but a caption right below",
          "100 60 m 160 145 l 220 60 l h S " + Write("Fig. 1: the roof", 130, 49, 8), "\nFig. 1: the roof"},
     };
