@@ -10,7 +10,6 @@ namespace {
 
 constexpr double MostLabel = 13;  // times the height of a line
 constexpr double LongestUnit = 3;
-constexpr double LargestTitle = 18;  // of a drawing without other labels: what is larger is a heading
 
 bool HaveOneMiddle(const CPlace& one, const CPlace& other, double same) {
     return std::abs(one.left + one.right - other.left - other.right) < 2 * same;
@@ -32,7 +31,8 @@ bool CLabelFinder::IsNearest(const CDrawing& drawing, const CPlace& place,
     });
 }
 
-/// Labels of one drawing are hardly larger than each other. Only its title may be, in the middle above it.
+/// Labels of one drawing are hardly larger than each other. Only its title may be, in the middle above it. Where there
+/// are no others, what is wide above a drawing is a heading.
 bool CLabelFinder::IsLargerThanLabels(const CPageTexts::CText& text, const CPlace& core) const {
     double largest = 0;
     page.effort.Add(page.texts.GetTexts().size());
@@ -42,7 +42,7 @@ bool CLabelFinder::IsLargerThanLabels(const CPageTexts::CText& text, const CPlac
         }
     }
     if (largest == 0) {
-        return text.place.top < core.top && text.lineHeight > LargestTitle;
+        return text.place.top < core.top && 2 * Width(text.place) > Width(core);
     }
     return std::min(text.lineHeight, Width(text.place)) >
            (text.place.top < core.top && !IsInMiddle(text.place, core) ? 1.2 : 1.5) * largest;

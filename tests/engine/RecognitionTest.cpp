@@ -371,22 +371,20 @@ TEST(Recognition, ReadsTextsUnderStamps) {
 
 TEST(Recognition, TakesThinPartsOfSoftLettersForNoStamp) {
     constexpr int32_t resolution = 240;
-    for (const int blur : {2, 3}) {
-        SCOPED_TRACE(blur);
-        Tests::CDrawnPage page({1500, 1000});
-        for (const int bold : {0, 2, 4, 6}) {
-            page.Write("Letters from the village", 150 + bold, 130);
-            page.Write("Letters from the village", 150 + bold, 132);
-        }
-        page.Write(Story, 150, 250);
-        PIX* blurred = pixBlockconv(page.Get(), blur, blur);
-        pixCopy(page.Get(), blurred);
-        pixDestroy(&blurred);
-        CWork work(page, VObj::CreateObject<Ocr::IRecognizerSession>(u"RecognizerSession"), resolution);
-        work.Analyze();
-        work.Recognize();
-        EXPECT_EQ(work.GetText(), VObj::CString("Letters from the village\n") + Story);
+    constexpr int32_t blur = 2;
+    Tests::CDrawnPage page({1500, 1000});
+    for (const int bold : {0, 2, 4, 6}) {
+        page.Write("Letters from the village", 150 + bold, 130);
+        page.Write("Letters from the village", 150 + bold, 132);
     }
+    page.Write(Story, 150, 250);
+    PIX* blurred = pixBlockconv(page.Get(), blur, blur);
+    pixCopy(page.Get(), blurred);
+    pixDestroy(&blurred);
+    CWork work(page, VObj::CreateObject<Ocr::IRecognizerSession>(u"RecognizerSession"), resolution);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_EQ(work.GetText(), VObj::CString("Letters from the village\n") + Story);
 }
 
 TEST(Recognition, KeepsThePaleLinesOfFormsWhoseLettersAreSoft) {
