@@ -177,8 +177,10 @@ std::vector<CPlace> CPartFinder::FindGrid(const CPlace& drawing, double CPlace::
         std::ranges::copy_if(across, std::back_inserter(alike), [&](const CPlace& other) {
             return std::abs(line.*begin - other.*begin) < 1 && std::abs(line.*end - other.*end) < 1;
         });
-        return std::ssize(alike) >= fewest &&
-               std::ranges::count_if(alike, [&](const CPlace& other) { return Touch(other, drawing); }) > 1;
+        const bool isUpright = begin == &CPlace::top;  // as few lines between texts are
+        return std::ssize(alike) >= fewest && std::ranges::count_if(alike, [&](const CPlace& other) {
+                                                  return Touch(other, drawing);
+                                              }) > (isUpright ? 0 : 1);
     });
     return grid;
 }
