@@ -177,8 +177,8 @@ VObj::CArray<VObj::CRect> CLayoutFinder::FindSeenPictures(CLinedTables& lined) c
     return pictures;
 }
 
-/// Whether one can read what looks like a picture. Logos may look like a letter or two, or are made of more shapes than
-/// letters.
+/// Whether one can read what looks like a picture. Logos may look like a letter or two, but stand in no line, or are
+/// made of more shapes than letters.
 bool CLayoutFinder::IsHeadline(const VObj::CRect& picture) const {
     constexpr std::ptrdiff_t shortest = 3;
     const auto isPart = [&](const VObj::CRect& shape) {
@@ -188,7 +188,8 @@ bool CLayoutFinder::IsHeadline(const VObj::CRect& picture) const {
         return false;
     }
     const std::ptrdiff_t letters = std::ssize(reader.Read({picture}).chars);
-    return letters >= shortest && std::ranges::count_if(shapes, isPart) < 2 * letters;
+    return (letters >= shortest || IsPrintedInLine(picture, shapes)) &&
+           std::ranges::count_if(shapes, isPart) < 2 * letters;
 }
 
 /// Pictures have lines that look like tables, and tables have dark cells: the larger one counts, and comes first. A
