@@ -109,16 +109,16 @@ bool CLayoutFinder::AreStrokes(const VObj::CRect& mark) const {
 /// Whether letters as tall as the mark, or as one of its own, go on beside it at the same height, as only print does.
 static bool IsPrintedInLine(const VObj::CRect& mark, const VObj::CArray<VObj::CRect>& shapes) {
     const int32_t same = Height(mark) / 8;
-    const auto areAlike = [=](const VObj::CRect& one, const VObj::CRect& other) {
-        return std::abs(one.top - other.top) <= same && std::abs(one.bottom - other.bottom) <= same;
-    };
+    VObj::CArray<VObj::CRect> own = {mark};
+    std::ranges::copy_if(shapes, std::back_inserter(own), [&](const VObj::CRect& shape) {
+        return Height(shape) * 5 > Height(mark) * 2 && CoversMost(mark, shape);
+    });
     return std::ranges::any_of(shapes, [&](const VObj::CRect& letter) {
         const int32_t gap = std::max(letter.left - mark.right, mark.left - letter.right);
-        const auto isAlikeInside = [&](const VObj::CRect& own) {
-            return Height(own) * 5 > Height(mark) * 2 && CoversMost(mark, own) && areAlike(letter, own);
+        const auto isAlike = [&](const VObj::CRect& each) {
+            return std::abs(letter.top - each.top) <= same && std::abs(letter.bottom - each.bottom) <= same;
         };
-        return gap >= 0 && gap * 2 < Height(mark) &&
-               (areAlike(letter, mark) || std::ranges::any_of(shapes, isAlikeInside));
+        return gap >= 0 && gap * 2 < Height(mark) && std::ranges::any_of(own, isAlike);
     });
 }
 
