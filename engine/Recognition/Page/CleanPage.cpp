@@ -211,7 +211,8 @@ void RemoveLinesBetween(PIX* letters, int32_t resolution) {
     const int32_t height = pixGetHeight(letters);
     const int32_t thickest = LeastLetterHeight(resolution) / 3;
     const CPix thin = Checked(pixSelectBySize(letters, thickest, 0, 8, L_SELECT_WIDTH, L_SELECT_IF_LTE, nullptr));
-    const CPix joined = Checked(pixCloseSafeBrick(nullptr, thin.get(), 3, std::max(height / 2, 1)));
+    constexpr int32_t longest = 10'000;  // that can be closed
+    const CPix joined = Checked(pixCloseSafeCompBrick(nullptr, thin.get(), 3, std::clamp(height / 2, 1, longest)));
     for (const VObj::CRect& line : FindShapes(joined.get())) {
         if (Width(line) <= 2 * thickest && Height(line) * 2 > height) {
             Fill(letters, line, PIX_CLR);
