@@ -6,6 +6,8 @@
 #include <TextLayout/ITextVariantsStorage.h>
 
 #include <algorithm>
+#include <span>
+#include <utility>
 
 /// How texts that were read get into the storage of their page, with the room that they have there.
 namespace Recognition {

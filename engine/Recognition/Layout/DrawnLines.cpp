@@ -4,7 +4,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <numeric>
 #include <utility>
 
 namespace Recognition {
@@ -138,8 +137,7 @@ void CLineFinder::FindEnd(const VObj::CRect& line, const VObj::CPoint& end) {
     if (shapes.empty()) {
         return;
     }
-    const VObj::CRect mark =
-        Moved(std::accumulate(shapes.begin(), shapes.end(), shapes.front(), Joined), around.left, around.top);
+    const VObj::CRect mark = Moved(FrameOf(shapes), around.left, around.top);
     const bool isLevel = Width(line) > Height(line);
     const int32_t before = isLevel ? end.y - mark.top : end.x - mark.left;
     const int32_t behind = isLevel ? mark.bottom - end.y : mark.right - end.x;
