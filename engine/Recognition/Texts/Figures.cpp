@@ -101,7 +101,7 @@ void RestoreZeros(CReadWord& word) {
     for (CReadLetter& letter : word.letters) {
         const int32_t width = Width(letter.found.rect);
         const int32_t height = Height(letter.found.rect);
-        const bool isInNumber = TextLayout::IsDigit(std::exchange(last, letter.text.back())) && letter.MayBe(u"0", 50);
+        const bool isInNumber = TextLayout::IsDigit(last) && letter.MayBe(u"0", 50);
         const bool isNarrow =
             word.letters.size() > 1
                 ? width * 4 <= height * 3 && (isInNumber || width * 8 < widest * 7)
@@ -111,6 +111,7 @@ void RestoreZeros(CReadWord& word) {
         } else if (letter.text == u"0" && width >= narrowest && letter.MayBe(u"O", 50)) {
             letter.text = u"O";
         }
+        last = letter.text.back();
     }
 }
 
