@@ -230,13 +230,15 @@ void RestoreSmallL(CReadWord& word) {
     }
 }
 
-/// The "l" of "Il" is taken for an "I". But in most fonts it is higher than the capital before it.
+/// The "l" of "Il" is taken for an "I". But in most fonts it is higher than the capital before it. The "I" of "FAIR"
+/// may be so, too, where a scan has lost the top of the "A".
 void RestoreTallL(CReadWord& word) {
     for (std::size_t i = 1; i < word.letters.size(); ++i) {
         CReadLetter& letter = word.letters[i];
         const int32_t more = Height(letter.found.rect) - Height(word.letters[i - 1].found.rect);
-        if (letter.text == u"I" && letter.MayBe(u"l", 20) && IsCapital(word.letters[i - 1].text[0]) && more >= 2 &&
-            more * 20 >= Height(letter.found.rect)) {
+        const bool isInCapitals = i + 1 < word.letters.size() && IsCapital(word.letters[i + 1].text[0]);
+        if (letter.text == u"I" && letter.MayBe(u"l", 20) && IsCapital(word.letters[i - 1].text[0]) && !isInCapitals &&
+            more >= 2 && more * 20 >= Height(letter.found.rect)) {
             letter.text = u"l";
         }
     }
@@ -252,7 +254,8 @@ void RestoreArticle(CReadWord& word) {
 }
 
 /// An "I" is taken for an "l". But it stands before consonants that follow no "l" at the beginning of a word, or is a
-/// word. And "lan" is none, but "Ian" a frequent name.
+/// word. And "lan" is none, but "Ian" a frequent name. Behind "ll" no consonant stands there, as in "Ils", but for the
+/// "w" of Welsh words.
 void RestoreCapitalI(CReadWord& word) {
     constexpr VObj::CUnicodeStringView consonants = u"cdfghknpqrstvwz";
     const VObj::CArray<CReadLetter>& letters = word.letters;
@@ -261,7 +264,8 @@ void RestoreCapitalI(CReadWord& word) {
     }
     const bool isIan = letters.size() > 2 && letters[1].text == u"a" && letters[2].text == u"n" &&
                        (letters.size() == 3 || TextLayout::IsMark(letters[3].text[0]));
-    const bool isIls = letters.size() > 2 && letters[1].text == u"l" && letters[2].IsOneOf(consonants);
+    const bool isIls =
+        letters.size() > 2 && letters[1].text == u"l" && letters[2].text != u"w" && letters[2].IsOneOf(consonants);
     if (isIan || isIls || IsBlankLost(word, 1) || (letters[1].IsOneOf(consonants) && letters[0].MayBe(u"I", 50))) {
         word.letters[0].text = u"I";
     }
