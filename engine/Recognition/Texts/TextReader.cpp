@@ -269,15 +269,20 @@ bool CTextReader::AddDash(TextLayout::CRecognizedText& text) const {
     return isDash;
 }
 
+/// Where the next word of the line begins; nothing behind the last one.
+static VObj::COptional<int32_t> FindNextBegin(const CReadPlace& place) {
+    CReadPlace next(place);
+    const bool isLast = !next.Next(RIL_WORD) || next.IsAtBeginningOf(RIL_TEXTLINE);
+    return isLast ? VObj::COptional<int32_t>() : GetRect(next, RIL_WORD).left;
+}
+
 /// The one that begins close behind a word, and before the next one.
 void CTextReader::AddLeader(const CReadPlace& place, TextLayout::CRecognizedText& text) const {
     if (signs.leaders.empty()) {
         return;
     }
     const VObj::CRect title = GetRect(place, RIL_WORD);
-    CReadPlace next(place);
-    const bool isLast = !next.Next(RIL_WORD) || next.IsAtBeginningOf(RIL_TEXTLINE);
-    const int32_t end = isLast ? INT32_MAX : GetRect(next, RIL_WORD).left;
+    const int32_t end = FindNextBegin(place).value_or(INT32_MAX);
     const VObj::CRect line = text.lines.back().rect;
     const auto leader = std::ranges::find_if(signs.leaders, [&](const CLeader& each) {
         const VObj::CRect& dot = each.front();
@@ -302,10 +307,7 @@ CReadWord CTextReader::ReadWord(const CReadPlace& place, float blank, const Text
     if (!text.words.empty() && text.words.back().begin >= text.lines.back().begin) {
         word.lastEnd = text.chars.back().rect.right;
     }
-    CReadPlace next(place);
-    if (next.Next(RIL_WORD) && !next.IsAtBeginningOf(RIL_TEXTLINE)) {
-        word.nextBegin = GetRect(next, RIL_WORD).left;
-    }
+    word.nextBegin = FindNextBegin(place);
     word.lineHeight = Height(text.lines.back().rect);
     word.baseline = GetBaseline(place);
     word.smallLetterHeight = GetSmallLetterHeight(place);
