@@ -208,7 +208,9 @@ void CBlockReader::CompareCells() {
             }
             CJob& job = jobs[next++];
             if (job.text && job.isStraight) {
-                cells.push_back(&*job.text);
+                if (job.block->recognizerParams.caseRecognitionMode == Kavari::TCaseRecognitionMode::AutoCase) {
+                    cells.push_back(&*job.text);
+                }
                 if (Width(cell.place) == 1) {
                     columns[static_cast<std::size_t>(cell.place.left)].push_back(&*job.text);
                 }

@@ -345,6 +345,20 @@ TEST(Recognition, ReadsBoldHeadings) {
     EXPECT_EQ(work.GetText(), VObj::CString("BREAD\n") + Story);
 }
 
+TEST(Recognition, WritesAllLettersInTheWantedCase) {
+    Tests::CDrawnPage page({1500, 700});
+    page.Write("The box is 35 x 50, and the show was on", 150, 150);
+    for (const auto& [wanted, text] :
+         {std::pair(Kavari::TCaseRecognitionMode::SmallCase, "the box is 35 x 50, and the show was on"),
+          std::pair(Kavari::TCaseRecognitionMode::CapitalCase, "THE BOX IS 35 X 50, AND THE SHOW WAS ON")}) {
+        CWork work(page);
+        work.params.recognizer.caseRecognitionMode = wanted;
+        work.Analyze();
+        work.Recognize();
+        EXPECT_EQ(work.GetText(), text);
+    }
+}
+
 TEST(Recognition, ReadsTextsUnderStamps) {
     constexpr Kavari::CBlockColor blue{0xC04020};
     constexpr Kavari::CBlockColor gray{0x808080};

@@ -171,6 +171,7 @@ void CTextReader::AddBlock(CReadPlace& place, TextLayout::CRecognizedText& text)
     RestoreCodes(text);
     RestoreFirstI(text);
     RestoreLoneCase(text);
+    text.text = InWantedCase(std::move(text.text));  // which corrections by height may have left
 }
 
 /// Whether another word begins with a letter, which is not the first one.
@@ -345,16 +346,16 @@ VObj::CArray<CReadLetter> CTextReader::ReadLetters(const CReadPlace& place) cons
     return letters;
 }
 
-VObj::CUnicodeString CTextReader::InWantedCase(VObj::CUnicodeString letter) const {
+VObj::CUnicodeString CTextReader::InWantedCase(VObj::CUnicodeString letters) const {
     if (params.caseRecognitionMode != Kavari::TCaseRecognitionMode::AutoCase) {
         // Lives as long as the module, which is never closed.
         static const locale_t unicode = newlocale(LC_CTYPE_MASK, "C.UTF-8", nullptr);
         const bool isSmall = params.caseRecognitionMode == Kavari::TCaseRecognitionMode::SmallCase;
-        for (char16_t& unit : letter) {
+        for (char16_t& unit : letters) {
             unit = static_cast<char16_t>(isSmall ? towlower_l(unit, unicode) : towupper_l(unit, unicode));
         }
     }
-    return letter;
+    return letters;
 }
 
 }  // namespace Recognition

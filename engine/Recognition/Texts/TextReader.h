@@ -94,7 +94,7 @@ private:
     CReadWord ReadWord(const CReadPlace& place, float blank, const TextLayout::CRecognizedText& text) const;
     const VObj::CUnicodeString& GetLanguage(const CReadPlace& place) const;
     VObj::CArray<CReadLetter> ReadLetters(const CReadPlace& place) const;
-    VObj::CUnicodeString InWantedCase(VObj::CUnicodeString letter) const;
+    VObj::CUnicodeString InWantedCase(VObj::CUnicodeString letters) const;
 };
 
 }  // namespace Recognition
