@@ -27,15 +27,10 @@ bool HoldsWords(const CWrittenCell& text) {
     return count > 1 && letterCount >= shortLine * count && wordCount * 2 >= count * 3;
 }
 
-VObj::CArray<double> FindOffsets(const VObj::CArray<double>& lines, std::span<const CRow> rows) {
-    VObj::CArray<double> offsets;
-    for (const CRow& row : rows) {
-        const double baseline = row.front().baseline;
-        const double nearest =
-            *std::ranges::min_element(lines, {}, [=](double line) { return std::abs(line - baseline); });
-        offsets.push_back((baseline - nearest) / row.front().size);
-    }
-    return offsets;
+double GetOffset(const VObj::CArray<double>& lines, const CRow& row) {
+    const double baseline = row.front().baseline;
+    const double nearest = *std::ranges::min_element(lines, {}, [=](double line) { return std::abs(line - baseline); });
+    return (baseline - nearest) / row.front().size;
 }
 
 namespace {
@@ -147,12 +142,15 @@ VObj::CArray<CPieces> FindParagraphs(const CPieces& column) {
     return paragraphs;
 }
 
-/// The same for the rows beside a text. They may also stand a little above its first line, or below its last one.
-VObj::CArray<double> FindOffsetsBeside(const VObj::CArray<double>& lines, VObj::CArray<CRow> rows, double little) {
-    std::erase_if(rows, [&](const CRow& row) {
-        return row.front().baseline <= lines.front() - little || row.front().baseline >= lines.back() + little;
-    });
-    return FindOffsets(lines, rows);
+/// Those of the rows beside a text. They may also stand a little above its first line, or below its last one.
+VObj::CArray<double> FindOffsets(const VObj::CArray<double>& lines, const VObj::CArray<CRow>& rows, double little) {
+    VObj::CArray<double> offsets;
+    for (const CRow& row : rows) {
+        if (row.front().baseline > lines.front() - little && row.front().baseline < lines.back() + little) {
+            offsets.push_back(GetOffset(lines, row));
+        }
+    }
+    return offsets;
 }
 
 }  // namespace
@@ -166,7 +164,7 @@ bool StandsBesideRows(const CPieces& text, const CPieces& table) {
     return std::ranges::any_of(FindParagraphs(text), [&](const CPieces& lines) {
         VObj::CArray<double> baselines;
         std::ranges::transform(lines, std::back_inserter(baselines), &CPiece::baseline);
-        const VObj::CArray<double> offsets = FindOffsetsBeside(baselines, rows, near * lines.front().size);
+        const VObj::CArray<double> offsets = FindOffsets(baselines, rows, near * lines.front().size);
         if (lines.size() < fewestLines || offsets.size() < fewestRows) {
             return false;
         }
@@ -196,7 +194,7 @@ bool GoOnEvenly(const CPieces& column, const CPieces& other) {
         if (baselines.size() < fewestLines) {
             continue;
         }
-        const VObj::CArray<double> offsets = FindOffsetsBeside(baselines, others, 0.5 * size);
+        const VObj::CArray<double> offsets = FindOffsets(baselines, others, 0.5 * size);
         const double usual = TextLayout::MedianOf(offsets);
         const auto isOdd = [=](double offset) { return std::abs(offset - usual) > 2 * SameLine; };
         if (std::ranges::count_if(offsets, isOdd) >= fewestOdd) {

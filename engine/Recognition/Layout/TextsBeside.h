@@ -17,9 +17,9 @@ bool HoldsWords(const CWrittenCell& text);
 /// of a table do, or both have headings. Answers how many lines of the page they take; 0 if there are none.
 std::size_t FindTextsBeside(std::span<const CRow> lines, CWrittenRow& texts);
 
-/// How far below the nearest of some lines each row stands, in letters. The rows of a table all stand at one height
-/// with their lines, or a little lower if the page lies askew.
-VObj::CArray<double> FindOffsets(const VObj::CArray<double>& lines, std::span<const CRow> rows);
+/// How far below the nearest of some lines a row stands, in letters; there must be a line. The rows of a table all
+/// stand at one height with their lines, or a little lower if the page lies askew.
+double GetOffset(const VObj::CArray<double>& lines, const CRow& row);
 
 /// Whether a column of text has nothing to do with the rows beside it: several stand beside one of its paragraphs, and
 /// at other heights than its lines. The text of a cell has one row beside it.

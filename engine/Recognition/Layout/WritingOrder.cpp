@@ -121,7 +121,9 @@ bool StandApart(const CColumns& columns) {
         std::minmax(left, right, [](const auto& a, const auto& b) { return a.size() < b.size(); });
     VObj::CArray<double> baselines;
     std::ranges::transform(more, std::back_inserter(baselines), [](const CRow& line) { return line.front().baseline; });
-    const VObj::CArray<double> offsets = FindOffsets(baselines, fewer);
+    VObj::CArray<double> offsets;
+    std::ranges::transform(fewer, std::back_inserter(offsets),
+                           [&](const CRow& line) { return GetOffset(baselines, line); });
     const double usual = TextLayout::MedianOf(offsets);
     const auto isUsual = [&](double offset) { return std::abs(offset - usual) < SameLine; };
     return std::ranges::count_if(offsets, isUsual) * 3 < std::ssize(offsets);
