@@ -274,8 +274,8 @@ CPlaces CKnownLetters::Read(const VObj::CRect& word, int32_t base) const {
     return places;
 }
 
-/// Many fonts have one form for some letters: then only a number tells that it has no letters. And a small letter looks
-/// like the capital of a smaller font.
+/// Many fonts have one form for some letters: then only a number tells that it has no letters, nor gets any. And a
+/// small letter looks like the capital of a smaller font.
 bool MayReplace(char16_t read, char16_t other, VObj::CUnicodeStringView word) {
     constexpr VObj::CUnicodeStringView twins[] = {u"1Il|\u0131", u"0Oo"};
     const bool areTwins = std::ranges::any_of(twins, [&](VObj::CUnicodeStringView each) {
@@ -284,14 +284,11 @@ bool MayReplace(char16_t read, char16_t other, VObj::CUnicodeStringView word) {
     const auto isOfNumber = [&](char16_t letter) {
         return letter == read || TextLayout::IsMark(letter) || TextLayout::IsDigit(letter);
     };
+    const bool isNumber = word.size() > 1 && std::ranges::all_of(word, isOfNumber);
+    const bool fits =
+        TextLayout::IsDigit(other) ? isNumber || !areTwins : !areTwins && !(isNumber && TextLayout::IsDigit(read));
     constexpr char16_t caseBit = 0x20;
-    if (word.size() > 1 && TextLayout::IsDigit(read) && !TextLayout::IsDigit(other) &&
-        std::ranges::all_of(
-            word, [](char16_t letter) { return TextLayout::IsMark(letter) || TextLayout::IsDigit(letter); })) {
-        return false;  // no letter stands in a number
-    }
-    return !IsSmallMark(read) && !IsSmallMark(other) && (read ^ other) != caseBit &&
-           (!areTwins || (TextLayout::IsDigit(other) && word.size() > 1 && std::ranges::all_of(word, isOfNumber)));
+    return fits && !IsSmallMark(read) && !IsSmallMark(other) && (read ^ other) != caseBit;
 }
 
 /// Where each letter has its place, those are replaced that the recogniser itself finds possible.
