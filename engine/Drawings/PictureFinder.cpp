@@ -349,18 +349,20 @@ bool CPictureFinder::IsPlan(const CDrawnShape& ground, const std::vector<CDrawnS
            texts.CountRows(ground.place) < fewestRows;
 }
 
-/// Whether there is more than a photo with its text: marks of a legend, or several pictures with something drawn on
-/// them.
+/// Whether more is drawn than a photo with its text has, as the marks of a legend. What lies on a photo belongs to
+/// that.
 bool CPictureFinder::HoldsMoreThanPhoto(const std::vector<CDrawnShape>& drawn) {
-    constexpr std::ptrdiff_t fewest = 3;
-    const auto isOther = [&](const CDrawnShape& shape) {
-        return shape.kind != EKind::Picture && texts.GetWords(shape.place).empty() &&
-               std::ranges::none_of(drawn, [&](const CDrawnShape& photo) {
-                   return photo.kind == EKind::Picture && Holds(photo.place, shape.place);
-               });
-    };
-    effort.Add(drawn.size() * drawn.size());
-    return std::ranges::count_if(drawn, isOther) >= fewest;
+    constexpr std::size_t fewest = 3;
+    std::vector<CDrawnShape> photos;
+    std::ranges::copy_if(drawn, std::back_inserter(photos),
+                         [](const CDrawnShape& shape) { return shape.kind == EKind::Picture; });
+    effort.Add(drawn.size() * photos.size());
+    std::size_t count = 0;
+    for (auto shape = drawn.begin(); shape != drawn.end() && count < fewest; ++shape) {
+        const auto liesOn = [&](const CDrawnShape& photo) { return Holds(photo.place, shape->place); };
+        count += std::ranges::none_of(photos, liesOn) && texts.GetWords(shape->place).empty() ? 1 : 0;
+    }
+    return count >= fewest;
 }
 
 /// Whether what was found on a ground is one drawing with all else that lies there. A ground may also be that of a text
