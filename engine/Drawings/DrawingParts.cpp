@@ -50,13 +50,15 @@ void CPartFinder::TakeLegendsFromTables() {
 /// Whether a tiny mark stands before a text outside the drawing, as before the items of a list.
 bool CPartFinder::IsBullet(const CPlace& mark, const CPlace& drawing) {
     constexpr double largest = 6;
+    if (std::max(Width(mark), Height(mark)) >= largest) {
+        return false;
+    }
     page.effort.Add(page.texts.GetLines().size());
-    return std::max(Width(mark), Height(mark)) < largest &&
-           std::ranges::any_of(page.texts.GetLines(), [&](const CPlace& line) {
-               const double room = line.left - mark.right;
-               return room > 0 && room < 2 * Height(line) && line.top < mark.top && mark.bottom < line.bottom &&
-                      !Touch(drawing, line);
-           });
+    return std::ranges::any_of(page.texts.GetLines(), [&](const CPlace& line) {
+        const double room = line.left - mark.right;
+        return room > 0 && room < 2 * Height(line) && line.top < mark.top && mark.bottom < line.bottom &&
+               !Touch(drawing, line);
+    });
 }
 
 /// Whether two of them are parts of one drawing: they overlap, or stand near each other with no text between them. The
@@ -76,7 +78,7 @@ bool CPartFinder::AreOne(const CDrawing& one, const CDrawing& other) {
     const bool areInColumn = known == 0 && !IsFlat(one.place) && !IsFlat(other.place) &&
                              std::abs(one.place.left - other.place.left) < 1 &&
                              std::abs(one.place.right - other.place.right) < 1;  // each beside a text of its own
-    const bool isLegend = room >= near && room < larger && legends.MayBelongTo(drawing, part) && legends.AreAll(part);
+    const bool isLegend = room >= near && room < larger && legends.AreAll(part) && legends.MayBelongTo(drawing, part);
     const bool isNear = (room < near || isLegend) && !areInColumn && !one.isRaster && !other.isRaster &&
                         !one.isFramed && !other.isFramed;
     return (isOver || (isNear && !IsBullet(part, drawing))) && !page.ReachesTable(drawing, part) &&

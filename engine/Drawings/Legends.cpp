@@ -35,15 +35,19 @@ CLegends::CLegends(const CDrawnPage& drawnPage) : page(drawnPage) {
 
 bool CLegends::AreAll(const CPlace& box) const {
     constexpr std::ptrdiff_t fewest = 2;
-    const std::vector<CPlace> words = page.texts.GetWords(box);
-    page.effort.Add(legends.size() * words.size());
+    page.effort.Add(legends.size());
     const auto count =
         std::ranges::count_if(legends, [&](const CPageTexts::CText& legend) { return HoldsMiddle(box, legend.place); });
+    if (count < fewest) {
+        return false;  // as nearly all boxes
+    }
+    const std::vector<CPlace> words = page.texts.GetWords(box);
+    page.effort.Add(legends.size() * words.size());
     const auto isOther = [&](const CPlace& word) {
         return std::ranges::none_of(legends,
                                     [&](const CPageTexts::CText& legend) { return HoldsMiddle(legend.place, word); });
     };
-    return count >= fewest && page.texts.CountRows(box) < 2 && 4 * std::ranges::count_if(words, isOther) < count;
+    return page.texts.CountRows(box) < 2 && 4 * std::ranges::count_if(words, isOther) < count;
 }
 
 bool CLegends::MayBelongTo(const CPlace& drawing, const CPlace& legend) const {
