@@ -33,19 +33,19 @@ bool CLabelFinder::IsNearest(const CDrawing& drawing, const CPlace& place,
 
 /// Labels of one drawing are hardly larger than each other. Only its title may be, in the middle above it. Where there
 /// are no others, what is wide above a drawing is a heading.
-bool CLabelFinder::IsLargerThanLabels(const CPageTexts::CText& text, const CPlace& core) const {
+bool CLabelFinder::IsLargerThanLabels(const CPageTexts::CText& text, const CPlace& drawing) const {
     double largest = 0;
     page.effort.Add(page.texts.GetTexts().size());
     for (const CPageTexts::CText& label : page.texts.GetTexts()) {
-        if (Holds(core, label.place)) {
+        if (Holds(drawing, label.place)) {
             largest = std::max(largest, std::min(label.lineHeight, Width(label.place)));
         }
     }
     if (largest == 0) {
-        return text.place.top < core.top && 2 * Width(text.place) > Width(core);
+        return text.place.top < drawing.top && 2 * Width(text.place) > Width(drawing);
     }
     return std::min(text.lineHeight, Width(text.place)) >
-           (text.place.top < core.top && !IsInMiddle(text.place, core) ? 1.2 : 1.5) * largest;
+           (text.place.top < drawing.top && !IsInMiddle(text.place, drawing) ? 1.2 : 1.5) * largest;
 }
 
 /// Below the numbers of a scale stands the title of that. Any other text below a drawing that has its line for itself
@@ -186,6 +186,7 @@ bool CLabelFinder::HasScale(const CPlace& drawing) const {
         }
     }
     const auto areInRow = [&](const std::vector<CPlace>& numbers, double CPlace::*edge) {
+        page.effort.Add(numbers.size() * numbers.size());
         return std::ranges::any_of(numbers, [&](const CPlace& number) {
             return std::ranges::count_if(numbers, [&](const CPlace& other) {
                        return std::abs(other.*edge - number.*edge) < 1;
@@ -195,39 +196,48 @@ bool CLabelFinder::HasScale(const CPlace& drawing) const {
     return areInRow(below, &CPlace::bottom) || areInRow(left, &CPlace::right);
 }
 
-/// A small sign has none, and a line with marks on it has several: dates, or parts of a way. What is whole with its
-/// labels may still have a legend beside it.
-void CLabelFinder::AddTo(CDrawing& drawing, const std::vector<CDrawing>& drawings) const {
+/// Those next to the drawing as far as it is known. A small sign has none, and a line with marks on it has several:
+/// dates, or parts of a way.
+std::vector<CPageTexts::CText> CLabelFinder::FindLabels(const CPlace& drawing, const CPlace& core) const {
     constexpr double lowest = 48;  // with a text above or below it, as the name below a signature is
     constexpr std::size_t fewest = 3;
+    std::vector<CPageTexts::CText> labels;
+    page.effort.Add(page.texts.GetTexts().size());
+    std::ranges::copy_if(page.texts.GetTexts(), std::back_inserter(labels),
+                         [&](const CPageTexts::CText& text) { return IsLabel(text, drawing, core); });
+    const auto isBeside = [&](const CPageTexts::CText& label) {
+        return label.place.top < core.bottom && core.top < label.place.bottom &&
+               (label.place.left < core.left || core.right < label.place.right);
+    };
+    if (std::ranges::any_of(labels, isBeside)) {
+        std::erase_if(labels, std::not_fn(isBeside));  // then one knows where headings begin
+    }
+    // What stands behind a row of numbers is a title of these, or tells what the drawing shows.
+    std::erase_if(labels, [&, known = labels](const CPageTexts::CText& label) {
+        return std::ranges::any_of(known, [&](const CPageTexts::CText& other) {
+            return Width(other.place) < CPageTexts::NarrowLabel * other.lineHeight &&
+                   label.place.top > other.place.bottom && other.place.top > core.bottom - 1;
+        });
+    });
+    const double side = std::min(Width(drawing), Height(drawing));
+    const bool hasSeveral = labels.size() >= fewest;
+    std::erase_if(labels, [&](const CPageTexts::CText& label) {  // upright ones are high, but narrow
+        const double size = std::min(label.lineHeight, Width(label.place));
+        return !hasSeveral && (4 * size >= side || (Height(core) < lowest && !isBeside(label)));
+    });
+    return labels;
+}
+
+/// What is whole with its labels may still have a legend beside it.
+void CLabelFinder::AddTo(CDrawing& drawing, const std::vector<CDrawing>& drawings) const {
     const CPlace core = drawing.place;
     bool isChanged = !drawing.isRaster || HasScale(core);
     while (std::exchange(isChanged, false)) {
-        page.effort.Add(page.texts.GetTexts().size() + legends.GetTexts().size());
         std::vector<CPageTexts::CText> labels;
-        std::ranges::copy_if(page.texts.GetTexts(), std::back_inserter(labels), [&](const CPageTexts::CText& text) {
-            return !drawing.isFramed && IsLabel(text, drawing.place, core);
-        });
-        const auto isBeside = [&](const CPageTexts::CText& label) {
-            return label.place.top < core.bottom && core.top < label.place.bottom &&
-                   (label.place.left < core.left || core.right < label.place.right);
-        };
-        if (std::ranges::any_of(labels, isBeside)) {
-            std::erase_if(labels, std::not_fn(isBeside));  // then one knows where headings begin
+        if (!drawing.isFramed) {
+            labels = FindLabels(drawing.place, core);
         }
-        // What stands behind a row of numbers is a title of these, or tells what the drawing shows.
-        std::erase_if(labels, [&, known = labels](const CPageTexts::CText& label) {
-            return std::ranges::any_of(known, [&](const CPageTexts::CText& other) {
-                return Width(other.place) < CPageTexts::NarrowLabel * other.lineHeight &&
-                       label.place.top > other.place.bottom && other.place.top > core.bottom - 1;
-            });
-        });
-        const double side = std::min(Width(drawing.place), Height(drawing.place));
-        const bool hasSeveral = labels.size() >= fewest;
-        std::erase_if(labels, [&](const CPageTexts::CText& label) {  // upright ones are high, but narrow
-            const double size = std::min(label.lineHeight, Width(label.place));
-            return !hasSeveral && (4 * size >= side || (Height(core) < lowest && !isBeside(label)));
-        });
+        page.effort.Add(legends.GetTexts().size());
         std::ranges::copy_if(legends.GetTexts(), std::back_inserter(labels), [&](const CPageTexts::CText& legend) {
             return legends.MayBelongTo(drawing.place, legend.place) && IsNearest(drawing, legend.place, drawings);
         });

@@ -18,7 +18,7 @@ private:
     const CLegends& legends;
 
     bool IsNearest(const CDrawing& drawing, const CPlace& place, const std::vector<CDrawing>& drawings) const;
-    bool IsLargerThanLabels(const CPageTexts::CText& text, const CPlace& core) const;
+    bool IsLargerThanLabels(const CPageTexts::CText& text, const CPlace& drawing) const;
     bool IsCaption(const CPageTexts::CText& text, const CPlace& drawing, const CPlace& core) const;
     bool IsRowOfTable(const CPageTexts::CText& text, const CPlace& core) const;
     bool IsHeading(const CPageTexts::CText& text, const CPlace& drawing, const CPlace& core) const;
@@ -29,6 +29,7 @@ private:
     bool BelongsToText(const CPageTexts::CText& text, const CPlace& drawing, const CPlace& core) const;
     bool IsLabel(const CPageTexts::CText& text, const CPlace& drawing, const CPlace& core) const;
     bool HasScale(const CPlace& drawing) const;
+    std::vector<CPageTexts::CText> FindLabels(const CPlace& drawing, const CPlace& core) const;
 };
 
 }  // namespace Drawings
