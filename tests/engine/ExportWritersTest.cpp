@@ -301,7 +301,8 @@ TEST(ExportWriters, LinesOfTablesLookAsOnTheirPageInWordProcessors) {
             table->SetColumnLineKind(column, row, -1);
         }
         const int32_t y = 100 * (row + 1);
-        const VObj::CRect line{100, y - 2, 800, row == 1 ? y + 2 : y};
+        // A scan may have lost half of one.
+        const VObj::CRect line = row == 1 ? VObj::CRect{300, y - 2, 800, y + 2} : VObj::CRect{100, y - 2, 800, y};
         if (row > 0) {
             picture.Fill(line, row == 1 ? 0 : 190);
         }

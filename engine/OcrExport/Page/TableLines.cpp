@@ -48,7 +48,7 @@ CStroke ChooseStroke(const CSeenLine& line, const CSeenLines& crossings, int32_t
     constexpr std::array widths{5, 10, 15, 20, 30, 45, 60};
     TextLayout::CColorCounts colors;
     for (const CSeenLine& crossing : crossings) {
-        colors.Add(crossing.color);
+        colors.Add(crossing.color, crossing.ink > 0 ? 1 : 0);
     }
     const CBlockColor color = colors.Get();
     const int32_t width = line.ink * 1440 / line.contrast / resolution;
