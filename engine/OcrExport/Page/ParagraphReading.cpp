@@ -1,7 +1,6 @@
 #include "OcrExport/Page/ParagraphReading.h"
 
 #include "OcrExport/Page/Directions.h"
-#include "OcrExport/Page/FlowingText.h"
 
 #include <TextLayout/ITextVariantsStorage.h>
 

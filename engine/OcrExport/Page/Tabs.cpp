@@ -47,7 +47,7 @@ static double FindFarApart(const CParagraph& paragraph) {
     return isTyped ? 1.75 : 0.8;
 }
 
-/// A line by itself does, unless it is an item's, or was changed.
+/// Only a line by itself can, unless it is an item's, reads from the right or was changed.
 static bool CanHaveGaps(const CParagraph& paragraph) {
     return paragraph.lines.size() == 1 && paragraph.format.listLevel.value_or(-1) < 0 && !IsRightToLeft(paragraph) &&
            VObj::JoinStrings(paragraph.runs, u"", [](const CRun& run) { return run.text; }) ==
