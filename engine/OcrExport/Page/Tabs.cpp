@@ -54,29 +54,32 @@ static bool CanHaveGaps(const CParagraph& paragraph) {
                paragraph.lines.front().text;
 }
 
-VObj::CArray<CTabStop> AddTabs(const CPage& page, CParagraph& paragraph, int32_t left, int32_t right) {
+namespace {
+
+/// What stands between two words of a line, or at its ends.
+struct CGap {
+    int32_t begin = 0;
+    int32_t end = 0;
+    VObj::CUnicodeString text;
+    /// Whether it has a tab.
+    bool isChanged = false;
+};
+
+}  // namespace
+
+/// Those that get tabs, which are added to the others.
+static VObj::CArray<CGap> FindGaps(const CPage& page, const CParagraph& paragraph, int32_t left,
+                                   VObj::CArray<CTabStop>& tabs) {
     const CLine& line = paragraph.lines.front();
-    VObj::CArray<CTabStop> tabs;
-    if (!CanHaveGaps(paragraph)) {
-        return tabs;
-    }
-    struct CGap {
-        int32_t begin = 0;
-        int32_t end = 0;
-        VObj::CUnicodeString text;
-        bool isChanged = false;
-    };
     const auto isBlank = [](const CWord& word) { return word.begin == word.end; };
     const double farApart = FindFarApart(paragraph);
     VObj::CArray<CGap> gaps(1);
-    std::size_t lastPiece = 0;
     for (std::size_t i = 0; i < line.words.size(); ++i) {
         const CWord& word = line.words[i];
         CGap& gap = gaps.back();
         if (i > 0 && page.ToTwips(word.rect.left - line.words[i - 1].rect.right) > farApart * line.size) {
             gap.text += u'\t';
             gap.isChanged = true;
-            lastPiece = static_cast<std::size_t>(word.begin);
             tabs.push_back({"left", page.ToTwips(word.rect.left - left)});
         } else if (i > 0) {
             gap.text += u' ';
@@ -90,17 +93,26 @@ VObj::CArray<CTabStop> AddTabs(const CPage& page, CParagraph& paragraph, int32_t
             gaps.push_back({word.end, static_cast<int32_t>(line.text.size()), {}});
         }
     }
+    std::erase_if(gaps, [](const CGap& gap) { return !gap.isChanged; });
+    return gaps;
+}
+
+VObj::CArray<CTabStop> AddTabs(const CPage& page, CParagraph& paragraph, int32_t left, int32_t right) {
+    VObj::CArray<CTabStop> tabs;
+    const VObj::CArray<CGap> gaps =
+        CanHaveGaps(paragraph) ? FindGaps(page, paragraph, left, tabs) : VObj::CArray<CGap>();
+    if (gaps.empty()) {
+        return tabs;
+    }
+    const CLine& line = paragraph.lines.front();
+    const auto lastPiece = static_cast<std::size_t>(gaps.back().end);
+    if (tabs.back().leader == CTabStop::ELeader::None && EndsBelowOthers(page, line, lastPiece, right)) {
+        tabs.back() = {"right", page.ToTwips(line.rect.right - left)};
+    }
     for (const CGap& gap : std::views::reverse(gaps)) {
-        if (gap.isChanged) {
-            Replace(paragraph.runs, gap.begin, gap.end, gap.text);
-        }
+        Replace(paragraph.runs, gap.begin, gap.end, gap.text);
     }
-    if (!tabs.empty()) {
-        if (tabs.back().leader == CTabStop::ELeader::None && EndsBelowOthers(page, line, lastPiece, right)) {
-            tabs.back() = {"right", page.ToTwips(line.rect.right - left)};
-        }
-        AlignForTabs(paragraph);
-    }
+    AlignForTabs(paragraph);
     return tabs;
 }
 
