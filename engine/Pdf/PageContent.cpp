@@ -312,7 +312,9 @@ private:
         const QPDFMatrix matrix = GetTextMatrix(scope);
         if (IsAskew(matrix)) {
             result.hasAskewText = true;
-            NoteAskewText(state, matrix, length);
+            if (!isHidden) {
+                NoteAskewText(state, matrix, length);
+            }
         }
         const bool isLevel = std::abs(matrix.a) >= std::abs(matrix.b);
         const std::size_t direction = isLevel ? (matrix.a >= 0 ? 0 : 2) : (matrix.b >= 0 ? 3 : 1);
@@ -328,7 +330,7 @@ private:
     void NoteAskewText(const CPaintState& state, const QPDFMatrix& matrix, std::size_t length) {
         constexpr double largest = 16;
         const double size = state.fontSize * std::hypot(matrix.c, matrix.d);
-        if (size < largest && state.textMode != 3) {
+        if (size < largest) {
             const double width = state.fontSize * static_cast<double>(length) / (2 * state.bytesOfLetter);
             NoteShape(state, CDrawnShape::EKind::Drawing, matrix.transformRectangle({0, 0, width, state.fontSize}));
         }
