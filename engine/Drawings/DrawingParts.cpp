@@ -62,8 +62,8 @@ bool CPartFinder::IsBullet(const CPlace& mark, const CPlace& drawing) {
 }
 
 /// Whether two of them are parts of one drawing: they overlap, or stand near each other with no text between them. The
-/// larger a drawing is, the further its parts lie apart, small ones most of all, as the moon from a house; unless one
-/// knows how far.
+/// larger a drawing is, the further its parts lie apart, small ones most of all, as the moon from a house, and legends;
+/// unless one knows how far.
 bool CPartFinder::AreOne(const CDrawing& one, const CDrawing& other) {
     const auto side = [](const CDrawing& drawing) { return std::min(Width(drawing.place), Height(drawing.place)); };
     const double room = RoomBetween(one.place, other.place);
