@@ -312,16 +312,16 @@ TEST(ExportWriters, LinesOfTablesLookAsOnTheirPageInWordProcessors) {
     }
     page.picture = picture.MakeDocument();
     const VObj::CPtr<VObj::IObject> word = MakeWordParams(Word::Columns);
-    const std::string docx = Write(EFormat::Docx, word, *document)["word/document.xml"];
+    const CXmlElement docx = Tests::ReadXml(Write(EFormat::Docx, word, *document)["word/document.xml"]);
     VObj::CArray<std::string> below;
-    for (const CXmlElement* const border : Tests::ReadXml(docx).FindAll("w:bottom")) {
+    for (const CXmlElement* const border : docx.FindAll("w:bottom")) {
         below.push_back(border->Get("w:val") + border->Get("w:sz") + border->Get("w:color"));
     }
     const std::string head = "single8008040";
     const std::string other = "single4BEBEBE";
     EXPECT_THAT(below, ElementsAre("none", head, head, other, other, other, other));
     constexpr int32_t leastWidth = (800 - 300) * 1440 / 300;
-    const auto columns = Tests::ReadXml(docx).FindAll("w:gridCol");
+    const auto columns = docx.FindAll("w:gridCol");
     EXPECT_GE(std::stoi(columns.back()->Get("w:w")), leastWidth);
     EXPECT_THAT(Write(EFormat::Odt, word, *document)["content.xml"], HasSubstr("fo:border-bottom='1pt solid #008040'"));
     EXPECT_THAT(Write(EFormat::Rtf, word, *document)["file"], HasSubstr("\\clbrdrb\\brdrs\\brdrw20\\brdrcf"));

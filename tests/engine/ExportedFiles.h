@@ -167,7 +167,7 @@ struct CXmlElement {
     std::string text;
     std::vector<CXmlElement> children;
 
-    /// All of that name, however deep.
+    /// All of that name, however deep. They live as long as this does.
     std::vector<const CXmlElement*> FindAll(std::string_view wanted) const {
         std::vector<const CXmlElement*> found;
         for (const CXmlElement& child : children) {
