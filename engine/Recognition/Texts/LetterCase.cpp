@@ -100,12 +100,13 @@ void RestoreLoneCase(TextLayout::CRecognizedText& text) {
         VObj::CArray<int32_t> low;
         VObj::CArray<int32_t> high;
         VObj::CArray<std::size_t> lone;
-        for (const TextLayout::CRecognizedWord& word : text.words) {
-            for (int32_t i = word.begin; i < word.end && word.begin >= line.begin && word.end <= line.end; ++i) {
+        auto word = std::ranges::lower_bound(text.words, line.begin, {}, &TextLayout::CRecognizedWord::begin);
+        for (; word != text.words.end() && word->end <= line.end; ++word) {
+            for (int32_t i = word->begin; i < word->end; ++i) {
                 const auto letter = static_cast<std::size_t>(i);
                 const char16_t read = text.text[letter];
                 const int32_t height = Height(text.chars[letter].rect);
-                if (word.end - word.begin == 1 && HasTwin(read)) {
+                if (word->end - word->begin == 1 && HasTwin(read)) {
                     lone.push_back(letter);
                 } else if (IsLow(read)) {
                     low.push_back(height);
