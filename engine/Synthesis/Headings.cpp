@@ -98,11 +98,26 @@ void CHeadings::JoinCases(const std::vector<char>& isCandidate) {
     }
 }
 
+/// Letters of files may be so high that those of two lines overlap.
+static bool IsBelow(const CParagraphFacts& one, const CParagraphFacts& other) {
+    return one.lines.front().baseline >= other.lines.back().baseline + 0.5 * one.GetSize();
+}
+
+/// Whether a text follows before the next heading. The names and dates below a title have none.
+bool CHeadings::LeadsToText(const CPageFacts& page, std::size_t index, const std::vector<char>& isHeading) const {
+    std::size_t next = index + 1;
+    while (next < page.endParagraph && isHeading[next] == 0 && !IsText(facts, next)) {
+        ++next;
+    }
+    return next < page.endParagraph && isHeading[next] == 0;
+}
+
 void CHeadings::CountUses(const CPageFacts& page, const CLetterClass& usual, const std::vector<char>& isPossible,
                           const std::vector<char>& isCandidate) {
     int64_t headingLetters = 0;
     int64_t allLetters = 0;
-    double largestAbove = 0;
+    constexpr std::size_t none = SIZE_MAX;
+    std::size_t title = none;  // the largest heading since the last text
     for (std::size_t i = page.beginParagraph; i < page.endParagraph; ++i) {
         const int64_t count = facts.paragraphs[i].letters.count;
         allLetters += count;
@@ -110,7 +125,7 @@ void CHeadings::CountUses(const CPageFacts& page, const CLetterClass& usual, con
             UseOf(i).letters += count;
         }
         if (isCandidate[i] == 0) {
-            largestAbove = 0;
+            title = IsText(facts, i) || classes.Find(i) == &usual ? none : title;
             continue;
         }
         CUse& use = UseOf(i);
@@ -119,12 +134,12 @@ void CHeadings::CountUses(const CPageFacts& page, const CLetterClass& usual, con
         ++use.count;
         use.headingLetters += count;
         const CLetterClass& own = *classes.Find(i);
-        const bool isAboveText =
-            i + 1 < page.endParagraph && isCandidate[i + 1] == 0 && facts.paragraphs[i + 1].lines.size() > 1;
+        const bool isBelowTitle = title != none && classes.Find(title)->size > 1.07 * own.size &&
+                                  IsBelow(facts.paragraphs[i], facts.paragraphs[title]);
         const bool isTitle =
-            IsLarge(own, usual) ? isAboveText || largestAbove <= 1.07 * own.size : !IsInAddress(page, i);
+            IsLarge(own, usual) ? !isBelowTitle || LeadsToText(page, i, isCandidate) : !IsInAddress(page, i);
         use.titleCount += isTitle ? 1 : 0;
-        largestAbove = std::max(largestAbove, own.size);
+        title = title == none || own.size > classes.Find(title)->size ? i : title;
     }
     hasText.push_back(3 * headingLetters < allLetters);
 }
@@ -202,12 +217,12 @@ static bool BeginsSmall(VObj::CUnicodeStringView text) {
     return begin < text.size() && TextLayout::IsSmallLetter(text[begin]);
 }
 
-/// Short words that are no sentence, figure, price or address.
+/// Short words that are no sentence, figure, price or address. Large ones may begin with the small letter of a name.
 bool CHeadings::ReadsLikeHeading(std::size_t index, const CLetterClass& usual) const {
     const CParagraphFacts& paragraph = facts.paragraphs[index];
     const CLetterClass* const own = classes.Find(index);
     if (own == nullptr || paragraph.beginning.size() < 3 || IsFigure(paragraph.beginning) ||
-        EndsWithPrice(paragraph.beginning) || BeginsSmall(paragraph.beginning) ||
+        EndsWithPrice(paragraph.beginning) || (own->size < 1.4 * usual.size && BeginsSmall(paragraph.beginning)) ||
         paragraph.lines.size() > (own->size > 1.5 * usual.size ? 3u : 2u)) {
         return false;
     }
@@ -235,9 +250,7 @@ bool CHeadings::IsInAddress(const CPageFacts& page, std::size_t index) const {
         }
         const CParagraphFacts& above = facts.paragraphs[i - 1];
         const CParagraphFacts& own = facts.paragraphs[i];
-        // Letters of files may be so high that those of two lines overlap.
-        const bool isBeside = own.lines.front().baseline < above.lines.back().baseline + 0.5 * own.GetSize();
-        return isBeside ? HUGE_VAL : own.GetTop() - above.GetBottom();
+        return IsBelow(own, above) ? own.GetTop() - above.GetBottom() : HUGE_VAL;
     };
     const bool isFirst = !IsAboveText(facts, index) && !IsAboveText(facts, index + 1) &&
                          getStep(index + 2) < getStep(index + 1) + nearly;

@@ -23,7 +23,7 @@ private:
         int32_t count = 0;
         /// The place of the first heading.
         std::size_t first = 0;
-        /// How many stand above a text or not right below a larger heading, and in no address.
+        /// How many lead to a text or stand not right below a larger heading, and in no address.
         int32_t titleCount = 0;
         /// From 1 on; 0 where nobody knows.
         int32_t depth = 0;
@@ -47,11 +47,12 @@ private:
     }
     CUse& UseOf(std::size_t paragraph) { return uses[GetUse(paragraph)]; }
     const CLetterClass& LettersOf(std::size_t use) const { return classes.Get()[use % classes.Get().size()]; }
-    /// Letters that mostly stand in long paragraphs make none, nor do those of subtitles, authors and dates. White
-    /// proves nothing where it stands above one line only.
+    /// Letters that mostly stand in long paragraphs make none, nor do those of subtitles, authors and dates, which are
+    /// hardly ever bold. White proves nothing where it stands above one line only.
     bool MakesHeadings(std::size_t use) const {
         const CUse& own = uses[use];
-        return use < uses.size() / 2 ? 2 * own.titleCount >= own.count && own.headingLetters * 2 > own.letters
+        const int32_t least = LettersOf(use).isBold ? own.count : own.count + 1;
+        return use < uses.size() / 2 ? 2 * own.titleCount >= least && own.headingLetters * 2 > own.letters
                                      : own.count > 1;
     }
     const CLetterClass& FindUsualOn(const CPageFacts& page) const;
@@ -59,6 +60,7 @@ private:
                         std::vector<char>& isCandidate);
     void AddBelowHeadings(const std::vector<char>& isPossible, std::vector<char>& isCandidate);
     void JoinCases(const std::vector<char>& isCandidate);
+    bool LeadsToText(const CPageFacts& page, std::size_t index, const std::vector<char>& isHeading) const;
     void CountUses(const CPageFacts& page, const CLetterClass& usual, const std::vector<char>& isPossible,
                    const std::vector<char>& isCandidate);
     bool ReadsLikeHeading(std::size_t index, const CLetterClass& usual) const;

@@ -124,13 +124,15 @@ bool IsInCapitals(VObj::CUnicodeStringView text) {
            std::ranges::count_if(text, TextLayout::IsLetter) > 1;
 }
 
+bool IsText(const CDocumentFacts& facts, std::size_t index) {
+    const CParagraphFacts& own = facts.paragraphs[index];
+    return own.lines.size() > 1 || own.ending[1] == u'.' || facts.TextOf(own).place != ETextPlace::Flow ||
+           TextLayout::GetMarkerLength(own.beginning) > 0;
+}
+
 bool IsAboveText(const CDocumentFacts& facts, std::size_t index) {
-    if (index + 1 >= facts.paragraphs.size() || facts.paragraphs[index + 1].page != facts.paragraphs[index].page) {
-        return false;
-    }
-    const CParagraphFacts& next = facts.paragraphs[index + 1];
-    return next.lines.size() > 1 || next.ending[1] == u'.' || facts.TextOf(next).place != ETextPlace::Flow ||
-           TextLayout::GetMarkerLength(next.beginning) > 0;
+    return index + 1 < facts.paragraphs.size() && facts.paragraphs[index + 1].page == facts.paragraphs[index].page &&
+           IsText(facts, index + 1);
 }
 
 void AlignLinesAboveTexts(const CDocumentFacts& facts, const CLetterClasses& classes, VObj::CArray<int32_t>& classOf) {

@@ -7,7 +7,10 @@ namespace Synthesis {
 /// Two letters or more, none of them small.
 bool IsInCapitals(VObj::CUnicodeStringView text);
 
-/// Whether a text, a list or a table follows on the page, rather than a line like those of an address.
+/// Whether a paragraph is of a text, a list or a table, rather than a line like those of an address.
+bool IsText(const CDocumentFacts& facts, std::size_t index);
+
+/// Whether such a paragraph follows on the page.
 bool IsAboveText(const CDocumentFacts& facts, std::size_t index);
 
 /// Lines that lead to texts in the same way, as the headings of one level do, were set alike, whatever a scan makes of

@@ -301,6 +301,31 @@ TEST_F(Synthesis, TakesNoNamesAndTotalsForHeadings) {
     }
 }
 
+TEST_F(Synthesis, TakesNoAuthorsAndDatesForHeadings) {
+    const struct {
+        VObj::CUnicodeStringView text;
+        double size;
+        bool isHeading;
+    } lines[] = {
+        {u"foxes \u2013 a short guide", 24, true},
+        {u"Anna Miller", 14, false},
+        {u"12 May 2019", 14, false},
+        {Body, 11, false},
+        {u"Their habits", 18, true},
+        {Body, 11, false},
+    };
+    Tests::CComposedPage& page = document->AddPage();
+    int block = 0;
+    for (const auto& line : lines) {
+        page.AddBlock(++block, line.text, {.size = line.size});
+    }
+    Run();
+    block = 0;
+    for (const auto& [text, size, isHeading] : lines) {
+        EXPECT_EQ(StyleAt(Paragraph(1, ++block)).role == EStyleRole::Heading, isHeading) << VObj::ToUtf8(text);
+    }
+}
+
 TEST_F(Synthesis, ThreeLettersMayBeAHeading) {
     Tests::CComposedPage& page = document->AddPage();
     page.AddBlock(1, u"How far springs stretch", {.size = 20, .isBold = true});
