@@ -1,5 +1,6 @@
 #include "Synthesis/Headings.h"
 
+#include "Synthesis/HeadingWords.h"
 #include "Synthesis/LinesAboveTexts.h"
 
 #include <TextLayout/Letters.h>
@@ -144,14 +145,6 @@ void CHeadings::CountUses(const CPageFacts& page, const CLetterClass& usual, con
     hasText.push_back(3 * headingLetters < allLetters);
 }
 
-/// How many parts a number has such as "2.1" or "3.4.2"; 0 for any other text.
-static std::size_t CountNumberParts(VObj::CUnicodeStringView text) {
-    const VObj::CUnicodeStringView number = text.substr(0, text.find_first_of(u" \u00A0\t"));
-    const bool isNumber = number.size() > 2 && number.size() < text.size() && number.front() != u'.' &&
-                          number.find_first_not_of(u"0123456789.") == number.npos;
-    return isNumber ? static_cast<std::size_t>(std::ranges::count(number.substr(0, number.size() - 1), u'.')) + 1 : 0;
-}
-
 /// Headings with numbers of as many parts stand at one level, that of most, whatever a scan makes of their letters, and
 /// below those with fewer.
 void CHeadings::AlignNumbered() {
@@ -189,32 +182,6 @@ const CLetterClass& CHeadings::FindUsualOn(const CPageFacts& page) const {
     const auto most = std::ranges::max_element(counts);
     const CLetterClass& usual = classes.Get()[static_cast<std::size_t>(most - counts.begin())];
     return *most >= 300 && usual.size > classes.GetBody().size ? usual : classes.GetBody();
-}
-
-/// "1,204" or "92 %", as on tiles. A year may be a heading.
-static bool IsFigure(VObj::CUnicodeStringView text) {
-    constexpr VObj::CUnicodeStringView digits = u"0123456789";
-    return text.find_first_not_of(digits) != text.npos &&
-           text.find_first_not_of(u"0123456789.,%+- $\u20AC\u00A3\u00A0\n") == text.npos;
-}
-
-/// As totals do. Without a sign it may be a version or a paragraph's number; those of dishes stand behind a gap.
-static bool EndsWithPrice(VObj::CUnicodeStringView text) {
-    constexpr VObj::CUnicodeStringView signs = u"$\u20AC\u00A3";
-    const VObj::CUnicodeStringView last = text.substr(text.find_last_of(u" \u00A0\n\t") + 1);
-    return last.size() < text.size() && !last.empty() &&
-           (signs.find(last.front()) != signs.npos || signs.find(last.back()) != signs.npos);
-}
-
-/// "Chapter 1".
-static bool IsChapterNumber(VObj::CUnicodeStringView text) {
-    return std::ranges::count(text, u' ') == 1 && TextLayout::IsDigit(text.back());
-}
-
-/// "in the" goes on in a sentence, other than "a) In the".
-static bool BeginsSmall(VObj::CUnicodeStringView text) {
-    const auto begin = static_cast<std::size_t>(TextLayout::GetMarkerLength(text));
-    return begin < text.size() && TextLayout::IsSmallLetter(text[begin]);
 }
 
 /// Short words that are no sentence, figure, price or address. Large ones may begin with the small letter of a name.
@@ -273,13 +240,6 @@ bool CHeadings::IsSetApart(const CPageFacts& page, std::size_t index, const CLet
         TextLayout::GetMarkerLength(paragraph.beginning) > 0 && TextLayout::GetMarkerLength(next.beginning) > 0;
     return paragraph.lines.size() == 1 && size > 0.92 * usual.size && !isAmongItems && below > -0.1 * size &&
            below < 1.3 * size && (beginsColumn || (above > below + 0.3 * size && above < 4 * size));
-}
-
-/// "Present: " and the like.
-static bool HasLabel(VObj::CUnicodeStringView text) {
-    const VObj::CUnicodeStringView label = text.substr(0, text.find(u": "));
-    return label.size() < text.size() && std::ranges::count(label, u' ') < 3 &&
-           label.find_first_of(u"0123456789") == label.npos;
 }
 
 /// Of lines that follow each other one may say who was there, and the next one who was not. A title above them has
@@ -341,7 +301,8 @@ void CHeadings::DropRows(const CPageFacts& page, std::vector<char>& isCandidate)
     }
 }
 
-/// Smaller letters above the only title, with no text between them, name who wrote the document.
+/// Smaller letters above the only title, with no text between them, name who wrote the document, and so do larger ones
+/// with an address.
 void CHeadings::DropLetterhead(std::vector<char>& isHeading) {
     const std::size_t end = facts.pages.front().endParagraph;
     const auto findFrom = [&](std::size_t i) {
@@ -351,17 +312,25 @@ void CHeadings::DropLetterhead(std::vector<char>& isHeading) {
         return i;
     };
     const std::size_t first = findFrom(0);
-    const std::size_t title = findFrom(first + 1);
-    if (title >= end || UseOf(title).count > 1 || IsChapterNumber(facts.paragraphs[first].beginning)) {
+    std::size_t last = first;
+    while (last + 1 < end && isHeading[last + 1] != 0 && GetUse(last + 1) == GetUse(first)) {
+        ++last;
+    }
+    const std::size_t title = findFrom(last + 1);
+    if (title >= end || IsChapterNumber(facts.paragraphs[first].beginning)) {
         return;
     }
-    const auto between = std::span(facts.paragraphs).subspan(first + 1, title - first - 1);
+    const int32_t sameCount = GetUse(title) == GetUse(first) ? static_cast<int32_t>(last - first) + 1 : 0;
+    const auto between = std::span(facts.paragraphs).subspan(last + 1, title - last - 1);
     const bool isTextBetween = std::ranges::any_of(between, [](const auto& each) { return each.lines.size() > 2; }) ||
-                               facts.TextOf(facts.paragraphs[first + 1]).place != ETextPlace::Flow;
+                               facts.TextOf(facts.paragraphs[last + 1]).place != ETextPlace::Flow;
     // A column at the side may be read before the title, but begins below it.
     const bool isAbove = facts.paragraphs[first].GetTop() < facts.paragraphs[title].GetBottom();
-    if (!isTextBetween && isAbove && classes.Find(title)->size > 1.07 * classes.Find(first)->size) {
-        isHeading[first] = 0;
+    const bool isSmaller = classes.Find(title)->size > 1.07 * classes.Find(first)->size;
+    if (UseOf(title).count == sameCount + 1 && !isTextBetween && isAbove &&
+        (isSmaller || std::ranges::any_of(between, HasAddress, &CParagraphFacts::beginning))) {
+        std::fill(isHeading.begin() + static_cast<std::ptrdiff_t>(first),
+                  isHeading.begin() + static_cast<std::ptrdiff_t>(last) + 1, 0);
     }
 }
 

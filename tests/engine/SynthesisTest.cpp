@@ -326,6 +326,23 @@ TEST_F(Synthesis, TakesNoAuthorsAndDatesForHeadings) {
     }
 }
 
+TEST_F(Synthesis, TakesNoLargeNameAboveAnAddressForTheTitle) {
+    for (const char16_t* const address :
+         {u"12 Mill Lane, Oxford OX1 2JD", u"Telephone 0180 555", u"Since 12 May 1987"}) {
+        Tests::CComposedPage& page = document->AddPage();
+        page.AddBlock(1, u"Green", {.size = 20, .isBold = true});
+        page.AddBlock(2, u"Garden", {.size = 20, .isBold = true});
+        page.AddBlock(3, address);
+        page.AddBlock(4, u"Your new fence", {.size = 14, .isBold = true});
+        page.AddBlock(5, Body);
+        Run();
+        const bool isTitle = VObj::CUnicodeStringView(address).starts_with(u"Since");
+        EXPECT_EQ(StyleAt(Paragraph(1, 2)).role == EStyleRole::Heading, isTitle) << VObj::ToUtf8(address);
+        EXPECT_EQ(StyleAt(Paragraph(1, 4)).level, isTitle ? 2 : 1) << VObj::ToUtf8(address);
+        document->pages.clear();
+    }
+}
+
 TEST_F(Synthesis, ThreeLettersMayBeAHeading) {
     Tests::CComposedPage& page = document->AddPage();
     page.AddBlock(1, u"How far springs stretch", {.size = 20, .isBold = true});
