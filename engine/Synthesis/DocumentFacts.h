@@ -55,6 +55,8 @@ struct CLetterFacts {
     bool isBoldInFile = false;
     bool isItalicInFile = false;
     EScript script = EScript::European;
+    /// Most are neither black nor grey, or lighter than what is behind them.
+    bool isColored = false;
 
     double GetSize(EFace ofFace) const {
         return fileSize != 0 ? fileSize : std::max(heights.GetSize(ofFace) - excess, 0.0);

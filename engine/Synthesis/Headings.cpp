@@ -20,11 +20,13 @@ CHeadings::CHeadings(const CDocumentFacts& documentFacts, const CLetterClasses& 
     : facts(documentFacts),
       classes(letterClasses),
       levels(facts.paragraphs.size()),
-      uses(4 * classes.Get().size()),
+      uses(8 * classes.Get().size()),
       isSetApart(facts.paragraphs.size()),
-      isInCapitals(facts.paragraphs.size()) {
+      isInCapitals(facts.paragraphs.size()),
+      isColored(facts.paragraphs.size()) {
     std::ranges::transform(facts.paragraphs, isInCapitals.begin(),
                            [](const CParagraphFacts& each) { return IsInCapitals(each.beginning); });
+    FindColored();
     std::vector<char> isCandidate(facts.paragraphs.size());
     std::vector<char> isPossible = canBeHeading;
     for (const CPageFacts& page : facts.pages) {
@@ -41,6 +43,15 @@ CHeadings::CHeadings(const CDocumentFacts& documentFacts, const CLetterClasses& 
         levels[i] = isCandidate[i] ? *UseOf(i).level : 0;
     }
     AlignNumbered();
+}
+
+void CHeadings::FindColored() {
+    int64_t balance = 0;
+    for (const CParagraphFacts& each : facts.paragraphs) {
+        balance += each.letters.isColored ? each.letters.count : -each.letters.count;
+    }
+    std::ranges::transform(facts.paragraphs, isColored.begin(),
+                           [&](const CParagraphFacts& each) { return balance <= 0 && each.letters.isColored; });
 }
 
 /// The parts of rows and forms are not possible any more.
@@ -199,13 +210,18 @@ bool CHeadings::ReadsLikeHeading(std::size_t index, const CLetterClass& usual) c
     return !isSentence && paragraph.beginning.find(u'@') == paragraph.beginning.npos;
 }
 
-/// Stronger than the usual letters. Small capitals may be as low as small letters.
+/// Small capitals may be as low as small letters.
+bool CHeadings::IsHardlySmaller(std::size_t index, const CLetterClass& usual) const {
+    return classes.Find(index)->size > (isInCapitals[index] != 0 ? 0.6 : 0.9) * usual.size;
+}
+
+/// Stronger than the usual letters. A colour alone may also be that of a link or a remark.
 bool CHeadings::LooksLikeHeading(std::size_t index, const CLetterClass& usual) const {
     const CLetterClass* const own = classes.Find(index);
-    return own != nullptr &&
+    return own != nullptr && ReadsLikeHeading(index, usual) &&
            (IsLarge(*own, usual) ||
-            (own->isBold && !usual.isBold && own->size > (isInCapitals[index] != 0 ? 0.7 : 0.9) * usual.size)) &&
-           ReadsLikeHeading(index, usual);
+            (IsHardlySmaller(index, usual) &&
+             ((own->isBold && !usual.isBold) || (isColored[index] != 0 && IsAboveText(facts, index)))));
 }
 
 /// An address may have a strong line, which stands as near to its other lines as those do to each other.

@@ -34,15 +34,19 @@ private:
     const CDocumentFacts& facts;
     const CLetterClasses& classes;
     VObj::CArray<int32_t> levels;
-    /// Those of each class of letters and of its lines in capitals, and behind them those of lines set apart.
+    /// Those of each class of letters, of its lines in capitals and in colour, and behind them those of lines set
+    /// apart.
     VObj::CArray<CUse> uses;
     std::vector<char> isSetApart;
     std::vector<char> isInCapitals;
+    /// Other than most letters of the document.
+    std::vector<char> isColored;
     /// Of each page; a title page is mostly headings.
     std::vector<char> hasText;
 
     std::size_t GetUse(std::size_t paragraph) const {
-        const std::size_t kind = (isSetApart[paragraph] != 0 ? 2u : 0u) + (isInCapitals[paragraph] != 0 ? 1u : 0u);
+        const std::size_t kind = (isSetApart[paragraph] != 0 ? 4u : 0u) + (isColored[paragraph] != 0 ? 2u : 0u) +
+                                 (isInCapitals[paragraph] != 0 ? 1u : 0u);
         return static_cast<std::size_t>(classes.GetClassOf(paragraph)) + kind * classes.Get().size();
     }
     CUse& UseOf(std::size_t paragraph) { return uses[GetUse(paragraph)]; }
@@ -55,6 +59,7 @@ private:
         return use < uses.size() / 2 ? 2 * own.titleCount >= least && own.headingLetters * 2 > own.letters
                                      : own.count > 1;
     }
+    void FindColored();
     const CLetterClass& FindUsualOn(const CPageFacts& page) const;
     void FindCandidates(const CPageFacts& page, const CLetterClass& usual, std::vector<char>& isPossible,
                         std::vector<char>& isCandidate);
@@ -64,6 +69,7 @@ private:
     void CountUses(const CPageFacts& page, const CLetterClass& usual, const std::vector<char>& isPossible,
                    const std::vector<char>& isCandidate);
     bool ReadsLikeHeading(std::size_t index, const CLetterClass& usual) const;
+    bool IsHardlySmaller(std::size_t index, const CLetterClass& usual) const;
     bool LooksLikeHeading(std::size_t index, const CLetterClass& usual) const;
     bool IsInAddress(const CPageFacts& page, std::size_t index) const;
     bool IsInForm(const CPageFacts& page, std::size_t index) const;

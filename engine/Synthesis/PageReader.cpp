@@ -3,12 +3,20 @@
 #include "Synthesis/Notes.h"
 #include "Synthesis/ParagraphMeasure.h"
 #include "Synthesis/WordLooks.h"
+#include "Text/Colors.h"
 
 namespace Synthesis {
 
 using DocumentProcessing::IBlock;
 using DocumentProcessing::ITextBlock;
 using TextLayout::ECharParam;
+
+/// Scans give a tint to black ink, too.
+static bool IsColored(const TextLayout::CWordColors& colors) {
+    constexpr int32_t leastTint = 45;
+    const bool isLight = colors.ground != Kavari::NoColor && colors.ink.Luminance() > colors.ground.Luminance();
+    return colors.ink != Kavari::NoColor && (isLight || TextLayout::GetTint(colors.ink) >= leastTint);
+}
 
 CPageReader::CPageReader(Kavari::CPageId id, TextLayout::IPageData& data, CDocumentFacts& documentFacts)
     : page(data), storage(data.GetTextStorage()), size(data.GetImageSize()), facts(documentFacts) {
@@ -91,12 +99,14 @@ void CPageReader::ReadText(const ITextBlock& block, ETextPlace place, bool isMir
     const CParagraphMeasure measure(texts, pageFacts.scale);
     for (std::size_t i = 0; i < paragraphs.size(); ++i) {
         const TextLayout::CParagraph& paragraph = *paragraphs[i];
+        int32_t coloredBalance = 0;
         ForEachWord(paragraph, [&](const auto&, const TextLayout::CRecognizedWord& word, int32_t begin, int32_t end) {
             // Dots that lead to numbers are too fine to tell the ink.
             const auto letters = VObj::CUnicodeStringView(paragraph.text)
                                      .substr(static_cast<std::size_t>(begin), static_cast<std::size_t>(end - begin));
             if (word.look.colors != TextLayout::CWordColors() && !std::ranges::all_of(letters, TextLayout::IsMark)) {
                 seenColors[word.look.colors] += end - begin;
+                coloredBalance += IsColored(word.look.colors) ? end - begin : begin - end;
             }
         });
         auto found = measure.Measure(paragraph, text->HasFileFonts());
@@ -106,6 +116,7 @@ void CPageReader::ReadText(const ITextBlock& block, ETextPlace place, bool isMir
             found->text = static_cast<int32_t>(facts.texts.size()) - 1;
             found->index = static_cast<int32_t>(i);
             found->isMirrored = isMirrored;
+            found->letters.isColored = coloredBalance > 0;
             const TextLayout::CCharParams first = paragraph.params.At(0);
             found->style = first.byHand.Has(ECharParam::Style) ? first.style : VObj::CGuid();
             facts.words.Add(paragraph.text);

@@ -343,6 +343,23 @@ TEST_F(Synthesis, TakesNoLargeNameAboveAnAddressForTheTitle) {
     }
 }
 
+/// As in a service sheet, where people say what is bold.
+TEST_F(Synthesis, FindsHeadingsByTheirColor) {
+    const CWordColors red{Kavari::CBlockColor::FromChannels(150, 28, 30), Kavari::WhiteColor};
+    Tests::CComposedPage& page = document->AddPage();
+    for (int block = 1; block <= 10; block += 5) {
+        page.AddBlock(block, u"Prayers", {.isBold = true, .colors = red});
+        page.AddBlock(block + 1, Body, {.colors = {Kavari::BlackColor, Kavari::WhiteColor}});
+        page.AddBlock(block + 2, u"Hear us when we call upon you this morning", {.isBold = true});
+        page.AddBlock(block + 3, u"We give thanks for this day and for all days.", {.isBold = true});
+        page.AddBlock(block + 4, u"Let all the people of this land give thanks.", {.isBold = true});
+    }
+    Run();
+    for (int block = 1; block <= 10; ++block) {
+        EXPECT_EQ(StyleAt(Paragraph(1, block)).role == EStyleRole::Heading, block % 5 == 1) << block;
+    }
+}
+
 TEST_F(Synthesis, ThreeLettersMayBeAHeading) {
     Tests::CComposedPage& page = document->AddPage();
     page.AddBlock(1, u"How far springs stretch", {.size = 20, .isBold = true});
