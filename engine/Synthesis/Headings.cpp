@@ -35,8 +35,9 @@ CHeadings::CHeadings(const CDocumentFacts& documentFacts, const CLetterClasses& 
     }
     AddBelowHeadings(isPossible, isCandidate);
     JoinCases(isCandidate);
-    for (const CPageFacts& page : facts.pages) {
-        CountUses(page, FindUsualOn(page), isPossible, isCandidate);
+    CountUses(isPossible, isCandidate);
+    if (SetApartFromTexts(isCandidate)) {
+        CountUses(isPossible, isCandidate);
     }
     FindLevels(isCandidate);
     for (std::size_t i = 0; i < levels.size(); ++i) {
@@ -122,6 +123,30 @@ bool CHeadings::LeadsToText(const CPageFacts& page, std::size_t index, const std
         ++next;
     }
     return next < page.endParagraph && isHeading[next] == 0;
+}
+
+void CHeadings::CountUses(const std::vector<char>& isPossible, const std::vector<char>& isCandidate) {
+    uses.assign(uses.size(), {});
+    hasText.clear();
+    for (const CPageFacts& page : facts.pages) {
+        CountUses(page, FindUsualOn(page), isPossible, isCandidate);
+    }
+}
+
+/// Where letters also make texts, such as the first sentences of an article, white tells the headings in them. False
+/// when there are none.
+bool CHeadings::SetApartFromTexts(const std::vector<char>& isCandidate) {
+    std::vector<std::size_t> found;
+    for (const CPageFacts& page : facts.pages) {
+        const CLetterClass& usual = FindUsualOn(page);
+        for (std::size_t i = page.beginParagraph; i < page.endParagraph; ++i) {
+            if (isCandidate[i] != 0 && !MakesHeadings(GetUse(i)) && IsSetApart(page, i, usual)) {
+                found.push_back(i);
+            }
+        }
+    }
+    std::ranges::for_each(found, [this](std::size_t i) { isSetApart[i] = 1; });
+    return !found.empty();
 }
 
 void CHeadings::CountUses(const CPageFacts& page, const CLetterClass& usual, const std::vector<char>& isPossible,

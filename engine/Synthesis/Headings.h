@@ -66,6 +66,8 @@ private:
     void AddBelowHeadings(const std::vector<char>& isPossible, std::vector<char>& isCandidate);
     void JoinCases(const std::vector<char>& isCandidate);
     bool LeadsToText(const CPageFacts& page, std::size_t index, const std::vector<char>& isHeading) const;
+    void CountUses(const std::vector<char>& isPossible, const std::vector<char>& isCandidate);
+    bool SetApartFromTexts(const std::vector<char>& isCandidate);
     void CountUses(const CPageFacts& page, const CLetterClass& usual, const std::vector<char>& isPossible,
                    const std::vector<char>& isCandidate);
     bool ReadsLikeHeading(std::size_t index, const CLetterClass& usual) const;

@@ -360,6 +360,22 @@ TEST_F(Synthesis, FindsHeadingsByTheirColor) {
     }
 }
 
+TEST_F(Synthesis, FindsHeadingsInLettersThatAlsoMakeTexts) {
+    Tests::CComposedPage& page = document->AddPage();
+    page.MoveTo(80);
+    page.AddBlock(1, Body, {.isBold = true});
+    for (int block = 2; block <= 6; block += 2) {
+        page.MoveTo(60 + 45 * block);
+        page.AddBlock(block, u"Of their habits", {.isBold = true});
+        page.MoveTo(76 + 45 * block);
+        page.AddBlock(block + 1, Body);
+    }
+    Run();
+    for (int block = 1; block <= 7; ++block) {
+        EXPECT_EQ(StyleAt(Paragraph(1, block)).role == EStyleRole::Heading, block % 2 == 0) << block;
+    }
+}
+
 TEST_F(Synthesis, ThreeLettersMayBeAHeading) {
     Tests::CComposedPage& page = document->AddPage();
     page.AddBlock(1, u"How far springs stretch", {.size = 20, .isBold = true});
