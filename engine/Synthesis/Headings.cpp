@@ -261,14 +261,16 @@ bool CHeadings::IsInAddress(const CPageFacts& page, std::size_t index) const {
         return IsBelow(own, above) ? own.GetTop() - above.GetBottom() : HUGE_VAL;
     };
     const bool isFirst = !IsAboveText(facts, index) && !IsAboveText(facts, index + 1) &&
-                         getStep(index + 2) < getStep(index + 1) + nearly;
+                         std::abs(getStep(index + 1) - getStep(index + 2)) < nearly;
     return isFirst || getStep(index) + nearly < getStep(index + 1);
 }
 
 /// A line that stands nearer to the text below it than to what is above leads to that text, whatever its letters are.
-/// More white is left by a picture, whose caption it may be.
+/// More white is left by a picture, whose caption it may be. In capitals it may lead to other lines, too, such as the
+/// dishes of a menu.
 bool CHeadings::IsSetApart(const CPageFacts& page, std::size_t index, const CLetterClass& usual) const {
-    if (index == page.beginParagraph || !IsAboveText(facts, index) || !ReadsLikeHeading(index, usual)) {
+    if (index == page.beginParagraph || index + 1 == page.endParagraph || !ReadsLikeHeading(index, usual) ||
+        !(isInCapitals[index] != 0 || IsAboveText(facts, index))) {
         return false;
     }
     const CParagraphFacts& paragraph = facts.paragraphs[index];
@@ -279,8 +281,8 @@ bool CHeadings::IsSetApart(const CPageFacts& page, std::size_t index, const CLet
     const bool beginsColumn = above < -size;
     const bool isAmongItems =
         TextLayout::GetMarkerLength(paragraph.beginning) > 0 && TextLayout::GetMarkerLength(next.beginning) > 0;
-    return paragraph.lines.size() == 1 && size > 0.92 * usual.size && !isAmongItems && below > -0.1 * size &&
-           below < 1.3 * size && (beginsColumn || (above > below + 0.3 * size && above < 4 * size));
+    return paragraph.lines.size() == 1 && IsHardlySmaller(index, usual) && !isAmongItems && below > -0.1 * size &&
+           below < 1.7 * size && (beginsColumn || (above > below + 0.3 * size && above < 4 * size));
 }
 
 /// Of lines that follow each other one may say who was there, and the next one who was not. A title above them has

@@ -120,8 +120,10 @@ int32_t FindClass(const CLineAboveText& own, std::span<const CLineAboveText> oth
 }  // namespace
 
 bool IsInCapitals(VObj::CUnicodeStringView text) {
+    constexpr char16_t firstWithoutCapitals = u'\u0590';  // Hebrew, Arabic and the scripts behind them
     return std::ranges::none_of(text, TextLayout::IsSmallLetter) &&
-           std::ranges::count_if(text, TextLayout::IsLetter) > 1;
+           std::ranges::count_if(
+               text, [](char16_t unit) { return TextLayout::IsLetter(unit) && unit < firstWithoutCapitals; }) > 1;
 }
 
 bool IsText(const CDocumentFacts& facts, std::size_t index) {

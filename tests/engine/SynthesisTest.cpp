@@ -376,6 +376,32 @@ TEST_F(Synthesis, FindsHeadingsInLettersThatAlsoMakeTexts) {
     }
 }
 
+/// Bold ones as at the side of a CV, and capitals as in a menu.
+TEST_F(Synthesis, FindsHeadingsAboveShortLines) {
+    for (const bool isBold : {true, false}) {
+        Tests::CComposedPage& page = document->AddPage();
+        page.AddBlock(1, Body);
+        double top = 100;
+        for (int block = 2; block <= 7; ++block) {
+            const bool isHeading = block % 3 == 2;
+            top += isHeading ? 20 : 0;
+            page.MoveTo(top);
+            page.AddBlock(block,
+                          !isHeading ? u"Leek soup with bread"
+                          : isBold   ? u"Soups"
+                                     : u"OUR SOUPS",
+                          {.isBold = isHeading && isBold});
+            top += isHeading ? 19 : 14;
+        }
+    }
+    Run();
+    for (const uint32_t page : {1u, 2u}) {
+        for (int block = 1; block <= 7; ++block) {
+            EXPECT_EQ(StyleAt(Paragraph(page, block)).role == EStyleRole::Heading, block % 3 == 2) << page << block;
+        }
+    }
+}
+
 TEST_F(Synthesis, ThreeLettersMayBeAHeading) {
     Tests::CComposedPage& page = document->AddPage();
     page.AddBlock(1, u"How far springs stretch", {.size = 20, .isBold = true});
