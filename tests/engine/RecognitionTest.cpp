@@ -2755,6 +2755,7 @@ TEST(Recognition, ReadsCodesAndUnits) {
     page.WriteBefore("Hill Farm, SA46 OBX, has 24 m", 700, 700);  // an "O" looks like a zero in many fonts
     page.Write("of glass", 740, 700);
     page.Write("The children saw TWO OBX cars.", 150, 800);
+    page.Write("Codes are B003 F002 HO08 K001 and C09 here", 150, 900);
     for (const VObj::CRect& part : {VObj::CRect(704, 666, 714, 669),
                                     {712, 668, 716, 675},
                                     {708, 674, 714, 678},
@@ -2767,6 +2768,7 @@ TEST(Recognition, ReadsCodesAndUnits) {
     work.Recognize();
     EXPECT_THAT(work.GetText(), testing::HasSubstr("SA46 0BX, has 24 m\u00B2 of glass"));
     EXPECT_THAT(work.GetText(), testing::HasSubstr("TWO OBX"));
+    EXPECT_THAT(work.GetText(), testing::HasSubstr("B003 F002"));
 }
 
 TEST(Recognition, TellsLettersThatLookTheSameAndFindsLostBlanks) {

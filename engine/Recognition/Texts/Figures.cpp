@@ -87,14 +87,18 @@ void RestoreRaised(CReadWord& word) {
 }
 
 /// In codes, as "DE02" and "CO2", zeros and an "O" are taken for each other. But an "O" is no narrower than other round
-/// capitals, nor much higher than wide. One that stands in a line, as in "O Lord", is no zero.
+/// capitals, nor much higher than wide, and a zero is as wide as other figures. One that stands in a line, as in
+/// "O Lord", is no zero.
 void RestoreZeros(CReadWord& word) {
     int32_t narrowest = INT32_MAX;
     int32_t widest = 0;
+    int32_t widestFigure = 0;
     for (const CReadLetter& letter : word.letters) {
         if (letter.IsOneOf(u"CDGQ")) {
             narrowest = std::min(narrowest, Width(letter.found.rect));
             widest = std::max(widest, Width(letter.found.rect));
+        } else if (TextLayout::IsDigit(letter.text[0])) {
+            widestFigure = std::max(widestFigure, Width(letter.found.rect));
         }
     }
     char16_t last = 0;
@@ -104,7 +108,7 @@ void RestoreZeros(CReadWord& word) {
         const bool isInNumber = TextLayout::IsDigit(last) && letter.MayBe(u"0", 50);
         const bool isNarrow =
             word.letters.size() > 1
-                ? width * 4 <= height * 3 && (isInNumber || width * 8 < widest * 7)
+                ? width * 4 <= height * 3 && (isInNumber || width * 8 < widest * 7 || width * 5 <= widestFigure * 6)
                 : word.isAlone && width * 3 < height * 2 && static_cast<float>(height) < 1.6f * word.smallLetterHeight;
         if (letter.text == u"O" && isNarrow) {  // a higher one has an accent
             letter.text = u"0";
