@@ -2785,6 +2785,31 @@ TEST(Recognition, TellsLettersThatLookTheSameAndFindsLostBlanks) {
     EXPECT_THAT(work.GetText(), testing::HasSubstr("12 kV 5 mV 3 cV, I am C. B. Low of 5 s"));
 }
 
+TEST(Recognition, ReadsUnitsThatStandAlone) {
+    Tests::CDrawnPage raised({40, 60});
+    raised.Write("3", 8, 50);
+    raised.Scale(0.6f);
+    Tests::CDrawnPage page({1600, 700});
+    int y = 150;
+    for (const char* const name : {"Work", "Walls", "Floors", "Doors"}) {
+        page.Write(name, 150, y);
+        page.Write(y == 150 ? "Unit" : "m", 500, y);
+        page.Write(y == 150 ? "Count" : "23", 850, y);
+        if (y > 150) {
+            pixRasterop(page.Get(), 535, y - 44, 24, 34, PIX_SRC & PIX_DST, raised.Get(), 0, 0);
+        }
+        y += 80;
+    }
+    for (int line = 0; line < 5; ++line) {
+        page.Fill({130, 100 + 80 * line, 1180, 102 + 80 * line}, 0);
+        page.Fill({130 + 350 * std::min(line, 3), 100, 132 + 350 * std::min(line, 3), 422}, 0);
+    }
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_EQ(Describe(work), "Work|Unit|Count / Walls|m\u00B3|23 / Floors|m\u00B3|23 / Doors|m\u00B3|23");
+}
+
 /// It may stand so close to a figure that they seem to be one word.
 TEST(Recognition, ReadsTheSignBetweenTwoMeasures) {
     constexpr int rowCount = 4;

@@ -22,10 +22,14 @@ struct CLineMeasure {
     int32_t height = 0;
 };
 
+/// A line may have only a unit, as "m\u00B2", whose letters are two thirds as high.
 VObj::COptional<CLineMeasure> Measure(const CRecognizedText& text, const TextLayout::CRecognizedLine& line) {
     constexpr VObj::CUnicodeStringView tall = u"bdhkl";
+    constexpr VObj::CUnicodeStringView low = u"acemnorsuvwxz";
     VObj::CArray<int32_t> bottoms;
     VObj::CArray<int32_t> heights;
+    VObj::CArray<int32_t> lowBottoms;
+    VObj::CArray<int32_t> lowHeights;
     for (auto i = static_cast<std::size_t>(line.begin); i < static_cast<std::size_t>(line.end); ++i) {
         const char16_t letter = text.text[i];
         const bool isCapital = IsCapital(letter) && letter != u'Q' && letter != u'J';
@@ -33,7 +37,14 @@ VObj::COptional<CLineMeasure> Measure(const CRecognizedText& text, const TextLay
             (isCapital || TextLayout::IsDigit(letter) || tall.find(letter) != tall.npos)) {
             bottoms.push_back(text.chars[i].rect.bottom);
             heights.push_back(Height(text.chars[i].rect));
+        } else if (low.find(letter) != low.npos && !text.chars[i].rect.IsEmpty()) {
+            lowBottoms.push_back(text.chars[i].rect.bottom);
+            lowHeights.push_back(Height(text.chars[i].rect) * 3 / 2);
         }
+    }
+    if (bottoms.empty()) {
+        bottoms = std::move(lowBottoms);
+        heights = std::move(lowHeights);
     }
     return bottoms.empty()
                ? VObj::COptional<CLineMeasure>()
@@ -127,7 +138,8 @@ char16_t ReadPower(const CRecognizedText& text, std::size_t letter, char16_t fig
         return figure == u'2' ? u'\u00B2' : u'\u00B3';
     }
     const VObj::CRect& rect = text.chars[letter].rect;
-    const CPix pixels = FindOtherReading(text, letter, u"?", likely) != 0 ? Cut(ink, rect) : nullptr;
+    const bool mayBe = text.text[letter] == u'?' || FindOtherReading(text, letter, u"?", likely) != 0;
+    const CPix pixels = mayBe ? Cut(ink, rect) : nullptr;
     return pixels != nullptr ? CorrectByForm(u'?', pixels.get(), static_cast<float>(Height(rect)), EAlone::Nothing)
                              : u'\0';
 }
