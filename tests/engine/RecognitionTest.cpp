@@ -2810,6 +2810,27 @@ TEST(Recognition, ReadsUnitsThatStandAlone) {
     EXPECT_EQ(Describe(work), "Work|Unit|Count / Walls|m\u00B3|23 / Floors|m\u00B3|23 / Doors|m\u00B3|23");
 }
 
+TEST(Recognition, ReadsTheRingOfOrdinals) {
+    Tests::CDrawnPage page({1500, 600});
+    page.Write("The old clock on the wall had stopped at 10 in 2030 or 2040.", 150, 150);
+    page.WriteBefore("The house n.", 700, 230);
+    page.Write("12 is old", 731, 230);
+    for (const VObj::CRect& part : {VObj::CRect(706, 201, 711, 203),
+                                    {706, 214, 711, 216},
+                                    {703, 205, 705, 212},
+                                    {712, 205, 714, 212},
+                                    {704, 202, 706, 206},
+                                    {711, 202, 713, 206},
+                                    {704, 211, 706, 215},
+                                    {711, 211, 713, 215}}) {
+        page.Fill(part, 0);
+    }
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_THAT(work.GetText(), testing::HasSubstr("n.\u00BA 12"));
+}
+
 /// It may stand so close to a figure that they seem to be one word.
 TEST(Recognition, ReadsTheSignBetweenTwoMeasures) {
     constexpr int rowCount = 4;

@@ -376,6 +376,7 @@ void PlaceLetters(CReadWord& word) {
         JoinBothCases(word);
         JoinDoubles(word);
         AddLostMarks(word);
+        AddLostOrdinal(word);
         AddLostApostrophe(word);
         RestoreFractions(word);
     }

@@ -73,6 +73,21 @@ void AddLostMarks(CReadWord& word) {
     }
 }
 
+void AddLostOrdinal(CReadWord& word) {
+    const VObj::CArray<CReadLetter>& letters = word.letters;
+    constexpr std::size_t mostLetters = 3;  // behind years stand the marks of notes
+    if (word.shapes.size() != letters.size() + 1 || letters.size() > mostLetters || letters.back().text != u"." ||
+        !TextLayout::IsDigit(letters[0].text[0])) {
+        return;
+    }
+    const VObj::CRect& ring = word.shapes.back();
+    const bool isRaised = static_cast<float>(word.baseline - ring.bottom) > 0.3f * word.smallLetterHeight;
+    const CPix pixels = isRaised ? Cut(word.ink, ring) : nullptr;
+    if (pixels != nullptr && CountHoles(pixels.get()) == 1) {
+        word.letters.push_back({u"\u00BA", {ring, SeenConfidence, false}, {}});
+    }
+}
+
 /// Only an apostrophe is a small stroke above the middle of the letters, with nothing below it. Dirt, dots of leaning
 /// letters and pieces of capitals may stand anywhere, an apostrophe only before a few endings and behind an article.
 void AddLostApostrophe(CReadWord& word) {

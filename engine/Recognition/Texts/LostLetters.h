@@ -19,6 +19,9 @@ void AddLostEnd(CReadWord& word);
 /// Points and commas of numbers, which are so small.
 void AddLostMarks(CReadWord& word);
 
+/// The small ring of "3.\u00BA", behind its point.
+void AddLostOrdinal(CReadWord& word);
+
 /// An apostrophe that nearly touches a letter, as in "needn\u2019t".
 void AddLostApostrophe(CReadWord& word);
 
