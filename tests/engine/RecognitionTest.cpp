@@ -2831,6 +2831,32 @@ TEST(Recognition, ReadsTheRingOfOrdinals) {
     EXPECT_THAT(work.GetText(), testing::HasSubstr("n.\u00BA 12"));
 }
 
+TEST(Recognition, ReadsZerosThatStandAlone) {
+    Tests::CDrawnPage page({1700, 1000});
+    int y = 150;
+    for (const char* const name : {"Work", "Walls", "Floors", "Doors"}) {
+        page.Write(name, 150, y);
+        page.Write(y == 150 ? "Rest" : "", 500, y);
+        for (int row = 0; y > 150 && row < 25; ++row) {  // a round zero of a thin face
+            const double slope = std::sqrt(1 - std::pow((row - 12) / 12.5, 2));
+            const double hole = std::sqrt(std::max(1 - std::pow((row - 12) / 9.9, 2), 0.0));
+            const int left = 519 - static_cast<int>(std::lround(9 * slope));
+            const int inner = static_cast<int>(std::lround(6.4 * hole));
+            page.Fill({left, y - 25 + row, 519 - inner, y - 24 + row}, 0);
+            page.Fill({519 + inner, y - 25 + row, 1038 - left, y - 24 + row}, 0);
+        }
+        y += 80;
+    }
+    for (int line = 0; line < 5; ++line) {
+        page.Fill({130, 100 + 80 * line, 832, 102 + 80 * line}, 0);
+        page.Fill({130 + 350 * std::min(line, 2), 100, 132 + 350 * std::min(line, 2), 422}, 0);
+    }
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_EQ(Describe(work), "Work|Rest / Walls|0 / Floors|0 / Doors|0");
+}
+
 /// It may stand so close to a figure that they seem to be one word.
 TEST(Recognition, ReadsTheSignBetweenTwoMeasures) {
     constexpr int rowCount = 4;

@@ -177,6 +177,17 @@ void JoinDoubles(CReadWord& word) {
     }
 }
 
+/// A "0" that stands alone may be read as "0)", "(0)" or "fe)". But brackets have shapes of their own.
+void DropBrackets(CReadWord& word) {
+    VObj::CArray<CReadLetter>& letters = word.letters;
+    const bool mayBe = (letters.size() == 2 || letters.size() == 3) && word.shapes.size() == 1 &&
+                       letters.back().text == u")" && Width(word.shapes[0]) * 4 <= Height(word.shapes[0]) * 3;
+    const CPix pixels = mayBe ? Cut(word.ink, word.shapes[0]) : nullptr;
+    if (pixels != nullptr && CountHoles(pixels.get()) == 1) {
+        letters = {{u"0", {word.shapes[0], letters[1].found.confidence, false}, {}}};
+    }
+}
+
 /// A letter that stands alone is read as a capital and as a small one when it may be both, as "Cc".
 void JoinBothCases(CReadWord& word) {
     VObj::CArray<CReadLetter>& letters = word.letters;
@@ -373,6 +384,7 @@ void PlaceLetters(CReadWord& word) {
         JoinUmlauts(word);
         SplitLigature(word);
         AddLostEnd(word);
+        DropBrackets(word);
         JoinBothCases(word);
         JoinDoubles(word);
         AddLostMarks(word);
