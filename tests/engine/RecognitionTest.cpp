@@ -2857,6 +2857,21 @@ TEST(Recognition, ReadsZerosThatStandAlone) {
     EXPECT_EQ(Describe(work), "Work|Rest / Walls|0 / Floors|0 / Doors|0");
 }
 
+TEST(Recognition, ReadsCommasWhoseTailIsThin) {
+    Tests::CDrawnPage page({1500, 600});
+    page.Write("The old clock on the wall had stopped long ago.", 150, 150);
+    page.WriteBefore("Lewis had the rooms", 700, 230);
+    page.Write("and the gardens", 725, 230);
+    page.Fill({703, 225, 708, 230}, 0);
+    for (const VObj::CRect& part : {VObj::CRect(705, 230, 708, 234), {704, 234, 707, 236}, {702, 236, 706, 239}}) {
+        page.Fill(part, 150);
+    }
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_THAT(work.GetText(), testing::HasSubstr("rooms, and the gardens"));
+}
+
 /// It may stand so close to a figure that they seem to be one word.
 TEST(Recognition, ReadsTheSignBetweenTwoMeasures) {
     constexpr int rowCount = 4;

@@ -35,6 +35,8 @@ struct CReadWord {
     VObj::CRect rect;
     /// Of the page that the word stands on.
     PIX* ink = nullptr;
+    /// The same in grey, as the engine had it.
+    PIX* gray = nullptr;
     TextLayout::CWordLook look;
     /// Whether the engine's dictionaries have it.
     bool isKnown = false;

@@ -303,6 +303,7 @@ CReadWord CTextReader::ReadWord(const CReadPlace& place, float blank, const Text
     word.letters = ReadLetters(place);
     word.rect = GetRect(place, RIL_WORD);
     word.ink = ink;
+    word.gray = gray;
     word.isKnown = place.WordIsFromDictionary();
     word.isAlone = place.IsAtBeginningOf(RIL_TEXTLINE) && place.IsAtFinalElement(RIL_TEXTLINE, RIL_WORD);
     if (!text.words.empty() && text.words.back().begin >= text.lines.back().begin) {

@@ -59,6 +59,28 @@ void RestorePoints(CReadWord& word) {
     }
 }
 
+/// A comma is taken for a point, and a semicolon for a colon, where its tail is too thin to be black. But something
+/// grey is left of it below the point, where the soft edge of that has ended. None stands in a row of points.
+void RestoreThinTails(CReadWord& word) {
+    constexpr uint8_t leastDoubt = 20;
+    constexpr l_int32 darkest = 210;
+    char16_t last = u'.';
+    for (CReadLetter& letter : word.letters) {
+        const bool mayBeComma = letter.text == u"." && last != u'.' && letter.MayBe(u",", leastDoubt);
+        const bool mayBeSemicolon = letter.text == u":" && letter.MayBe(u";", leastDoubt);
+        const VObj::CRect& rect = letter.found.rect;
+        const int32_t room = std::max(Width(rect) / 2, 2);
+        const bool isNarrow = static_cast<float>(Width(rect)) < 0.5f * word.smallLetterHeight;  // else it holds more
+        const CPix below = isNarrow && (mayBeComma || mayBeSemicolon)
+                               ? Cut(word.gray, {rect.left, rect.bottom + room, rect.right, rect.bottom + 2 * room})
+                               : nullptr;
+        if (below != nullptr && GetBlackShare(Checked(pixThresholdToBinary(below.get(), darkest)).get()) > 0) {
+            letter.text = mayBeComma ? u"," : u";";
+        }
+        last = letter.text.back();
+    }
+}
+
 /// Where the engine is in doubt, the dot tells an "i" from a stem: "ml" is "mi" else, and "If" is "if".
 void RestoreDottedStems(CReadWord& word) {
     constexpr uint8_t leastDoubt = 50;
@@ -288,6 +310,7 @@ void RestoreLetters(CReadWord& word) {
         RestoreCrossedL(word);
         RestoreCapitalBars(word);
     }
+    RestoreThinTails(word);
     RestoreAccents(word);
     // Last, as they ask how the other letters go.
     RestoreBars(word);
