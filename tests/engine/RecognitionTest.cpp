@@ -2872,6 +2872,18 @@ TEST(Recognition, ReadsCommasWhoseTailIsThin) {
     EXPECT_THAT(work.GetText(), testing::HasSubstr("rooms, and the gardens"));
 }
 
+TEST(Recognition, TellsLitresFromFigures) {
+    Tests::CDrawnPage page({1500, 600});
+    page.Write("The old clock on the wall had stopped long ago.", 150, 150);
+    page.WriteBefore("Water in glass 0,7", 700, 230);
+    page.Fill({711, 202, 715, 230}, 0);
+    page.Write("and more", 731, 230);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_THAT(work.GetText(), testing::HasSubstr("0,7 l and more"));
+}
+
 /// It may stand so close to a figure that they seem to be one word.
 TEST(Recognition, ReadsTheSignBetweenTwoMeasures) {
     constexpr int rowCount = 4;

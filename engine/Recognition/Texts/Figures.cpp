@@ -55,6 +55,19 @@ void RestorePounds(CReadWord& word) {
     }
 }
 
+/// The "l" of "0,7 l" is taken for a "1" where the blank is narrow. But a "1" has a flag, and no gap before it.
+void RestoreLitreBehindNumber(CReadWord& word) {
+    if (word.letters.size() < 2 || word.letters.back().text != u"1") {
+        return;
+    }
+    const VObj::CRect& bar = word.letters.back().found.rect;
+    const CReadLetter& before = word.letters[word.letters.size() - 2];
+    if (TextLayout::IsDigit(before.text[0]) && Width(bar) * 5 <= Height(bar) &&
+        static_cast<float>(bar.left - before.found.rect.right) > 0.7f * word.blank) {
+        word.letters.back().text = u"l";
+    }
+}
+
 /// An old-style "1" is taken for an "i" without its dot, which begins no word, or for an "I". But no capital is so much
 /// lower than the "k" of "1 kg".
 void RestoreOldOnes(CReadWord& word) {
@@ -257,6 +270,7 @@ void RestoreFigures(CReadWord& word) {
     if (word.arePlaced) {
         RestoreGrams(word);
         RestorePounds(word);
+        RestoreLitreBehindNumber(word);
         RestoreOldOnes(word);
         RestoreRaised(word);
         RestoreZeros(word);
