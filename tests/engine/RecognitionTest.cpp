@@ -2884,6 +2884,18 @@ TEST(Recognition, TellsLitresFromFigures) {
     EXPECT_THAT(work.GetText(), testing::HasSubstr("0,7 l and more"));
 }
 
+TEST(Recognition, SeesNoLettersInLinesToWriteOn) {
+    Tests::CDrawnPage page({1500, 600});
+    page.Write("The old clock on the wall had stopped long ago.", 150, 150);
+    page.Write("Name", 150, 240);
+    page.Fill({280, 240, 980, 244}, 0);
+    page.Write("Class", 1010, 240);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_THAT(work.GetText(), testing::Not(testing::HasSubstr("S")));
+}
+
 /// It may stand so close to a figure that they seem to be one word.
 TEST(Recognition, ReadsTheSignBetweenTwoMeasures) {
     constexpr int rowCount = 4;
