@@ -2896,18 +2896,19 @@ TEST(Recognition, SeesNoLettersInLinesToWriteOn) {
     EXPECT_THAT(work.GetText(), testing::Not(testing::HasSubstr("S")));
 }
 
-/// It may stand so close to a figure that they seem to be one word.
+/// It may stand so close to a figure that they seem to be one word, and is higher in some faces than in others.
 TEST(Recognition, ReadsTheSignBetweenTwoMeasures) {
     constexpr int rowCount = 4;
     Tests::CDrawnPage page({1500, 600});
     for (int row = 0; row < rowCount; ++row) {
         const int y = 150 + 80 * row;
         page.WriteBefore("The room has 3.7", 700, y);
-        page.Write("2.9 m and a window.", 732 + row, y);
-        constexpr int size = 13;
+        page.Write("2.9 m and a window.", 735 + row, y);
+        const int size = row % 2 == 0 ? 13 : 15;
+        const int bottom = row % 2 == 0 ? y - 3 : y - 6;
         for (int i = 0; i < size; ++i) {
-            page.Fill({709 + i, y - 18 + i, 712 + i, y - 16 + i}, 0);
-            page.Fill({709 + i, y - 5 - i, 712 + i, y - 3 - i}, 0);
+            page.Fill({709 + i, bottom - 2 - size + i, 712 + i, bottom - size + i}, 0);
+            page.Fill({709 + i, bottom - 2 - i, 712 + i, bottom - i}, 0);
         }
     }
     CWork work(page);

@@ -72,20 +72,18 @@ void RestoreMinus(CReadWord& word) {
 }
 
 /// The sign of "3 \u00D7 4" is taken for an "x", or for another sign where it is read together with a figure. But it is
-/// smaller than letters, and doesn't stand on the line.
+/// as wide as high, and doesn't stand on the line.
 void RestoreTimes(CReadWord& word) {
     VObj::CArray<CReadLetter>& letters = word.letters;
-    const auto isSmall = [&](const VObj::CRect& rect) {
-        return (word.baseline - rect.bottom) * 10 > Height(rect) &&
-               static_cast<float>(word.baseline - rect.top) <= word.smallLetterHeight &&
-               static_cast<float>(Height(rect)) < 0.87f * word.smallLetterHeight &&
+    const auto isHigh = [&](const VObj::CRect& rect) {
+        return (word.baseline - rect.bottom) * 6 >= Height(rect) &&
                std::abs(Width(rect) - Height(rect)) * 5 <= Height(rect);
     };
     for (std::size_t i = 0; i < letters.size(); ++i) {
         const bool isBesideFigure = (i > 0 && TextLayout::IsDigit(letters[i - 1].text[0])) ||
                                     (i + 1 < letters.size() && TextLayout::IsDigit(letters[i + 1].text[0]));
         if ((isBesideFigure ? letters[i].IsOneOf(u"x*\u00AB\u00BB") : letters.size() == 1 && letters[i].text == u"x") &&
-            !word.isAlone && isSmall(letters[i].found.rect)) {
+            (isBesideFigure || !word.isAlone) && isHigh(letters[i].found.rect)) {
             letters[i].text = u"\u00D7";
         }
     }
