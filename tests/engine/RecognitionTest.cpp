@@ -3040,14 +3040,20 @@ TEST(Recognition, ReadsFractions) {
         {325, 145, 333, 148}, {331, 147, 334, 152}, {328, 151, 332, 154}, {325, 153, 329, 158}, {324, 157, 334, 160}};
     const VObj::CArray<VObj::CRect> four = {
         {330, 144, 333, 160}, {327, 146, 331, 149}, {325, 148, 328, 155}, {324, 153, 336, 156}};
-    for (const auto& [text, lower] : {std::pair("Add \u00BD cup", two), std::pair("Add \u00BC cup", four)}) {
+    const VObj::CArray<VObj::CRect> one = {{309, 128, 312, 144}, {306, 130, 310, 133}};
+    const VObj::CArray<VObj::CRect> three = {{305, 128, 312, 131}, {311, 130, 314, 136}, {308, 134, 313, 137},
+                                             {311, 136, 314, 142}, {305, 141, 312, 144}, {304, 129, 307, 132},
+                                             {304, 140, 307, 143}};
+    for (const auto& [text, upper, lower] :
+         {std::tuple("Add \u00BD cup", one, two), {"Add \u00BC cup", one, four}, {"Add \u00BE cup", three, four}}) {
         Tests::CDrawnPage page({600, 300});
         page.Write("Add", 200, 160);
         page.Write("cup", 362, 160);
-        page.Fill({309, 128, 312, 144}, 0);
-        page.Fill({306, 130, 310, 133}, 0);
         for (int32_t step = 0; step < 16; ++step) {
             page.Fill({310 + step, 158 - 2 * step, 313 + step, 160 - 2 * step}, 0);
+        }
+        for (const VObj::CRect& part : upper) {
+            page.Fill(part, 0);
         }
         for (const VObj::CRect& part : lower) {
             page.Fill(part, 0);

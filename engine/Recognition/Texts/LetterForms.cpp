@@ -181,17 +181,20 @@ char16_t FindFraction(PIX* shape) {
     if (CountHoles(upper.get()) > 0 || GetBlackShare(upper.get()) > 0.7f) {
         return 0;
     }
-    // A "1" is thin in its middle, where a ring is widest. A "2" stands on a wide foot, and a "4" on a stem at its
-    // right.
+    // A "1" is thin in its middle, where a ring is widest, and a "3" open to the left; below, only a "3" is wide again.
+    // A "2" stands on a wide foot, and a "4" on a stem at its right.
     const CExtent stem = GetExtent(upper.get(), 40, 60);
     const CExtent foot = GetExtent(lower.get(), 85, 100);
     if (stem.GetWidth() * 4 > Width(parts[0]) * 3) {
         return 0;
     }
+    const bool isThree =
+        stem.left * 3 > Width(parts[0]) && GetExtent(upper.get(), 70, 88).GetWidth() * 4 > Width(parts[0]) * 3;
     if (foot.GetWidth() * 4 > Width(parts[2]) * 3) {
-        return CountHoles(lower.get()) == 0 ? u'\u00BD' : u'\0';
+        return CountHoles(lower.get()) == 0 && !isThree ? u'\u00BD' : u'\0';
     }
-    return (foot.left + foot.right + 1) * 5 > Width(parts[2]) * 6 ? u'\u00BC' : u'\0';
+    const bool isFour = (foot.left + foot.right + 1) * 5 > Width(parts[2]) * 6;
+    return !isFour ? u'\0' : isThree ? u'\u00BE' : u'\u00BC';
 }
 
 }  // namespace Recognition

@@ -30,6 +30,21 @@ void FindLetterBeside(CReadWord& word) {
     }
 }
 
+/// The engine's frame of a "%" or a fraction that stands alone may cover its stroke only, and cut what is beside it.
+void FindWholePercentSign(CReadWord& word) {
+    if (word.letters.size() != 1 || word.letters[0].text != u"%") {
+        return;
+    }
+    VObj::CRect around = Widened(word.rect, Height(word.rect) / 2, 0);
+    around.left = std::max(around.left, word.lastEnd.value_or(around.left) + 1);
+    around.right = std::min(around.right, word.nextBegin.value_or(around.right));
+    const VObj::CArray<VObj::CRect> found = FindLetterShapes(word.ink, around);
+    const VObj::CRect sign = found.empty() ? VObj::CRect() : FrameOf(found);
+    if (sign.left > around.left && sign.right < around.right && Width(sign) * 2 < Height(sign) * 3) {
+        word.shapes = {sign};
+    }
+}
+
 /// The frame of a word may cut a strip off the letter beside it.
 void DropStrips(CReadWord& word) {
     std::erase_if(word.shapes, [&](const VObj::CRect& shape) {
@@ -390,6 +405,7 @@ void PlaceLetters(CReadWord& word) {
         AddLostMarks(word);
         AddLostOrdinal(word);
         AddLostApostrophe(word);
+        FindWholePercentSign(word);
         RestoreFractions(word);
     }
     word.arePlaced = word.shapes.size() == word.letters.size();
