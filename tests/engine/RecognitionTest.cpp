@@ -972,6 +972,18 @@ TEST(Recognition, TellsTheUnitAndTheNameFromAnI) {
     EXPECT_THAT(work.GetText(), testing::HasSubstr("Ask Ian for 20 l"));
 }
 
+TEST(Recognition, KeepsArticlesThatAreLowerThanOtherLetters) {
+    Tests::CDrawnPage page({1500, 600});
+    page.Write("The old clock on the wall had stopped long ago.", 150, 150);
+    page.WriteBefore("All had voted with ", 700, 230);
+    page.Write("l'unanimite that day", 700, 230);
+    page.Fill({699, 190, 712, 205}, 255);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_THAT(work.GetText(), testing::HasSubstr("with l"));
+}
+
 TEST(Recognition, FindsTheWordIBetweenOthers) {
     Tests::CDrawnPage page({1500, 1000});
     page.Write(Story, 150, 150);

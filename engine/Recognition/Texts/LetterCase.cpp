@@ -156,7 +156,9 @@ void RestoreFirstI(TextLayout::CRecognizedText& text) {
     constexpr int32_t leastDifference = 2;
     for (const TextLayout::CRecognizedWord& word : text.words) {
         const auto first = static_cast<std::size_t>(word.begin);
-        if (text.text[first] != u'l' || word.end - word.begin < fewest ||
+        const bool isName = std::all_of(text.text.begin() + word.begin + 1, text.text.begin() + word.end - 1,
+                                        TextLayout::IsSmallLetter);  // not as "l'orage"; the last one may be a mark
+        if (text.text[first] != u'l' || word.end - word.begin < fewest || !isName ||
             std::ranges::find(text.knownWords, word.begin) != text.knownWords.end()) {
             continue;
         }
