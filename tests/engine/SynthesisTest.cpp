@@ -287,6 +287,8 @@ TEST_F(Synthesis, TakesNoNamesAndTotalsForHeadings) {
         {u"Green Cottage", 17, true, false},
         {u"Oxford", 17, true, false},
         {Body, 11, false, false},
+        {u"A\ntitle\nin five\nshort\nlines", 28, true, true},
+        {Body, 11, false, false},
         {u"Thank you for your order!", 20, true, false},
     };
     Tests::CComposedPage& page = document->AddPage();
