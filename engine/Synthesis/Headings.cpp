@@ -267,8 +267,8 @@ bool CHeadings::IsInAddress(const CPageFacts& page, std::size_t index) const {
 }
 
 /// A line that stands nearer to the text below it than to what is above leads to that text, whatever its letters are.
-/// More white is left by a picture, whose caption it may be. In capitals it may lead to other lines, too, such as the
-/// dishes of a menu.
+/// More white is left by a picture, whose caption it may be, and a line as long as the text's is one of a text. In
+/// capitals it may lead to other lines, too, such as the dishes of a menu.
 bool CHeadings::IsSetApart(const CPageFacts& page, std::size_t index, const CLetterClass& usual) const {
     if (index == page.beginParagraph || index + 1 == page.endParagraph || !ReadsLikeHeading(index, usual) ||
         !(isInCapitals[index] != 0 || IsAboveText(facts, index))) {
@@ -282,8 +282,10 @@ bool CHeadings::IsSetApart(const CPageFacts& page, std::size_t index, const CLet
     const bool beginsColumn = above < -size;
     const bool isAmongItems =
         TextLayout::GetMarkerLength(paragraph.beginning) > 0 && TextLayout::GetMarkerLength(next.beginning) > 0;
-    return paragraph.lines.size() == 1 && IsHardlySmaller(index, usual) && !isAmongItems && below > -0.1 * size &&
-           below < 1.7 * size && (beginsColumn || (above > below + 0.3 * size && above < 4 * size));
+    const bool isFull = paragraph.GetRight() > next.GetRight() - size && next.lines.size() > 1;
+    return paragraph.lines.size() == 1 && !isFull && IsHardlySmaller(index, usual) && !isAmongItems &&
+           below > -0.1 * size && below < 1.7 * size &&
+           (beginsColumn || (above > below + 0.3 * size && above < 4 * size));
 }
 
 /// Of lines that follow each other one may say who was there, and the next one who was not. A title above them has

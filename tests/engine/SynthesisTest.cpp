@@ -429,8 +429,10 @@ TEST_F(Synthesis, FindsHeadingsByTheWhiteAroundThem) {
     add(282, Body);
     add(372, u"Of their food");
     add(388, Body);
+    add(478, u"The quick brown fox jumps over the lazy dog while every other animal of the forest");
+    add(494, Body);
     Run();
-    for (int block = 1; block <= 7; ++block) {
+    for (int block = 1; block <= 9; ++block) {
         EXPECT_EQ(StyleAt(Paragraph(1, block)).role == EStyleRole::Heading, block == 2 || block == 6) << block;
     }
 }
