@@ -231,8 +231,9 @@ bool CHeadings::ReadsLikeHeading(std::size_t index, const CLetterClass& usual) c
         return false;
     }
     const char16_t last = paragraph.ending[1];
-    const bool isSentence = last == u',' || last == u';' || last == u':' ||
-                            (last == u'.' && (own->size < 1.3 * usual.size || paragraph.lines.size() > 1));
+    const bool isSentence =
+        last == u',' || last == u';' || last == u':' ||
+        (last == u'.' && paragraph.ending[0] != u'.' && (own->size < 1.3 * usual.size || paragraph.lines.size() > 1));
     return !isSentence && paragraph.beginning.find(u'@') == paragraph.beginning.npos;
 }
 

@@ -283,6 +283,8 @@ TEST_F(Synthesis, TakesNoNamesAndTotalsForHeadings) {
         {u"Leek soup with bread            6.20", 19, true, false},
         {u"What is new in Python 3.12", 14, true, true},
         {Body, 11, false, false},
+        {u"What to do if ...", 14, true, true},
+        {Body, 11, false, false},
         {u"Thomas Brown", 17, true, false},
         {u"Green Cottage", 17, true, false},
         {u"Oxford", 17, true, false},
