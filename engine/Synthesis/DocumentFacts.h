@@ -57,6 +57,8 @@ struct CLetterFacts {
     EScript script = EScript::European;
     /// Most are neither black nor grey, or lighter than what is behind them.
     bool isColored = false;
+    /// Some are so and some are not, like a label and what was filled in.
+    bool hasTwoInks = false;
 
     double GetSize(EFace ofFace) const {
         return fileSize != 0 ? fileSize : std::max(heights.GetSize(ofFace) - excess, 0.0);

@@ -230,6 +230,9 @@ bool CHeadings::ReadsLikeHeading(std::size_t index, const CLetterClass& usual) c
         static_cast<double>(paragraph.lines.size()) > 2 * std::max(own->size / usual.size, 1.0)) {
         return false;
     }
+    if (paragraph.letters.hasTwoInks && paragraph.letters.fileSize != 0) {  // a scan may be wrong about a word
+        return false;
+    }
     const char16_t last = paragraph.ending[1];
     const bool isSentence =
         last == u',' || last == u';' || last == u':' ||

@@ -99,14 +99,14 @@ void CPageReader::ReadText(const ITextBlock& block, ETextPlace place, bool isMir
     const CParagraphMeasure measure(texts, pageFacts.scale);
     for (std::size_t i = 0; i < paragraphs.size(); ++i) {
         const TextLayout::CParagraph& paragraph = *paragraphs[i];
-        int32_t coloredBalance = 0;
+        std::array<int32_t, 2> inkCounts{};  // plain, coloured
         ForEachWord(paragraph, [&](const auto&, const TextLayout::CRecognizedWord& word, int32_t begin, int32_t end) {
             // Dots that lead to numbers are too fine to tell the ink.
             const auto letters = VObj::CUnicodeStringView(paragraph.text)
                                      .substr(static_cast<std::size_t>(begin), static_cast<std::size_t>(end - begin));
             if (word.look.colors != TextLayout::CWordColors() && !std::ranges::all_of(letters, TextLayout::IsMark)) {
                 seenColors[word.look.colors] += end - begin;
-                coloredBalance += IsColored(word.look.colors) ? end - begin : begin - end;
+                inkCounts[IsColored(word.look.colors) ? 1 : 0] += end - begin;
             }
         });
         auto found = measure.Measure(paragraph, text->HasFileFonts());
@@ -116,7 +116,8 @@ void CPageReader::ReadText(const ITextBlock& block, ETextPlace place, bool isMir
             found->text = static_cast<int32_t>(facts.texts.size()) - 1;
             found->index = static_cast<int32_t>(i);
             found->isMirrored = isMirrored;
-            found->letters.isColored = coloredBalance > 0;
+            found->letters.isColored = inkCounts[1] > inkCounts[0];
+            found->letters.hasTwoInks = 4 * std::ranges::min(inkCounts) > inkCounts[0] + inkCounts[1];
             const TextLayout::CCharParams first = paragraph.params.At(0);
             found->style = first.byHand.Has(ECharParam::Style) ? first.style : VObj::CGuid();
             facts.words.Add(paragraph.text);

@@ -61,6 +61,19 @@ protected:
         page.MoveTo(800);
         page.AddBlock(5, number, {.size = 9, .alignment = EAlignment::Center});
     }
+    /// As on a digital page, whose file tells the font of a block.
+    static void SetFileFont(Tests::CComposedPage& page, int block, double size, bool isBold = false) {
+        const auto text = Tests::FindText(*page.texts, block);
+        CParagraph paragraph = *text->GetParagraphs().at(0);
+        CCharParams font;
+        font.fontName = u"Times New Roman";
+        font.size = static_cast<int32_t>(20 * size);
+        font.isBold = isBold;
+        paragraph.params = {};
+        paragraph.params.Append(paragraph.GetLength(), font);
+        text->SetParagraphs({std::make_shared<const CParagraph>(std::move(paragraph))});
+        text->SetHasFileFonts(true);
+    }
     Tests::CComposedPage& Page(uint32_t id) { return *document->pages.at({id}); }
     CParagraph Paragraph(uint32_t page, int block, std::size_t index = 0) {
         return *Tests::FindText(*Page(page).texts, block)->GetParagraphs().at(index);
@@ -170,15 +183,7 @@ TEST_F(Synthesis, FindsHeadingsOfFilesRightBelowOthers) {
         page.MoveTo(top);
         page.AddBlock(++block, words, {.size = size});
         top += 1.2 * size * static_cast<double>(std::ranges::count(words, u'\n') + 1);
-        const auto text = Tests::FindText(*page.texts, block);
-        CParagraph paragraph = *text->GetParagraphs().at(0);
-        CCharParams font;
-        font.fontName = u"Times New Roman";
-        font.size = static_cast<int32_t>(20 * size);
-        paragraph.params = {};
-        paragraph.params.Append(paragraph.GetLength(), font);
-        text->SetParagraphs({std::make_shared<const CParagraph>(std::move(paragraph))});
-        text->SetHasFileFonts(true);
+        SetFileFont(page, block, size);
     };
     for (const char16_t* const day : {u"Monday", u"Tuesday"}) {
         add(day, 14, 12);
@@ -406,6 +411,22 @@ TEST_F(Synthesis, FindsHeadingsAboveShortLines) {
     }
 }
 
+TEST_F(Synthesis, WhatWasFilledInBehindALabelIsNoHeading) {
+    const CWordColors black{Kavari::BlackColor, Kavari::WhiteColor};
+    const CWordColors blue{Kavari::CBlockColor::FromChannels(20, 50, 130), Kavari::WhiteColor};
+    Tests::CComposedPage& page = document->AddPage();
+    page.AddBlock(1, u"Job card", {.size = 16, .colors = black});
+    page.AddBlock(2, Body, {.colors = black});
+    page.AddBlock(3, u"Date in _14 April_", {.size = 16, .colors = black, .slantedColors = blue});
+    page.AddBlock(4, Body, {.colors = black});
+    for (int block = 1; block <= 4; ++block) {
+        SetFileFont(page, block, block % 2 == 1 ? 16 : 11);
+    }
+    Run();
+    EXPECT_EQ(StyleAt(Paragraph(1, 1)).role, EStyleRole::Heading);
+    EXPECT_EQ(StyleAt(Paragraph(1, 3)).role, EStyleRole::Text);
+}
+
 TEST_F(Synthesis, ThreeLettersMayBeAHeading) {
     Tests::CComposedPage& page = document->AddPage();
     page.AddBlock(1, u"How far springs stretch", {.size = 20, .isBold = true});
@@ -474,16 +495,7 @@ TEST_F(Synthesis, FindsHeadingsWhereLettersOfFilesAreHigherThanLines) {
         page.MoveTo(top);
         page.AddBlock(block, isHeading ? u"Tickets" : Body, {.isBold = isHeading, .isFontHigh = true});
         top += isHeading ? 1.2 * 11 : bodyHeight + 5;
-        const auto text = Tests::FindText(*page.texts, block);
-        CParagraph paragraph = *text->GetParagraphs().at(0);
-        CCharParams font;
-        font.fontName = u"Times New Roman";
-        font.size = 220;
-        font.isBold = isHeading;
-        paragraph.params = {};
-        paragraph.params.Append(paragraph.GetLength(), font);
-        text->SetParagraphs({std::make_shared<const CParagraph>(std::move(paragraph))});
-        text->SetHasFileFonts(true);
+        SetFileFont(page, block, 11, isHeading);
     }
     Run();
     for (int block = 1; block <= 5; ++block) {
