@@ -6,6 +6,7 @@
 
 #include <leptonica/allheaders.h>
 
+#include <cmath>
 #include <map>
 #include <numbers>
 
@@ -54,6 +55,21 @@ public:
     void Fill(const VObj::CRect& rect, uint8_t light) {
         BOX box{rect.left, rect.top, rect.right - rect.left, rect.bottom - rect.top, 0};
         pixSetInRectArbitrary(pix, &box, light);
+    }
+    /// As in round letters.
+    void DrawRing(const VObj::CRect& rect, double stroke) {
+        const double width = (rect.right - rect.left) / 2.0;
+        const double height = (rect.bottom - rect.top) / 2.0;
+        for (int y = rect.top; y < rect.bottom; ++y) {
+            for (int x = rect.left; x < rect.right; ++x) {
+                const double right = x + 0.5 - rect.left - width;
+                const double down = y + 0.5 - rect.top - height;
+                if (std::hypot(right / width, down / height) <= 1 &&
+                    std::hypot(right / (width - stroke), down / (height - stroke)) > 1) {
+                    pixSetPixel(pix, x, y, 0);
+                }
+            }
+        }
     }
     /// A barcode: bars and gaps of two widths.
     void DrawCode39(std::string_view text, int x, int y) {

@@ -2849,13 +2849,8 @@ TEST(Recognition, ReadsZerosThatStandAlone) {
     for (const char* const name : {"Work", "Walls", "Floors", "Doors"}) {
         page.Write(name, 150, y);
         page.Write(y == 150 ? "Rest" : "", 500, y);
-        for (int row = 0; y > 150 && row < 25; ++row) {  // a round zero of a thin face
-            const double slope = std::sqrt(1 - std::pow((row - 12) / 12.5, 2));
-            const double hole = std::sqrt(std::max(1 - std::pow((row - 12) / 9.9, 2), 0.0));
-            const int left = 519 - static_cast<int>(std::lround(9 * slope));
-            const int inner = static_cast<int>(std::lround(6.4 * hole));
-            page.Fill({left, y - 25 + row, 519 - inner, y - 24 + row}, 0);
-            page.Fill({519 + inner, y - 25 + row, 1038 - left, y - 24 + row}, 0);
+        if (y > 150) {
+            page.DrawRing({510, y - 25, 528, y}, 2.6);
         }
         y += 80;
     }
@@ -2894,6 +2889,21 @@ TEST(Recognition, TellsLitresFromFigures) {
     work.Analyze();
     work.Recognize();
     EXPECT_THAT(work.GetText(), testing::HasSubstr("0,7 l and more"));
+}
+
+TEST(Recognition, TellsGramsFromNines) {
+    Tests::CDrawnPage page({1500, 600});
+    page.Write("The old clock on the wall had stopped long ago.", 150, 150);
+    page.WriteBefore("Butter 350", 700, 230);
+    page.DrawRing({713, 209, 735, 230}, 2);
+    for (const VObj::CRect& part :
+         {VObj::CRect(733, 209, 735, 238), {716, 240, 732, 242}, {730, 237, 734, 241}, {714, 237, 717, 241}}) {
+        page.Fill(part, 0);
+    }
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_THAT(work.GetText(), testing::HasSubstr("350 g"));
 }
 
 TEST(Recognition, SeesNoLettersInLinesToWriteOn) {

@@ -28,8 +28,13 @@ void RestoreFives(CReadWord& word) {
 }
 
 /// The "g" of "8.5 g" is taken for cents or a figure. But only a "g" reaches so far below the line, and begins lower
-/// than the figure before.
+/// than the figure before. Old-style figures do so, too, but then the engine is in no doubt of a "9" that stands alone.
 void RestoreGrams(CReadWord& word) {
+    const VObj::CRect& lone = word.letters[0].found.rect;
+    if (word.letters.size() == 1 && word.letters[0].text == u"9" && word.letters[0].MayBe(u"g", 50) &&
+        (lone.bottom - word.baseline) * 5 > Height(lone)) {
+        word.letters[0].text = u"g";
+    }
     for (std::size_t i = 0; i < word.letters.size(); ++i) {
         CReadLetter& letter = word.letters[i];
         const VObj::CRect& rect = letter.found.rect;
