@@ -2906,6 +2906,20 @@ TEST(Recognition, TellsGramsFromNines) {
     EXPECT_THAT(work.GetText(), testing::HasSubstr("350 g"));
 }
 
+TEST(Recognition, KeepsAddressesInFacesOfTypewriters) {
+    Tests::CDrawnPage page({1500, 600});
+    page.Write("The old clock on the wall had stopped long ago.", 150, 150);
+    page.WriteBefore("Write to schrod", 700, 230);
+    page.DrawRing({703, 207, 720, 230}, 2);
+    page.DrawRing({712, 213, 719, 225}, 2);
+    page.Fill({718, 224, 720, 227}, 255);
+    page.Write("itin today", 724, 230);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_THAT(work.GetText(), testing::HasSubstr("schrod@itin"));
+}
+
 TEST(Recognition, SeesNoLettersInLinesToWriteOn) {
     Tests::CDrawnPage page({1500, 600});
     page.Write("The old clock on the wall had stopped long ago.", 150, 150);

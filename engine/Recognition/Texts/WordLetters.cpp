@@ -179,10 +179,12 @@ void RestoreCedillas(CReadWord& word) {
 }
 
 /// The "\u00F8" of "S\u00F8ren" is taken for a "g", but it ends on the line as the letters beside it do, of which one
-/// may be a "g". It has two holes.
+/// may be a "g". It has two holes. An "@" has them, too, but it stands in no name.
 void RestoreStruckLetter(CReadWord& word) {
     VObj::CArray<CReadLetter>& letters = word.letters;
-    constexpr VObj::CUnicodeStringView alike = u"go@\u00A2";
+    const auto isPoint = [](const CReadLetter& letter) { return letter.text == u"."; };
+    const bool isName = IsCapital(letters[0].text[0]) && std::none_of(letters.begin(), letters.end() - 1, isPoint);
+    const VObj::CUnicodeStringView alike = isName ? u"go\u00A2@" : u"go\u00A2";
     for (std::size_t i = 1; i + 1 < letters.size(); ++i) {
         const VObj::CRect& rect = letters[i].found.rect;
         const int32_t line = std::min(letters[i - 1].found.rect.bottom, letters[i + 1].found.rect.bottom);
