@@ -2891,6 +2891,34 @@ TEST(Recognition, TellsLitresFromFigures) {
     EXPECT_THAT(work.GetText(), testing::HasSubstr("0,7 l and more"));
 }
 
+TEST(Recognition, TellsPoundsFromDollars) {
+    constexpr std::string_view pound[] = {".....#####.....", "....########...", "...##.....###..", "..##.......##..",
+                                          "..##........##.", "..##...........", "..##...........", "..##...........",
+                                          ".##########....", "############...", "....##.........", ".....##........",
+                                          "......##.....##", "......##.....##", "......##.....##", "......##....###",
+                                          ".....##....###.", "..###########..", ".###########..."};
+    Tests::CDrawnPage page({1500, 600});
+    int y = 150;
+    for (const char* const price : {"15", "12"}) {
+        page.Write("A day at the wheel", 150, y);
+        page.WriteHeading(price, 1032, y);
+        for (int row = 0; row < 19; ++row) {
+            for (int column = 0; column < 15; ++column) {
+                const int left = 1000 + 2 * column;
+                const int top = y - 38 + 2 * row;
+                if (pound[row][column] == '#') {
+                    page.Fill({left, top, left + 2, top + 2}, 0);
+                }
+            }
+        }
+        y += 90;
+    }
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_EQ(Describe(work), "A day at the wheel|\u00A315 / A day at the wheel|\u00A312");
+}
+
 TEST(Recognition, TellsGramsFromNines) {
     Tests::CDrawnPage page({1500, 600});
     page.Write("The old clock on the wall had stopped long ago.", 150, 150);

@@ -53,10 +53,21 @@ void RestoreGrams(CReadWord& word) {
     }
 }
 
-/// No price begins with "&".
+/// No price begins with "&". In thin faces a "\u00A3" is also taken for a "$", an "S" or a "5", but only it stands on a
+/// flat foot.
 void RestorePounds(CReadWord& word) {
-    if (word.letters.size() > 1 && word.letters[0].text == u"&" && TextLayout::IsDigit(word.letters[1].text[0])) {
-        word.letters[0].text = u"\u00A3";
+    if (word.letters.size() < 2 || !TextLayout::IsDigit(word.letters[1].text[0])) {
+        return;
+    }
+    constexpr uint8_t leastDoubt = 50;
+    CReadLetter& first = word.letters[0];
+    const bool mayBe = first.text == u"$" || (first.text == u"S" && first.MayBe(u"$", leastDoubt)) ||
+                       (first.text == u"5" && first.MayBe(u"\u00A3", leastDoubt));
+    const CPix pixels = mayBe ? Cut(word.ink, first.found.rect) : nullptr;
+    const bool hasFoot =
+        pixels != nullptr && GetExtent(pixels.get(), 90, 100).GetWidth() * 4 > Width(first.found.rect) * 3;
+    if (first.text == u"&" || hasFoot) {
+        first.text = u"\u00A3";
     }
 }
 
