@@ -250,6 +250,35 @@ TEST(Recognition, ReadsLightTextAtThePagesEdge) {
     EXPECT_EQ(work.GetText(), VObj::CString("Letters from the village\n") + Story);
 }
 
+TEST(Recognition, ReadsLightTextOnEachOfTheGroundsThatTouch) {
+    Tests::CDrawnPage page({1500, 1400});
+    page.Fill({100, 100, 1400, 260}, 20);
+    page.Write("Letters from the village", 150, 190, 150);
+    page.Fill({100, 260, 1400, 420}, 110);
+    page.Write("Seen from the church tower", 150, 350, 255);
+    page.Write(Story, 150, 620);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_EQ(work.GetText(), VObj::CString("Letters from the village\nSeen from the church tower\n") + Story);
+}
+
+TEST(Recognition, ReadsLightTextBelowADrawingOnItsBand) {
+    Tests::CDrawnPage page({1500, 1400});
+    page.Fill({0, 0, 1500, 500}, 100);
+    for (const int x : {660, 750}) {  // the halves of a leaf, with their stalks
+        page.Fill({x, 130, x + 85, 300}, 200);
+        page.Fill({x + 20, 70, x + 50, 124}, 220);
+    }
+    page.Write("Letters from the village", 450, 400, 255);
+    page.Write(Story, 150, 650);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_EQ(work.GetText(), VObj::CString("Letters from the village\n") + Story);
+    EXPECT_NE(work.Find<IRasterPictureBlock>(), nullptr);
+}
+
 TEST(Recognition, ReadsLightTextBelowAPhotoOnADarkSide) {
     Tests::CDrawnPage page({2000, 1500});
     page.Fill({0, 0, 650, 1500}, 70);

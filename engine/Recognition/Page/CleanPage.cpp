@@ -2,11 +2,12 @@
 
 #include "Recognition/Page/EvenColors.h"
 #include "Recognition/Page/FadedInk.h"
+#include "Recognition/Page/InkLevel.h"
+#include "Recognition/Page/InvertedZones.h"
 #include "Recognition/Page/Leaders.h"
 #include "Recognition/Page/Shapes.h"
 
 #include <algorithm>
-#include <array>
 #include <cmath>
 
 namespace Recognition {
@@ -15,65 +16,6 @@ namespace {
 
 /// What large areas are looked for on: the page made that many times smaller.
 constexpr int32_t SmallScale = 8;
-
-/// How many places there are of each contrast, which is between the levels within two pixels.
-struct CContrasts {
-    std::array<int64_t, 256> count{};
-    /// Of their lowest and highest levels.
-    std::array<int64_t, 256> sum{};
-};
-
-/// In plain rows of bytes, which are compared many at a time: every page goes through this twice.
-CContrasts CountContrasts(PIX* gray) {
-    constexpr int32_t reach = 2;
-    const CPix bytes = Checked(pixEndianByteSwapNew(gray));
-    const auto width = static_cast<std::size_t>(pixGetWidth(gray));
-    const int32_t height = pixGetHeight(gray);
-    CContrasts contrasts;
-    for (int32_t y = 0; y < height; ++y) {
-        VObj::CBytes low(width + 2 * reach, 255);
-        VObj::CBytes high(width + 2 * reach, 0);
-        for (int32_t row = std::max(y - reach, 0); row <= std::min(y + reach, height - 1); ++row) {
-            const auto* const levels = reinterpret_cast<const uint8_t*>(GetRow(bytes.get(), row));
-            for (std::size_t x = 0; x < width; ++x) {
-                low[x + reach] = std::min(low[x + reach], levels[x]);
-                high[x + reach] = std::max(high[x + reach], levels[x]);
-            }
-        }
-        for (const std::size_t step : {1, 2, 1}) {  // two, four, and then five places beside each other
-            for (std::size_t x = 0; x + step < low.size(); ++x) {
-                low[x] = std::min(low[x], low[x + step]);
-                high[x] = std::max(high[x], high[x + step]);
-            }
-        }
-        for (std::size_t x = 0; x < width; ++x) {
-            const auto contrast = static_cast<std::size_t>(high[x] - low[x]);
-            ++contrasts.count[contrast];
-            contrasts.sum[contrast] += low[x] + high[x];
-        }
-    }
-    return contrasts;
-}
-
-/// The level between ink and ground, told by the strongest edges only. So it does not matter how much text there is,
-/// and stains, letters that show through and the paper's grain stay on the side of the ground.
-int32_t FindInkLevel(PIX* gray) {
-    const float scale = pixGetWidth(gray) > 1500 ? 0.5f : 1.0f;
-    const CPix sample = Checked(pixScaleBySampling(gray, scale, scale));
-    const auto [count, sum] = CountContrasts(sample.get());
-    std::size_t strongest = 255;
-    for (int64_t rest = int64_t{pixGetWidth(sample.get())} * pixGetHeight(sample.get()) / 200;
-         strongest > 1 && rest > count[strongest]; --strongest) {
-        rest -= count[strongest];
-    }
-    int64_t places = 0;
-    int64_t levels = 0;
-    for (std::size_t contrast = strongest * 3 / 5; contrast < count.size(); ++contrast) {
-        places += count[contrast];
-        levels += sum[contrast];
-    }
-    return places == 0 ? 128 : static_cast<int32_t>(levels / places / 2);
-}
 
 /// Whether a dark area ends abruptly, as what lies around a sheet does. A shadow fades away, and may have text.
 bool HasEdge(PIX* area, PIX* ground) {
@@ -158,164 +100,6 @@ void ClearSurroundings(PIX* gray) {
     PaintOver(gray, around.get(), paper);
 }
 
-/// How many shapes are about as tall as the letters of a text, and no wider.
-std::ptrdiff_t CountAlike(const VObj::CArray<VObj::CRect>& shapes, int32_t height) {
-    return std::ranges::count_if(shapes, [=](const VObj::CRect& shape) {
-        return Height(shape) * 2 > height && Height(shape) < height * 2 && Width(shape) < height * 3;
-    });
-}
-
-/// Between the dark head of a table and the line below it a thin light one may show, or pieces of it.
-void RemoveThinLine(VObj::CArray<VObj::CRect>& shapes, int32_t resolution) {
-    const auto isThin = [=](const VObj::CRect& shape) { return Height(shape) * 3 < LeastLetterHeight(resolution); };
-    const auto longest = std::ranges::max_element(shapes, {}, Width);
-    if (longest != shapes.end() && isThin(*longest)) {
-        const VObj::CRect line = Widened(*longest, 0, LeastLetterHeight(resolution));
-        std::erase_if(shapes, [&](const VObj::CRect& shape) {
-            return isThin(shape) && shape.top >= line.top && shape.bottom <= line.bottom;
-        });
-    }
-}
-
-/// Whether nearly all shapes stand in lines one below the other, as in a banner, where these differ in size. Those of
-/// pictures lie anywhere.
-bool StandInLines(const VObj::CArray<VObj::CRect>& shapes, int32_t resolution) {
-    constexpr int32_t shortestLine = 3;
-    VObj::CArray<CShapeRow> lines = FindRows(shapes);
-    std::erase_if(lines, [](const CShapeRow& line) { return line.count < shortestLine; });
-    std::ptrdiff_t inLines = 0;
-    int32_t bottom = 0;
-    for (const CShapeRow& line : lines) {  // from top to bottom
-        if (line.rect.top < bottom || Height(line.rect) < LeastLetterHeight(resolution) ||
-            Height(line.rect) > resolution / 2) {
-            return false;
-        }
-        bottom = line.rect.bottom;
-        inLines += line.count;
-    }
-    return inLines * 5 >= std::ssize(shapes) * 4 && !lines.empty();
-}
-
-/// Whether what is light in a dark area looks like lines of letters, and not like a picture or a shadow.
-bool AreLetters(PIX* letters, int32_t resolution) {
-    VObj::CArray<VObj::CRect> shapes = FindShapes(letters);
-    RemoveThinLine(shapes, resolution);
-    const int32_t height = MeasureLetters(shapes);
-    const std::ptrdiff_t alike = CountAlike(shapes, height);
-    return height >= LeastLetterHeight(resolution) && height <= resolution / 2 && alike >= 3 &&
-           (alike * 2 >= std::ssize(shapes) || StandInLines(shapes, resolution));
-}
-
-/// Between the cells of a dark head thin light lines may show, or a few pieces of them above each other.
-void RemoveLinesBetween(PIX* letters, int32_t resolution) {
-    const int32_t height = pixGetHeight(letters);
-    const int32_t thickest = LeastLetterHeight(resolution) / 3;
-    const CPix thin = Checked(pixSelectBySize(letters, thickest, 0, 8, L_SELECT_WIDTH, L_SELECT_IF_LTE, nullptr));
-    constexpr int32_t longest = 10'000;  // that can be closed
-    const CPix joined = Checked(pixCloseSafeCompBrick(nullptr, thin.get(), 3, std::clamp(height / 2, 1, longest)));
-    for (const VObj::CRect& line : FindShapes(joined.get())) {
-        if (Width(line) <= 2 * thickest && Height(line) * 2 > height) {
-            Fill(letters, line, PIX_CLR);
-        }
-    }
-}
-
-/// Makes light letters as dark as ink and the ground around them, however pale, as light as paper. The ink of the
-/// ground runs into them, so their edges count more than those of dark ones.
-void Darken(PIX* gray, PIX* letters, PIX* ground, int32_t paper) {
-    l_float32 light = 255;
-    l_float32 dark = 0;
-    pixGetRankValueMasked(gray, letters, 0, 0, 1, 0.9f, &light, nullptr);
-    pixGetRankValueMasked(gray, ground, 0, 0, 1, 0.5f, &dark, nullptr);
-    const CNumbers turned(numaCreate(256));
-    for (int32_t i = 0; i < 256; ++i) {
-        const float share = std::clamp((light - static_cast<float>(i)) / std::max(light - dark, 1.0f), 0.0f, 1.0f);
-        numaAddNumber(turned.get(), static_cast<float>(paper) * share * share);
-    }
-    pixTRCMap(gray, nullptr, turned.get());
-}
-
-/// Answers whether it has done so.
-bool TurnInvertedZone(PIX* gray, const VObj::CRect& dark, int32_t paper, int32_t resolution) {
-    const VObj::CRect zone = Common(Widened(dark, SmallScale, SmallScale), BoundsOf(gray));
-    const CPix part = Cut(gray, zone);
-    const CPix light = Checked(pixThresholdToBinary(part.get(), FindInkLevel(part.get())));
-    const CPix bar = Checked(pixHolesByFilling(light.get(), 4));  // the letters are holes
-    pixOr(bar.get(), bar.get(), light.get());
-    const VObj::CRect inside = Widened(Moved(dark, -zone.left, -zone.top), -SmallScale / 2, -SmallScale / 2);
-    if (GetBlackShare(Cut(bar.get(), inside).get()) < 0.87f) {
-        return false;  // bold letters are dark too, but the paper between them is open
-    }
-    const CPix edge = Checked(pixErodeBrick(nullptr, bar.get(), 7, 7));
-    pixXor(edge.get(), edge.get(), bar.get());
-    pixInvert(light.get(), light.get());
-    const CPix letters = Checked(pixRemoveBorderConnComps(light.get(), 8));
-    VObj::CArray<VObj::CRect> photos = FindShapes(letters.get());  // that lie on it, too
-    std::erase_if(photos, [=](const VObj::CRect& shape) {
-        return std::min(Width(shape), Height(shape)) <= resolution / 4 ||
-               std::max(Width(shape), Height(shape)) <= resolution / 2;
-    });
-    for (const VObj::CRect& photo : photos) {
-        Fill(letters.get(), photo, PIX_CLR);
-    }
-    RemoveLinesBetween(letters.get(), resolution);
-    if (!AreLetters(letters.get(), resolution)) {
-        return false;
-    }
-    const CPix ground = Checked(pixDilateBrick(nullptr, letters.get(), 5, 5));
-    pixInvert(ground.get(), ground.get());
-    Darken(part.get(), letters.get(), Checked(pixAnd(nullptr, ground.get(), bar.get())).get(), paper);
-    pixSetMasked(part.get(), ground.get(), static_cast<l_uint32>(paper));
-    // Too faint for ink, but it tells the head of a table.
-    pixSetMasked(part.get(), edge.get(), static_cast<l_uint32>(paper * 85 / 100));
-    for (const VObj::CRect& photo : photos) {
-        pixRasterop(part.get(), photo.left, photo.top, Width(photo), Height(photo), PIX_SRC, gray,
-                    zone.left + photo.left, zone.top + photo.top);
-    }
-    // The lines of the table go on beside it.
-    const CPix whole = Cut(gray, zone);
-    pixCombineMasked(whole.get(), part.get(), Checked(pixDilateBrick(nullptr, bar.get(), 3, 3)).get());
-    pixRasterop(gray, zone.left, zone.top, Width(zone), Height(zone), PIX_SRC, whole.get(), 0, 0);
-    return true;
-}
-
-/// A dark area without the lines of text above and below that have grown together with it.
-VObj::CRect WithoutText(PIX* dark, VObj::CRect area) {
-    const auto isText = [&](int32_t y) {
-        return GetBlackShare(Cut(dark, {area.left, y, area.right, y + 1}).get()) < 0.5f;
-    };
-    while (Height(area) > 1 && isText(area.top)) {
-        ++area.top;
-    }
-    while (Height(area) > 1 && isText(area.bottom - 1)) {
-        --area.bottom;
-    }
-    return area;
-}
-
-/// Light letters on a dark bar or box become dark letters on paper. To be done before the ground is evened out, which
-/// would bleach the bar, and the letters with it.
-VObj::CArray<VObj::CRect> TurnInvertedZones(PIX* gray, int32_t resolution) {
-    VObj::CArray<VObj::CRect> turned;
-    const CPix small(pixScaleAreaMap(gray, 1.0f / SmallScale, 1.0f / SmallScale));
-    if (small == nullptr) {
-        return turned;
-    }
-    const int32_t paper = MeasurePaper(small.get());
-    const CPix dark = Checked(pixThresholdToBinary(small.get(), paper * 4 / 5));
-    const CPix solid = Checked(pixOpenBrick(nullptr, dark.get(), 3, 3));
-    const CPix whole = Checked(pixCloseSafeBrick(nullptr, solid.get(), 5, 5));
-    for (const VObj::CRect& found : FindShapes(whole.get())) {
-        const VObj::CRect shape = WithoutText(whole.get(), found);
-        const VObj::CRect zone = Enlarged(shape, SmallScale);
-        if (Height(zone) >= resolution / 8 && Width(zone) >= resolution / 3 &&
-            GetBlackShare(Cut(whole.get(), shape).get()) >= 0.85f && TurnInvertedZone(gray, zone, paper, resolution)) {
-            turned.push_back(zone);
-        }
-    }
-    return turned;
-}
-
 /// Takes out what is much smaller than the letters, but only where there is too much of it to be dots. Those that lead
 /// from titles to numbers may be more than all letters.
 CPix WithoutSpecks(CPix binary, int32_t resolution) {
@@ -396,9 +180,13 @@ CPix WithoutSurroundings(const Image::CPixels& gray, const Image::CQuad& sheet, 
     const CPix even = EvenGround(view, 200, resolution);
     const CPix ink = Checked(pixThresholdToBinary(even.get(), FindInkLevel(even.get())));
     const CPix outside = Checked(pixExpandReplicate(around.get(), SmallScale));
-    const CPix light = Checked(pixSubtract(nullptr, outside.get(), ink.get()));
     pixAnd(ink.get(), ink.get(), outside.get());
-    if (AreLetters(ink.get(), resolution) || AreLetters(light.get(), resolution)) {
+    const CPix turned = Checked(pixCopy(nullptr, view));
+    const auto isOutside = [&](const VObj::CRect& zone) {
+        return GetBlackShare(Cut(outside.get(), zone).get()) > 0.25f;
+    };
+    if (AreLetters(ink.get(), resolution) ||
+        std::ranges::any_of(TurnInvertedZones(turned.get(), resolution), isOutside)) {
         return nullptr;
     }
     CPix cleared = Checked(pixCopy(nullptr, view));

@@ -78,6 +78,12 @@ VObj::CArray<CShapeRow> FindRows(VObj::CArray<VObj::CRect> shapes) {
     return found;
 }
 
+std::ptrdiff_t CountAlike(const VObj::CArray<VObj::CRect>& shapes, int32_t height) {
+    return std::ranges::count_if(shapes, [=](const VObj::CRect& shape) {
+        return Height(shape) * 2 > height && Height(shape) < height * 2 && Width(shape) < height * 3;
+    });
+}
+
 int32_t MeasureLetters(VObj::CArray<VObj::CRect> shapes) {
     std::erase_if(shapes, [](const VObj::CRect& shape) {
         return Width(shape) > 4 * Height(shape) || Height(shape) > 4 * Width(shape);

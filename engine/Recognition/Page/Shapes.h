@@ -27,6 +27,9 @@ struct CShapeRow {
 };
 VObj::CArray<CShapeRow> FindRows(VObj::CArray<VObj::CRect> shapes);
 
+/// How many are about as tall as the letters of a text, and no wider.
+std::ptrdiff_t CountAlike(const VObj::CArray<VObj::CRect>& shapes, int32_t height);
+
 /// The height that divides the inked area into halves: that of the letters, whatever the number of specks.
 int32_t MeasureLetters(VObj::CArray<VObj::CRect> shapes);
 

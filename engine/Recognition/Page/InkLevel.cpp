@@ -1,0 +1,69 @@
+#include "Recognition/Page/InkLevel.h"
+
+#include <algorithm>
+#include <array>
+
+namespace Recognition {
+
+namespace {
+
+/// How many places there are of each contrast, which is between the levels within two pixels.
+struct CContrasts {
+    std::array<int64_t, 256> count{};
+    /// Of their lowest and highest levels.
+    std::array<int64_t, 256> sum{};
+};
+
+/// In plain rows of bytes, which are compared many at a time: every page goes through this twice.
+CContrasts CountContrasts(PIX* gray) {
+    constexpr int32_t reach = 2;
+    const CPix bytes = Checked(pixEndianByteSwapNew(gray));
+    const auto width = static_cast<std::size_t>(pixGetWidth(gray));
+    const int32_t height = pixGetHeight(gray);
+    CContrasts contrasts;
+    for (int32_t y = 0; y < height; ++y) {
+        VObj::CBytes low(width + 2 * reach, 255);
+        VObj::CBytes high(width + 2 * reach, 0);
+        for (int32_t row = std::max(y - reach, 0); row <= std::min(y + reach, height - 1); ++row) {
+            const auto* const levels = reinterpret_cast<const uint8_t*>(GetRow(bytes.get(), row));
+            for (std::size_t x = 0; x < width; ++x) {
+                low[x + reach] = std::min(low[x + reach], levels[x]);
+                high[x + reach] = std::max(high[x + reach], levels[x]);
+            }
+        }
+        for (const std::size_t step : {1, 2, 1}) {  // two, four, and then five places beside each other
+            for (std::size_t x = 0; x + step < low.size(); ++x) {
+                low[x] = std::min(low[x], low[x + step]);
+                high[x] = std::max(high[x], high[x + step]);
+            }
+        }
+        for (std::size_t x = 0; x < width; ++x) {
+            const auto contrast = static_cast<std::size_t>(high[x] - low[x]);
+            ++contrasts.count[contrast];
+            contrasts.sum[contrast] += low[x] + high[x];
+        }
+    }
+    return contrasts;
+}
+
+}  // namespace
+
+int32_t FindInkLevel(PIX* gray) {
+    const float scale = pixGetWidth(gray) > 1500 ? 0.5f : 1.0f;
+    const CPix sample = Checked(pixScaleBySampling(gray, scale, scale));
+    const auto [count, sum] = CountContrasts(sample.get());
+    std::size_t strongest = 255;
+    for (int64_t rest = int64_t{pixGetWidth(sample.get())} * pixGetHeight(sample.get()) / 200;
+         strongest > 1 && rest > count[strongest]; --strongest) {
+        rest -= count[strongest];
+    }
+    int64_t places = 0;
+    int64_t levels = 0;
+    for (std::size_t contrast = strongest * 3 / 5; contrast < count.size(); ++contrast) {
+        places += count[contrast];
+        levels += sum[contrast];
+    }
+    return places == 0 ? 128 : static_cast<int32_t>(levels / places / 2);
+}
+
+}  // namespace Recognition

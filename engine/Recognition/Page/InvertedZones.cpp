@@ -1,0 +1,317 @@
+#include "Recognition/Page/InvertedZones.h"
+
+#include "Recognition/Page/CleanPage.h"
+#include "Recognition/Page/InkLevel.h"
+#include "Recognition/Page/Shapes.h"
+
+#include <algorithm>
+
+namespace Recognition {
+
+namespace {
+
+/// Dark areas are looked for on the page made that many times smaller.
+constexpr int32_t ZoneScale = 8;
+
+/// Letters stand in lines from this number on.
+constexpr int32_t ShortestLine = 3;
+
+/// Between the dark head of a table and the line below it a thin light one may show, or pieces of it.
+void RemoveThinLine(VObj::CArray<VObj::CRect>& shapes, int32_t resolution) {
+    const auto isThin = [=](const VObj::CRect& shape) { return Height(shape) * 3 < LeastLetterHeight(resolution); };
+    const auto longest = std::ranges::max_element(shapes, {}, Width);
+    if (longest != shapes.end() && isThin(*longest)) {
+        const VObj::CRect line = Widened(*longest, 0, LeastLetterHeight(resolution));
+        std::erase_if(shapes, [&](const VObj::CRect& shape) {
+            return isThin(shape) && shape.top >= line.top && shape.bottom <= line.bottom;
+        });
+    }
+}
+
+/// Whether nearly all shapes stand in lines one below the other, as in a banner, where these differ in size. Those of
+/// pictures lie anywhere.
+bool StandInLines(const VObj::CArray<VObj::CRect>& shapes, int32_t resolution) {
+    VObj::CArray<CShapeRow> lines = FindRows(shapes);
+    std::erase_if(lines, [](const CShapeRow& line) { return line.count < ShortestLine; });
+    std::ptrdiff_t inLines = 0;
+    int32_t bottom = 0;
+    for (const CShapeRow& line : lines) {  // from top to bottom
+        const int32_t height = Height(line.rect);
+        if (bottom - line.rect.top > height / 4 || height < LeastLetterHeight(resolution) || height > resolution) {
+            return false;
+        }
+        bottom = line.rect.bottom;
+        inLines += line.count;
+    }
+    return inLines * 5 >= std::ssize(shapes) * 4 && !lines.empty();
+}
+
+/// Photos and drawings that lie on a dark ground beside its letters. Their small parts are close to large ones, and
+/// stand in no line.
+VObj::CArray<VObj::CRect> FindPhotos(PIX* light, int32_t resolution) {
+    const int32_t near = resolution / 15;
+    VObj::CArray<VObj::CRect> parts = FindShapes(light);
+    const auto isSmall = [=](const VObj::CRect& shape) {
+        return std::min(Width(shape), Height(shape)) <= resolution / 4 ||
+               std::max(Width(shape), Height(shape)) <= resolution / 2;
+    };
+    const auto small = std::ranges::partition(parts, std::not_fn(isSmall));
+    VObj::CArray<VObj::CRect> photos(parts.begin(), small.begin());
+    parts.erase(parts.begin(), small.begin());
+    if (photos.empty()) {
+        return photos;
+    }
+    VObj::CArray<CShapeRow> lines = FindRows(parts);
+    std::erase_if(lines, [](const CShapeRow& line) { return line.count < ShortestLine; });
+    std::erase_if(parts, [&](const VObj::CRect& part) {
+        return std::ranges::any_of(lines, [&](const CShapeRow& line) { return CoversMost(line.rect, part); });
+    });
+    for (std::size_t i = 0; i < photos.size(); ++i) {
+        const auto isNear = [&](const VObj::CRect& part) {
+            return !Common(Widened(photos[i], near, near), part).IsEmpty();
+        };
+        const auto join = [&](VObj::CArray<VObj::CRect>& others, std::ptrdiff_t first) {
+            const auto own = std::partition(others.begin() + first, others.end(), std::not_fn(isNear));
+            const VObj::CRect whole = std::accumulate(own, others.end(), photos[i], Joined);
+            const bool isLarger = own != others.end();
+            others.erase(own, others.end());
+            photos[i] = whole;
+            return isLarger;
+        };
+        while (join(parts, 0) || join(photos, static_cast<std::ptrdiff_t>(i) + 1)) {
+        }
+    }
+    return photos;
+}
+
+/// Between the cells of a dark head thin light lines may show, or a few pieces of them above each other.
+void RemoveLinesBetween(PIX* letters, int32_t resolution) {
+    const int32_t height = pixGetHeight(letters);
+    const int32_t thickest = LeastLetterHeight(resolution) / 3;
+    const CPix thin = Checked(pixSelectBySize(letters, thickest, 0, 8, L_SELECT_WIDTH, L_SELECT_IF_LTE, nullptr));
+    constexpr int32_t longest = 10'000;  // that can be closed
+    const CPix joined = Checked(pixCloseSafeCompBrick(nullptr, thin.get(), 3, std::clamp(height / 2, 1, longest)));
+    for (const VObj::CRect& line : FindShapes(joined.get())) {
+        if (Width(line) <= 2 * thickest && Height(line) * 2 > height) {
+            Fill(letters, line, PIX_CLR);
+        }
+    }
+}
+
+/// Makes light letters as dark as ink and the ground around them, however pale, as light as paper. The ink of the
+/// ground runs into them, so their edges count more than those of dark ones.
+void Darken(PIX* gray, PIX* letters, PIX* ground, int32_t paper) {
+    l_float32 light = 255;
+    l_float32 dark = 0;
+    pixGetRankValueMasked(gray, letters, 0, 0, 1, 0.9f, &light, nullptr);
+    pixGetRankValueMasked(gray, ground, 0, 0, 1, 0.5f, &dark, nullptr);
+    const CNumbers turned(numaCreate(256));
+    for (int32_t i = 0; i < 256; ++i) {
+        const float share = std::clamp((light - static_cast<float>(i)) / std::max(light - dark, 1.0f), 0.0f, 1.0f);
+        numaAddNumber(turned.get(), static_cast<float>(paper) * share * share);
+    }
+    pixTRCMap(gray, nullptr, turned.get());
+}
+
+/// A dark place with light letters.
+struct CInvertedZone {
+    VObj::CRect place;
+    /// All of it but what lies beside.
+    CPix bar;
+    CPix letters;
+    VObj::CArray<VObj::CRect> photos;
+};
+
+/// Finds the letters of a dark place; none if there is something else.
+VObj::COptional<CInvertedZone> FindLetters(PIX* gray, const VObj::CRect& dark, int32_t resolution) {
+    CInvertedZone zone{Common(Widened(dark, ZoneScale, ZoneScale), BoundsOf(gray)), nullptr, nullptr, {}};
+    const CPix part = Cut(gray, zone.place);
+    const CPix light = Checked(pixThresholdToBinary(part.get(), FindInkLevel(part.get())));
+    zone.bar = Checked(pixHolesByFilling(light.get(), 4));  // the letters are holes
+    pixOr(zone.bar.get(), zone.bar.get(), light.get());
+    const VObj::CRect inside = Widened(Moved(dark, -zone.place.left, -zone.place.top), -ZoneScale / 2, -ZoneScale / 2);
+    if (GetBlackShare(Cut(zone.bar.get(), inside).get()) < 0.87f) {
+        return std::nullopt;  // bold letters are dark too, but the paper between them is open
+    }
+    pixInvert(light.get(), light.get());
+    zone.letters = Checked(pixRemoveBorderConnComps(light.get(), 8));
+    PIX* const letters = zone.letters.get();
+    for (const VObj::CRect& shape : FindShapes(letters)) {
+        if (Common(shape, inside).IsEmpty()) {  // on another ground beside this
+            Fill(letters, shape, PIX_CLR);
+        }
+    }
+    zone.photos = FindPhotos(letters, resolution);
+    std::ranges::for_each(zone.photos, [=](const VObj::CRect& photo) { Fill(letters, photo, PIX_CLR); });
+    RemoveLinesBetween(letters, resolution);
+    return AreLetters(letters, resolution) ? VObj::COptional(std::move(zone)) : std::nullopt;
+}
+
+void PutOnPaper(PIX* gray, const CInvertedZone& zone, int32_t paper) {
+    const CPix part = Cut(gray, zone.place);
+    const CPix ground = Checked(pixDilateBrick(nullptr, zone.letters.get(), 5, 5));
+    pixInvert(ground.get(), ground.get());
+    Darken(part.get(), zone.letters.get(), Checked(pixAnd(nullptr, ground.get(), zone.bar.get())).get(), paper);
+    pixSetMasked(part.get(), ground.get(), static_cast<l_uint32>(paper));
+    if (BoundsOf(gray).IncludesRect(Widened(zone.place, ZoneScale, ZoneScale))) {
+        // Too faint for ink, but it tells the head of a table. None reaches the edge of the page.
+        const CPix edge = Checked(pixErodeBrick(nullptr, zone.bar.get(), 7, 7));
+        pixXor(edge.get(), edge.get(), zone.bar.get());
+        pixSetMasked(part.get(), edge.get(), static_cast<l_uint32>(paper * 85 / 100));
+    }
+    for (const VObj::CRect& photo : zone.photos) {
+        pixRasterop(part.get(), photo.left, photo.top, Width(photo), Height(photo), PIX_SRC, gray,
+                    zone.place.left + photo.left, zone.place.top + photo.top);
+    }
+    // The lines of the table go on beside it.
+    const CPix whole = Cut(gray, zone.place);
+    pixCombineMasked(whole.get(), part.get(), Checked(pixDilateBrick(nullptr, zone.bar.get(), 3, 3)).get());
+    pixRasterop(gray, zone.place.left, zone.place.top, Width(zone.place), Height(zone.place), PIX_SRC, whole.get(), 0,
+                0);
+}
+
+/// A dark area without the lines of text above and below that have grown together with it.
+VObj::CRect WithoutText(PIX* dark, VObj::CRect area) {
+    const auto isText = [&](int32_t y) {
+        return GetBlackShare(Cut(dark, {area.left, y, area.right, y + 1}).get()) < 0.5f;
+    };
+    while (Height(area) > 1 && isText(area.top)) {
+        ++area.top;
+    }
+    while (Height(area) > 1 && isText(area.bottom - 1)) {
+        --area.bottom;
+    }
+    return area;
+}
+
+bool IsSolid(PIX* dark, const VObj::CRect& area) {
+    return GetBlackShare(Cut(dark, area).get()) >= 0.85f;
+}
+
+/// The area itself if it is solid, or the bars that lead from one side of it to the other, as headings in a frame do.
+void AddBars(PIX* dark, const VObj::CRect& area, VObj::CArray<VObj::CRect>& bars) {
+    const VObj::CRect whole = WithoutText(dark, area);
+    if (IsSolid(dark, whole)) {
+        bars.push_back(whole);
+        return;
+    }
+    VObj::CRect bar{area.left, area.top, area.right, area.top};
+    for (int32_t y = area.top; y <= area.bottom; ++y) {
+        if (y < area.bottom && IsSolid(dark, {bar.left, y, bar.right, y + 1})) {
+            bar.bottom = y + 1;
+            continue;
+        }
+        if (!bar.IsEmpty() && Width(bar) > 4 * Height(bar)) {
+            bars.push_back(bar);
+        }
+        bar.top = bar.bottom = y + 1;
+    }
+}
+
+/// The dark places of a page, without light letters. What has several colours is several grounds.
+class CDarkPlaces {
+public:
+    CDarkPlaces(PIX* small, int32_t paper, int32_t pageResolution)
+        : near(paper / 20),
+          resolution(pageResolution / ZoneScale),
+          levels(Checked(pixOpenGray(small, 7, 7))),
+          dark(Join(Checked(pixThresholdToBinary(small, paper * 4 / 5)))) {}
+
+    /// Those of one colour before those of several.
+    VObj::CArray<VObj::CRect> FindGrounds() const {
+        VObj::CArray<VObj::CRect> grounds;
+        for (const VObj::CRect& area : FindShapes(dark.get())) {
+            if (IsLarge(area)) {  // most are letters
+                AddGrounds(area, grounds);
+                AddBars(dark.get(), area, grounds);
+            }
+        }
+        std::erase_if(grounds, [this](const VObj::CRect& ground) { return !IsLarge(ground); });
+        return grounds;
+    }
+
+private:
+    const int32_t near;
+    const int32_t resolution;
+    const CPix levels;
+    const CPix dark;
+
+    /// Whether a line of text fits on it.
+    bool IsLarge(const VObj::CRect& ground) const {
+        return Height(ground) * 8 >= resolution && Width(ground) * 3 >= resolution;
+    }
+
+    /// Without what is thinner than any ground.
+    static CPix Join(const CPix& places) {
+        const CPix solid = Checked(pixOpenBrick(nullptr, places.get(), 3, 3));
+        return Checked(pixCloseSafeBrick(nullptr, solid.get(), 5, 5));
+    }
+
+    void AddGrounds(const VObj::CRect& area, VObj::CArray<VObj::CRect>& grounds) const {
+        constexpr int32_t most = 6;
+        const CPix own = Cut(levels.get(), area);
+        const CNumbers counts(pixGetGrayHistogramMasked(own.get(), Cut(dark.get(), area).get(), 0, 0, 1));
+        l_float32 all = 0;
+        numaGetSum(counts.get(), &all);
+        for (int32_t i = 0; i < most; ++i) {
+            const auto [usual, count] = TakeUsual(counts.get());
+            if (count * 20 < all || (i == 0 && count * 5 > all * 4)) {
+                return;
+            }
+            const CPix same = Join(Checked(
+                pixGenerateMaskByBand(own.get(), std::max(usual - near, 0), std::min(usual + near, 255), 1, 0)));
+            for (const VObj::CRect& ground : FindShapes(same.get())) {
+                // What is narrower next to other colours is a part of something drawn.
+                if (IsSolid(same.get(), ground) && Width(ground) > resolution) {
+                    grounds.push_back(Moved(ground, area.left, area.top));
+                }
+            }
+        }
+    }
+
+    /// The level that most places have with those next to it, and how many.
+    std::pair<int32_t, l_float32> TakeUsual(NUMA* counts) const {
+        std::pair<int32_t, l_float32> usual;
+        for (int32_t level = 0; level < 256; ++level) {
+            l_float32 count = 0;
+            numaGetSumOnInterval(counts, std::max(level - near, 0), std::min(level + near, 255), &count);
+            usual = count > usual.second ? std::pair(level, count) : usual;
+        }
+        for (int32_t level = std::max(usual.first - near, 0); level <= std::min(usual.first + near, 255); ++level) {
+            numaSetValue(counts, level, 0);
+        }
+        return usual;
+    }
+};
+
+}  // namespace
+
+bool AreLetters(PIX* letters, int32_t resolution) {
+    VObj::CArray<VObj::CRect> shapes = FindShapes(letters);
+    RemoveThinLine(shapes, resolution);
+    const int32_t height = MeasureLetters(shapes);
+    const std::ptrdiff_t alike = CountAlike(shapes, height);
+    return height >= LeastLetterHeight(resolution) && height <= resolution / 2 && alike >= 3 &&
+           (alike * 2 >= std::ssize(shapes) || StandInLines(shapes, resolution));
+}
+
+VObj::CArray<VObj::CRect> TurnInvertedZones(PIX* gray, int32_t resolution) {
+    VObj::CArray<VObj::CRect> turned;
+    const CPix small(pixScaleAreaMap(gray, 1.0f / ZoneScale, 1.0f / ZoneScale));
+    if (small == nullptr) {
+        return turned;
+    }
+    const int32_t paper = MeasurePaper(small.get());
+    for (const VObj::CRect& ground : CDarkPlaces(small.get(), paper, resolution).FindGrounds()) {
+        const VObj::CRect zone = Enlarged(ground, ZoneScale);
+        const auto isOver = [&](const VObj::CRect& other) { return !Common(zone, other).IsEmpty(); };
+        const bool isNew = std::ranges::none_of(turned, isOver);
+        if (const auto found = isNew ? FindLetters(gray, zone, resolution) : std::nullopt) {
+            PutOnPaper(gray, *found, paper);
+            turned.push_back(zone);
+        }
+    }
+    return turned;
+}
+
+}  // namespace Recognition
