@@ -139,7 +139,10 @@ CPageLight FindLight(const CSeenColors& seen, int32_t colorType) {
         const int32_t paler = colors.ink.Luminance() - ink.Luminance();
         between += colors.ground.IsLight() && paler > 16 && paler < 40 ? count : 0;
     }
-    return {papers.Get(80), GetTint(ink) < 64 && GetMost(ink) <= lightestInk ? ink : BlackColor, isInkEven,
+    const CBlockColor usual = papers.Get(80);  // on a poster it may be printed
+    const CBlockColor paper =
+        IsColoredGround(usual, false) ? CBlockColor::FromGray(static_cast<uint8_t>(GetMost(usual))) : usual;
+    return {paper, GetTint(ink) < 64 && GetMost(ink) <= lightestInk ? ink : BlackColor, isInkEven,
             isInkEven && between * 50 < inks.GetCount()};
 }
 
@@ -194,7 +197,8 @@ CWordColors CDocumentColors::Clean(const CWordColors& seen, const CPageLight& li
     const CBlockColor ground = Correct(seen.ground, light);
     const bool isInverted = seen.ink.Luminance() > seen.ground.Luminance();
     if (IsColoredGround(ground, isPaperWhite)) {
-        clean.ground = wanted.correctDynamicRange ? ground : seen.ground;
+        // Letters may be paler than black, and large areas as dark as these.
+        clean.ground = wanted.correctDynamicRange ? Correct(seen.ground, {light.paper, BlackColor}) : seen.ground;
     } else if (wanted.grayBackgroundColor && ground.Luminance() < lightestGround) {
         clean.ground = CBlockColor::FromGray(ground.Luminance());
     } else if (isInverted && !ground.IsLight()) {

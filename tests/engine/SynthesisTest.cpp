@@ -1,4 +1,5 @@
 #include "ComposedPages.h"
+#include "Text/Colors.h"
 #include "support/Expect.h"
 
 #include <Synthesis/ITextSynthezer.h>
@@ -1288,6 +1289,23 @@ TEST_F(Synthesis, GivesTextsTheColorsThatReadersSee) {
     Run();
     for (int i = 0; i < std::ssize(cases); ++i) {
         EXPECT_EQ(ColorsOf(paramsOf(i + 2).At(0)), cases[i].withoutGrounds) << i;
+    }
+}
+
+TEST_F(Synthesis, GivesGroundsTheColorsOfThePage) {
+    constexpr auto color = Kavari::CBlockColor::FromChannels;
+    constexpr auto yellow = color(251, 211, 35);
+    constexpr auto red = color(206, 32, 31);
+    constexpr auto brown = color(135, 72, 57);
+    Tests::CComposedPage& page = document->AddPage();
+    page.AddBlock(1, u"Most of a poster stands on a printed ground", {.colors = {color(71, 71, 68), yellow}});
+    page.AddBlock(2, u"an alarm", {.colors = {color(250, 250, 250), red}});
+    page.AddBlock(3, u"a title", {.colors = {color(250, 250, 250), brown}});
+    Run();
+    const Kavari::CBlockColor grounds[] = {yellow, red, brown};
+    for (int i = 0; i < std::ssize(grounds); ++i) {
+        const auto letters = VObj::As<IText>(page.texts->FindElement(IdOf(i + 1)))->GetParagraphs()[0]->params.At(0);
+        EXPECT_LT(TextLayout::GetDistance(letters.backgroundColor, grounds[i]), 12) << i;
     }
 }
 
