@@ -180,6 +180,14 @@ TEST_F(DigitalPages, AreReadColumnByColumn) {
                     .entries = Page}),
               Story + "\n" + Story + "\n" + other + "\n" + other);
 
+    // Three of them are no table where their lines stand at one height.
+    const VObj::CString narrow =
+        "the old clock stopped long\nago and nobody in the town\nknew how to mend it, while\n"
+        "all children learned to go\nby the shadow of the tower";
+    EXPECT_EQ(Read({.content = Write(narrow, 40, 260, 8) + Write(narrow, 160, 260, 8) + Write(narrow, 280, 260, 8),
+                    .entries = Page}),
+              narrow + "\n" + narrow + "\n" + narrow);
+
     // A directory: its names and numbers are no table, and don't look as if the page stood on its side.
     VObj::CString content;
     VObj::CString expected;

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <functional>
 
 namespace Recognition {
 
@@ -259,6 +260,22 @@ bool AreItems(const CRow& row) {
     return areItems;
 }
 
+/// Columns of a page have several long lines, and each is written as a whole.
+bool AreTexts(const CFoundTable& table) {
+    constexpr std::size_t fewestLines = 5;  // the notes at a page's end have less
+    constexpr int32_t longLine = 20;
+    VObj::CArray<CWrittenPart> columns(table.grid.columns.size() - 1);
+    std::ptrdiff_t balance = 0;  // of long lines and others
+    for (const CRow& row : table.cells) {
+        for (const CPiece& piece : row) {
+            columns[static_cast<std::size_t>(ColumnOf(table.grid, piece.rect.left))].Add(piece);
+            balance += piece.letterCount >= longLine ? 1 : -1;
+        }
+    }
+    return table.cells.size() >= fewestLines && balance >= 0 &&
+           std::ranges::adjacent_find(columns, std::not_fn(AreWrittenApart)) == columns.end();
+}
+
 }  // namespace
 
 bool AreTiles(std::span<const CRow> rows) {
@@ -286,7 +303,7 @@ VObj::COptional<CFoundTable> FindTable(const VObj::CArray<CRow>& rows, std::size
                                    [&](const CRow& row) { return DivideAtStrips(row, table.strips); });
             if (auto grid = MakeGrid(table.cells, table.strips)) {
                 table.grid = std::move(*grid);
-                if (!AreTiles(table.cells) && !std::ranges::all_of(table.cells, AreItems)) {
+                if (!AreTiles(table.cells) && !AreTexts(table) && !std::ranges::all_of(table.cells, AreItems)) {
                     return table;
                 }
             }
