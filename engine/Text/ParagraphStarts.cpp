@@ -214,12 +214,16 @@ private:
     double GetDistance(const CLine& above, const CLine& line) const {
         return (line.baseline - above.baseline) / GetNarrowing(line);
     }
+    /// Whether the next word had no room before the edge of most lines.
+    bool ReachesEdge(const CLine& line, const CLine& next) const {
+        return edges.right - line.right < next.firstWordWidth;
+    }
     /// Where most paragraphs have one line, only those that go on within a sentence stand as close as lines do, also
     /// with a name or a number that didn't fit any more. 0 if there are none.
     double FindDistanceInSentences() const {
         VObj::CArray<double> distances;
         for (std::size_t i = 1; i < lines.size(); ++i) {
-            const bool isFull = !lines[i].isItem && edges.right - lines[i - 1].right < lines[i].firstWordWidth;
+            const bool isFull = !lines[i].isItem && ReachesEdge(lines[i - 1], lines[i]);
             if (lines[i - 1].IsProse() && (lines[i].beginsSmall || isFull) && !LooksDifferent(lines[i - 1], lines[i])) {
                 distances.push_back(GetDistance(lines[i - 1], lines[i]));
             }
@@ -247,14 +251,23 @@ private:
         }
     }
     /// As far as any line goes, or others above and below. Where several lines of sentences end together, it ends
-    /// there.
+    /// there, and where several go on in the next line, all for want of room.
     CEdges FindColumn() {
+        constexpr std::ptrdiff_t several = 3;
         const auto endsLate = [this](const CLine& line) { return std::abs(line.right - edges.right) < 0.7 * height; };
         isJustified = lines.size() > 3 && std::ranges::count_if(lines, endsLate) * 2 > std::ssize(lines);
         const auto ends =
             std::ranges::count_if(lines, [&](const CLine& line) { return line.IsProse() && endsLate(line); });
+        std::ptrdiff_t goingOn = 0;
+        std::ptrdiff_t withoutRoom = 0;
+        for (std::size_t i = 1; i < lines.size(); ++i) {
+            if (lines[i - 1].IsProse() && lines[i].beginsSmall) {
+                ++goingOn;
+                withoutRoom += ReachesEdge(lines[i - 1], lines[i]) ? 1 : 0;
+            }
+        }
         const CEdges own = GetExtremes(lines);
-        return text.room.IsEmpty() || ends >= 3
+        return text.room.IsEmpty() || ends >= several || (withoutRoom >= several && withoutRoom == goingOn)
                    ? own
                    : CEdges{std::min(own.left, text.room.left), std::max(own.right, text.room.right)};
     }
