@@ -62,6 +62,11 @@ bool HidesGround(QPDFObjectHandle state) {
            (blending.isNull() || blending.isNameAndEquals("/Normal"));
 }
 
+std::optional<double> GetLineWidth(QPDFObjectHandle state) {
+    QPDFObjectHandle width = state.isDictionary() ? state.getKey("/LW") : QPDFObjectHandle::newNull();
+    return width.isNumber() ? std::optional(width.getNumericValue()) : std::nullopt;
+}
+
 /// Whether the codes of a font's text lead to characters. Otherwise they are numbers of glyphs.
 static bool IsReadable(QPDFObjectHandle font) {
     if (!font.isDictionary() || font.hasKey("/ToUnicode")) {

@@ -5,6 +5,7 @@
 #include <qpdf/QPDFTokenizer.hh>
 
 #include <initializer_list>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -27,7 +28,7 @@ struct CPaintState {
     int32_t bytesOfLetter = 1;
     bool isAreaWhite = false;
     bool isLineWhite = false;
-    double lineWidth = 1;
+    double lineWidth = 1;  ///< Before the matrix of what is painted.
     /// What lies outside isn't seen.
     CBox clip{};
 };
@@ -54,6 +55,9 @@ int32_t CountColors(QPDFObjectHandle colorSpace);
 
 /// Whether what is painted in this state hides what lies below.
 bool HidesGround(QPDFObjectHandle state);
+
+/// Browsers set it there, others by an operator.
+std::optional<double> GetLineWidth(QPDFObjectHandle state);
 
 void ChangeFont(CPaintState& state, QPDFObjectHandle font, double size);
 /// False when the operator is none that sets a colour.

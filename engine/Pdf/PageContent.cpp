@@ -205,10 +205,11 @@ private:
         } else if (name == "cm") {
             state.matrix.concat(operands.GetMatrix());
         } else if (name == "gs") {
-            state.isOpaque &= HidesGround(FindResource(scope.resources, "/ExtGState", operands.name));
+            const QPDFObjectHandle known = FindResource(scope.resources, "/ExtGState", operands.name);
+            state.isOpaque &= HidesGround(known);
+            state.lineWidth = GetLineWidth(known).value_or(state.lineWidth);
         } else if (name == "w") {
-            const QPDFMatrix& matrix = state.matrix;
-            state.lineWidth = operands[0] * std::sqrt(std::abs(matrix.a * matrix.d - matrix.b * matrix.c));
+            state.lineWidth = operands[0];
         } else if (name == "W" || name == "W*") {
             scope.pathClips = true;
         } else {
@@ -371,8 +372,10 @@ private:
         const bool isFilled = name[0] != 'S' && name[0] != 's';
         const bool isStroked = name[0] != 'f' && name[0] != 'F';
         const bool isWhite = (!isFilled || state.isAreaWhite) && (!isStroked || state.isLineWhite);
+        const QPDFMatrix& matrix = state.matrix;
+        const double lineWidth = state.lineWidth * std::sqrt(std::abs(matrix.a * matrix.d - matrix.b * matrix.c));
         for (const CPathReader::CSeen& seen :
-             scope.path.Paint({isFilled && !state.isAreaWhite, isStroked, isWhite, state.lineWidth})) {
+             scope.path.Paint({isFilled && !state.isAreaWhite, isStroked, isWhite, lineWidth})) {
             NoteShape(state, seen.kind, seen.place);
         }
     }

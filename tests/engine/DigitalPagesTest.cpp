@@ -674,6 +674,9 @@ TEST_F(DrawingsOnDigitalPages, AreWholeWithTheirLabels) {
         {"a shelf",
          ".5 w 100 60 120 5 re 100 90 120 5 re 100 120 120 5 re 110 50 5 90 re 200 50 5 90 re S ",
          {100, 160, 220, 250}},
+        {"thick lines on a larger scale",
+         "/Thick gs q 2 0 0 2 0 0 cm 60 30 m 80 60 l 100 30 l S Q ",
+         {112, 172, 208, 248}},
         {"a room with a door", "100 40 160 100 re S 100 90 m 160 90 l 190 90 m 260 90 l S ", {100, 160, 260, 260}},
         {"years on a line",
          "80 80 m 380 80 l 100 76 m 100 84 l 220 76 m 220 84 l 340 76 m 340 84 l S " + Write("1998", 88, 88) +

@@ -68,7 +68,8 @@ inline std::string MakePackedPdf(std::size_t size) {
 }
 
 struct CSamplePage {
-    /// Its operators. They may use the font /F, the picture /I, and the object 3 as /Form.
+    /// Its operators. They may use the font /F, the picture /I, the state /Thick with lines of 8 points, and the object
+    /// 3 as /Form.
     std::string content;
     /// The page's size, and what else it has.
     std::string entries = "/MediaBox [0 0 144 72]";
@@ -95,8 +96,8 @@ inline std::string MakePdf(const std::vector<CSamplePage>& pages, const std::str
     for (std::size_t i = 0; i < pages.size(); ++i) {
         const std::size_t own = firstPage + 3 * i;
         file.Add("<< /Type /Page /Parent 2 0 R /Contents " + reference(own + 1) + "/Resources << /XObject << /I " +
-                 reference(own + 2) + "/Form 3 0 R >> /Font << /F << /Type /Font " + pages[i].font + " >> >> >> " +
-                 pages[i].entries + " >>");
+                 reference(own + 2) + "/Form 3 0 R >> /ExtGState << /Thick << /LW 8 >> >> /Font << /F << /Type /Font " +
+                 pages[i].font + " >> >> >> " + pages[i].entries + " >>");
         file.AddStream({}, pages[i].content);
         file.AddStream("/Subtype /Image " + pages[i].pictureEntries, pages[i].pictureData);
     }
