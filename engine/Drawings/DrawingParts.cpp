@@ -29,7 +29,6 @@ private:
     const CLabelFinder labels;
 
     void TakeLegendsFromTables();
-    bool IsBullet(const CPlace& mark, const CPlace& drawing);
     bool AreOne(const CDrawing& one, const CDrawing& other);
     std::vector<CPlace> FindGrid(const CPlace& drawing, double CPlace::*begin, double CPlace::*end);
     void AddGrid(CDrawing& drawing, const std::vector<CPlace>& grid);
@@ -45,20 +44,6 @@ void CPartFinder::TakeLegendsFromTables() {
     const auto framed = std::ranges::partition(page.tables, [this](const CPlace& box) { return !legends.AreAll(box); });
     page.boxes.insert(page.boxes.end(), framed.begin(), framed.end());
     page.tables.erase(framed.begin(), framed.end());
-}
-
-/// Whether a tiny mark stands before a text outside the drawing, as before the items of a list.
-bool CPartFinder::IsBullet(const CPlace& mark, const CPlace& drawing) {
-    constexpr double largest = 6;
-    if (std::max(Width(mark), Height(mark)) >= largest) {
-        return false;
-    }
-    page.effort.Add(page.texts.GetLines().size());
-    return std::ranges::any_of(page.texts.GetLines(), [&](const CPlace& line) {
-        const double room = line.left - mark.right;
-        return room > 0 && room < 2 * Height(line) && line.top < mark.top && mark.bottom < line.bottom &&
-               !Touch(drawing, line);
-    });
 }
 
 /// Whether two of them are parts of one drawing: they overlap, or stand near each other with no text between them. The
@@ -81,7 +66,7 @@ bool CPartFinder::AreOne(const CDrawing& one, const CDrawing& other) {
     const bool isLegend = room >= near && room < larger && legends.AreAll(part) && legends.MayBelongTo(drawing, part);
     const bool isNear = (room < near || isLegend) && !areInColumn && !one.isRaster && !other.isRaster &&
                         !one.isFramed && !other.isFramed;
-    return (isOver || (isNear && !IsBullet(part, drawing))) && !page.ReachesTable(drawing, part) &&
+    return (isOver || (isNear && !page.texts.IsBullet(part, drawing))) && !page.ReachesTable(drawing, part) &&
            (isOver || !page.ReachesText(drawing, part)) && !page.texts.HaveLongLines(Joined(one.place, other.place));
 }
 

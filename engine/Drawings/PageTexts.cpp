@@ -104,6 +104,19 @@ bool CPageTexts::HaveTitle(const CPlace& place, const CPlace& drawing) const {
     });
 }
 
+bool CPageTexts::IsBullet(const CPlace& mark, const CPlace& drawing) const {
+    constexpr double largest = 6;
+    if (std::max(Width(mark), Height(mark)) >= largest) {
+        return false;
+    }
+    effort.Add(lines.size());
+    return std::ranges::any_of(lines, [&](const CPlace& line) {
+        const double room = line.left - mark.right;
+        return room > 0 && room < 2 * Height(line) && line.top < mark.top && mark.bottom < line.bottom &&
+               !Touch(drawing, line);
+    });
+}
+
 std::ptrdiff_t CPageTexts::CountRows(const CPlace& place) const {
     const std::vector<CPlace> side = FindLines(GetWords(place), effort);
     effort.Add(side.size() * side.size());

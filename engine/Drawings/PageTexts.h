@@ -31,6 +31,8 @@ public:
     bool AreLabels(const CPlace& place) const;
     /// Whether a text there beside the drawing is too large for a label of that, as a name beside a logo is.
     bool HaveTitle(const CPlace& place, const CPlace& drawing) const;
+    /// Whether a tiny mark stands before a text outside the drawing, as before the items of a list.
+    bool IsBullet(const CPlace& mark, const CPlace& drawing) const;
     /// How often several texts stand side by side.
     std::ptrdiff_t CountRows(const CPlace& place) const;
 

@@ -70,6 +70,7 @@ private:
     static bool IsFrame(const std::vector<CDrawnShape>& group, const CPlace& whole);
     static bool LiesAcross(const CPlace& drawn, const std::vector<CDrawnShape>& group);
     void NoteBar(const CPlace& box);
+    void RemoveCells(std::size_t firstBar, const std::vector<CDrawnShape>& group);
     void AddDrawing(const std::vector<CDrawnShape>& group);
     void FindBars();
     void FindBarcodes();
@@ -226,6 +227,21 @@ void CPictureFinder::NoteBar(const CPlace& box) {
     }
 }
 
+/// Empty boxes that are as high as one with a text and stand beside it are cells of its row.
+void CPictureFinder::RemoveCells(std::size_t firstBar, const std::vector<CDrawnShape>& group) {
+    const auto isInRow = [&](const CPlace& bar, const CDrawnShape& other) {
+        return other.kind == EKind::Area && std::abs(other.place.top - bar.top) < 1 &&
+               std::abs(other.place.bottom - bar.bottom) < 1 && !Touch(Widened(other.place, -1), bar) &&
+               !texts.GetWords(other.place).empty();
+    };
+    const auto cells =
+        std::remove_if(bars.begin() + static_cast<std::ptrdiff_t>(firstBar), bars.end(), [&](const CPlace& bar) {
+            effort.Add(group.size());
+            return std::ranges::any_of(group, [&](const CDrawnShape& other) { return isInRow(bar, other); });
+        });
+    bars.erase(cells, bars.end());
+}
+
 /// Texts have lines and coloured boxes around them, too, but nothing that is slanted or round, nor boxes without text.
 void CPictureFinder::AddDrawing(const std::vector<CDrawnShape>& group) {
     constexpr std::size_t fewestBars = 3;
@@ -243,6 +259,7 @@ void CPictureFinder::AddDrawing(const std::vector<CDrawnShape>& group) {
             NoteBar(shape.place);
         }
     }
+    RemoveCells(firstBar, group);
     if (bars.size() >= firstBar + fewestBars) {
         std::ranges::for_each(std::span(bars).subspan(firstBar), join);
     }
@@ -365,11 +382,12 @@ bool CPictureFinder::HoldsMoreThanPhoto(const std::vector<CDrawnShape>& drawn) {
     return count >= fewest;
 }
 
-/// Whether what was found on a ground is one drawing with all else that lies there. A ground may also be that of a text
-/// or of several drawings, but not when there are no words at all. What has a ground of its own is a drawing by itself,
-/// unless it is one small thing among others.
+/// Whether what was found on a ground is one drawing with all else that lies there. A ground may also be that of a
+/// text, of a list or of several drawings, but not when there are no words at all. What has a ground of its own is a
+/// drawing by itself, unless it is one small thing among others.
 bool CPictureFinder::IsGroundOf(const CDrawnShape& ground, const std::vector<CDrawing>& inside) {
-    if (inside.empty()) {
+    const auto isBullet = [this](const CDrawing& mark) { return texts.IsBullet(mark.place, mark.place); };
+    if (std::ranges::all_of(inside, isBullet)) {
         return false;
     }
     CPlace whole = inside.front().place;

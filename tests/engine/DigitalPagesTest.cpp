@@ -928,6 +928,9 @@ TEST_F(DrawingsOnDigitalPages, AreNotWhatBelongsToTexts) {
         EXPECT_EQ(Read({.content = ground + Write(Story, 60, 280), .entries = Page}), Story);
         EXPECT_EQ(layout->root->children.size(), 1u);
     }
+    const VObj::CString cells =
+        ".8 .9 1 rg 60 100 60 20 re f 120 100 60 20 re f 180 100 60 20 re f 240 100 60 20 re f ";
+    EXPECT_TRUE(FindPictures(cells + "0 g " + Write("Monday", 65, 106), {}, "\nMonday").empty());
     const VObj::CString band = "q 480 0 0 45 0 250 cm /I Do Q " + Write("The village clock", 60, 264, 24);
     EXPECT_EQ(Read({.content = band + Write(Story, 60, 220), .entries = Page, .pictureData = "\x90"}),
               "The village clock\n" + Story);
