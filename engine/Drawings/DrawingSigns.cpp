@@ -77,6 +77,34 @@ bool StandClose(const std::vector<CPlace>& boxes) {
     return boxes.size() < most && std::ranges::count_if(boxes, hasNeighbour) * 2 > std::ssize(boxes);
 }
 
+/// Whether boxes touch each other across and down, and most rows and columns have gaps: the words of a crossword.
+bool AreCrossing(const std::vector<CPlace>& boxes) {
+    constexpr std::size_t most = 1000;
+    if (boxes.size() > most) {
+        return false;
+    }
+    const auto countTouching = [&](double CPlace::*begin, double CPlace::*end, double CPlace::*side) {
+        return std::ranges::count_if(boxes, [&](const CPlace& box) {
+            return std::ranges::any_of(boxes, [&](const CPlace& next) {
+                return std::abs(next.*begin - box.*end) < Exact && std::abs(next.*side - box.*side) < Exact;
+            });
+        });
+    };
+    const auto areBroken = [&](double CPlace::*side, double CPlace::*other) {
+        std::map<double, std::ptrdiff_t> rows;
+        std::map<double, std::ptrdiff_t> columns;
+        for (const CPlace& box : boxes) {
+            ++rows[std::round(box.*side)];
+            ++columns[std::round(box.*other)];
+        }
+        const auto isWhole = [&](const auto& row) { return row.second >= std::ssize(columns); };
+        return 2 * std::ranges::count_if(rows, isWhole) < std::ssize(rows);
+    };
+    return 4 * countTouching(&CPlace::left, &CPlace::right, &CPlace::top) > std::ssize(boxes) &&
+           4 * countTouching(&CPlace::top, &CPlace::bottom, &CPlace::left) > std::ssize(boxes) &&
+           areBroken(&CPlace::top, &CPlace::left) && areBroken(&CPlace::left, &CPlace::top);
+}
+
 /// The widest one between a box and the one next to it in its row.
 double RoomBetweenNeighbours(std::vector<CPlace> boxes) {
     std::ranges::sort(boxes, {}, [](const CPlace& box) { return std::pair(std::round(box.top), box.left); });
@@ -305,14 +333,15 @@ std::vector<CDrawing> FindRowsOfBoxes(const std::vector<CDrawnShape>& shapes, co
     constexpr std::size_t fewestRows = 3;
     std::vector<CDrawing> found;
     for (const std::vector<CPlace>& boxes : FindAlikeBoxes(shapes)) {
-        if (boxes.size() < fewestRows * fewestRows ||
-            CountRows(boxes, &CPlace::top, &CPlace::left, &CPlace::right) < fewestRows ||
-            CountRows(boxes, &CPlace::left, &CPlace::top, &CPlace::bottom) < fewestRows) {
+        if (boxes.size() < fewestRows * fewestRows) {
             continue;
         }
         const CPlace whole = std::accumulate(boxes.begin(), boxes.end(), boxes.front(), Joined);
         const auto inside = std::ranges::count_if(words, [&](const CPlace& word) { return HoldsMiddle(whole, word); });
-        if (StandClose(boxes) && inside <= std::ssize(boxes) * 3 / 2) {
+        const bool areApart = CountRows(boxes, &CPlace::top, &CPlace::left, &CPlace::right) >= fewestRows &&
+                              CountRows(boxes, &CPlace::left, &CPlace::top, &CPlace::bottom) >= fewestRows;
+        if (areApart ? StandClose(boxes) && inside <= std::ssize(boxes) * 3 / 2
+                     : 2 * inside < std::ssize(boxes) && AreCrossing(boxes)) {
             found.push_back({.place = whole, .room = RoomBetweenNeighbours(boxes)});
         }
     }

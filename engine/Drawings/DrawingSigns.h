@@ -37,7 +37,7 @@ bool HoldLinesOfLogo(const std::vector<CDrawnShape>& shapes, const CPlace& whole
 std::vector<CPlace> FindBarCharts(const std::vector<CPlace>& bars, double leastRoom);
 
 /// Where boxes of one size stand apart from each other in rows and columns, as seats, desks and keys do, and the cells
-/// of a table don't. They may hold a word each.
+/// of a table don't, and may hold a word each; or where they make up the words of a crossword.
 std::vector<CDrawing> FindRowsOfBoxes(const std::vector<CDrawnShape>& shapes, const std::vector<CPlace>& words);
 
 }  // namespace Drawings

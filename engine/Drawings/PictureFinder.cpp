@@ -71,6 +71,7 @@ private:
     static bool LiesAcross(const CPlace& drawn, const std::vector<CDrawnShape>& group);
     void NoteBar(const CPlace& box);
     void RemoveCells(std::size_t firstBar, const std::vector<CDrawnShape>& group);
+    bool IsLogoOfBoxes(const std::vector<CDrawnShape>& group, const CPlace& whole);
     void AddDrawing(const std::vector<CDrawnShape>& group);
     void FindBars();
     void FindBarcodes();
@@ -242,6 +243,19 @@ void CPictureFinder::RemoveCells(std::size_t firstBar, const std::vector<CDrawnS
     bars.erase(cells, bars.end());
 }
 
+/// Whether white boxes lie on a coloured one that is too small for a table, as the panes of a window.
+bool CPictureFinder::IsLogoOfBoxes(const std::vector<CDrawnShape>& group, const CPlace& whole) {
+    constexpr double largest = 44;
+    constexpr double edge = 4;
+    if (group.front().kind != EKind::Area || IsFlat(whole) || std::max(Width(whole), Height(whole)) >= largest) {
+        return false;
+    }
+    effort.Add(grounds.size());
+    return std::ranges::any_of(grounds, [inner = Widened(whole, -edge)](const CDrawnShape& ground) {
+        return ground.kind == EKind::Ground && Holds(inner, ground.place);
+    });
+}
+
 /// Texts have lines and coloured boxes around them, too, but nothing that is slanted or round, nor boxes without text.
 void CPictureFinder::AddDrawing(const std::vector<CDrawnShape>& group) {
     constexpr std::size_t fewestBars = 3;
@@ -267,7 +281,7 @@ void CPictureFinder::AddDrawing(const std::vector<CDrawnShape>& group) {
     if (isFrame) {
         sure.reset();
     } else if (AreNoTable(group, whole, effort) || HoldScale(group, effort) ||
-               (HoldLinesOfLogo(group, whole) && texts.GetWords(whole).empty())) {
+               ((HoldLinesOfLogo(group, whole) || IsLogoOfBoxes(group, whole)) && texts.GetWords(whole).empty())) {
         sure = whole;
     }
     constexpr std::size_t mostWords = 8;  // for a shape; a ground has more

@@ -664,6 +664,14 @@ TEST_F(DrawingsOnDigitalPages, AreWholeWithTheirLabels) {
         keys +=
             std::to_string(x) + " " + std::to_string(y) + " 30 20 re S " + Write(std::to_string(i + 1), x + 12, y + 6);
     }
+    VObj::CString crossword = "0 g 100 40 100 100 re f 1 g .5 w 0 G ";
+    int top = 120;
+    for (const VObj::CString row : {"0123", "02", "01234", "13", "134"}) {
+        for (const char column : row) {
+            crossword += std::to_string(100 + 20 * (column - '0')) + " " + std::to_string(top) + " 20 20 re B ";
+        }
+        top -= 20;
+    }
     const struct {
         const char* name;
         VObj::CString drawn;
@@ -674,6 +682,7 @@ TEST_F(DrawingsOnDigitalPages, AreWholeWithTheirLabels) {
         {"a shelf",
          ".5 w 100 60 120 5 re 100 90 120 5 re 100 120 120 5 re 110 50 5 90 re 200 50 5 90 re S ",
          {100, 160, 220, 250}},
+        {"a crossword", crossword + "0 g " + Write("1", 102, 133, 5), {100, 160, 200, 260}},
         {"thick lines on a larger scale",
          "/Thick gs q 2 0 0 2 0 0 cm 60 30 m 80 60 l 100 30 l S Q ",
          {112, 172, 208, 248}},
@@ -889,6 +898,8 @@ TEST_F(DrawingsOnDigitalPages, MayBeLogosOfLines) {
     ASSERT_EQ(pictures.size(), 1u);
     EXPECT_TRUE(pictures.front().IncludesRect({61, 119, 91, 149}));
     EXPECT_TRUE(FindPictures(frame).empty());  // a box to tick
+    const VObj::CString panes = "1 g 65 155 9 9 re f 78 155 9 9 re f 65 168 9 9 re f 78 168 9 9 re f 0 g ";
+    EXPECT_EQ(FindPictures(".2 .5 .3 rg 60 150 32 32 re f " + panes).size(), 1u);
 }
 
 TEST_F(DrawingsOnDigitalPages, StandBesideNamesAndEachOther) {
