@@ -22,12 +22,14 @@ bool IsInMiddle(const CPlace& title, const CPlace& drawing) {
 
 }  // namespace
 
-/// Whether no other drawing stands closer to a place, but for small ones, which may be parts of this.
+/// Whether no other drawing has a place already, or stands closer to it, but for small ones, which may be parts of
+/// this.
 bool CLabelFinder::IsNearest(const CDrawing& drawing, const CPlace& place,
                              const std::vector<CDrawing>& drawings) const {
     page.effort.Add(drawings.size());
     return std::ranges::none_of(drawings, [&, room = RoomBetween(drawing.place, place)](const CDrawing& other) {
-        return 4 * Area(other.place) > Area(drawing.place) && RoomBetween(other.place, place) < room;
+        return Holds(other.place, place) ||
+               (4 * Area(other.place) > Area(drawing.place) && RoomBetween(other.place, place) < room);
     });
 }
 
@@ -153,7 +155,8 @@ bool CLabelFinder::BelongsToText(const CPageTexts::CText& text, const CPlace& dr
     page.effort.Add(page.texts.GetTexts().size());
     return std::ranges::any_of(page.texts.GetTexts(), [&](const CPageTexts::CText& other) {
         const bool isOfLabel =  // whose lines have two sizes
-            Width(other.place) < MostLabel * other.lineHeight && HaveOneMiddle(place, other.place, text.lineHeight / 2);
+            Width(other.place) < MostLabel * other.lineHeight && other.lineHeight < 2 * text.lineHeight &&
+            HaveOneMiddle(place, other.place, text.lineHeight / 2);
         const bool hasOtherSize = std::abs(other.lineHeight - text.lineHeight) > 0.1 * text.lineHeight;
         return !isOfLabel && !(isOfScale && hasOtherSize) &&
                !(isTitle && !HaveOneMiddle(place, other.place, text.lineHeight)) &&
@@ -161,8 +164,19 @@ bool CLabelFinder::BelongsToText(const CPageTexts::CText& text, const CPlace& dr
     });
 }
 
+/// Whether a line runs between a text above or below a drawing and that, as the last one of a table does.
+bool CLabelFinder::IsCutOff(const CPlace& text, const CPlace& drawing) const {
+    page.effort.Add(page.shapes.size());
+    return std::ranges::any_of(page.shapes, [&](const CDrawnShape& shape) {
+        const CPlace& line = shape.place;
+        return shape.kind == CDrawnShape::EKind::Line && line.left < text.left && text.right < line.right &&
+               ((text.bottom < line.top + 1 && line.bottom < drawing.top) ||
+                (drawing.bottom < line.top && line.bottom < text.top + 1));
+    });
+}
+
 bool CLabelFinder::IsLabel(const CPageTexts::CText& text, const CPlace& drawing, const CPlace& core) const {
-    return MayBeLabel(text, drawing, core) && !page.ReachesTable(drawing, text.place) &&
+    return MayBeLabel(text, drawing, core) && !IsCutOff(text.place, core) && !page.ReachesTable(drawing, text.place) &&
            !BelongsToText(text, drawing, core) &&
            (IsNamesOfAxis(text, core) || !(IsHeading(text, drawing, core) || IsCaption(text, drawing, core) ||
                                            IsRowOfTable(text, core) || page.ReachesText(drawing, text.place)));

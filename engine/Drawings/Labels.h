@@ -27,6 +27,7 @@ private:
     bool IsTitleOfScale(const CPlace& text, const CPlace& core) const;
     bool MayBeLabel(const CPageTexts::CText& text, const CPlace& drawing, const CPlace& core) const;
     bool BelongsToText(const CPageTexts::CText& text, const CPlace& drawing, const CPlace& core) const;
+    bool IsCutOff(const CPlace& text, const CPlace& drawing) const;
     bool IsLabel(const CPageTexts::CText& text, const CPlace& drawing, const CPlace& core) const;
     bool HasScale(const CPlace& drawing) const;
     std::vector<CPageTexts::CText> FindLabels(const CPlace& drawing, const CPlace& core) const;

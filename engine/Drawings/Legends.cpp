@@ -11,7 +11,7 @@ bool CLegends::IsPartOfLarger(const CDrawnShape& shape) const {
     });
 }
 
-/// Bullets of lists are smaller.
+/// Bullets of lists are smaller. A line that stands for a curve is level, and longer than the minus of a number.
 CLegends::CLegends(const CDrawnPage& drawnPage) : page(drawnPage) {
     constexpr double smallest = 4.5;
     constexpr double largest = 30;
@@ -23,7 +23,8 @@ CLegends::CLegends(const CDrawnPage& drawnPage) : page(drawnPage) {
         page.effort.Add(page.texts.GetLines().size());
         const auto name = std::ranges::find_if(page.texts.GetLines(), [&](const CPlace& line) {
             const double room = line.left - shape.place.right;
-            return room > 0 && room < Height(line) && Height(shape.place) < 1.5 * Height(line) &&
+            const bool isOther = shape.kind == CDrawnShape::EKind::Line && Width(shape.place) < Height(line);
+            return !isOther && room > 0 && room < Height(line) && Height(shape.place) < 1.5 * Height(line) &&
                    line.top < shape.place.bottom && shape.place.top < line.bottom &&
                    Width(line) < CPageTexts::LongestLabel * Height(line);
         });
@@ -50,11 +51,13 @@ bool CLegends::AreAll(const CPlace& box) const {
     return page.texts.CountRows(box) < 2 && 4 * std::ranges::count_if(words, isOther) < count;
 }
 
+/// What is too large for a label is the name beside a logo, unless all of that is as small as a mark.
 bool CLegends::MayBelongTo(const CPlace& drawing, const CPlace& legend) const {
     const double furthest = std::max(45.0, std::min(Width(drawing), Height(drawing)));
     const CPlace whole = Joined(legend, drawing);
     return !Holds(drawing, legend) && !IsFlat(drawing) && RoomBetween(legend, drawing) < furthest &&
            (Height(whole) < Height(drawing) + 1 || Width(whole) < Width(drawing) + 1) &&
+           (legend.left < drawing.left + 1 || !page.texts.HaveTitle(legend, drawing)) &&
            !page.ReachesTable(drawing, legend) && !page.texts.HaveLongLines(whole);
 }
 

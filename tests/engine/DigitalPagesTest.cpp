@@ -890,6 +890,12 @@ TEST_F(DrawingsOnDigitalPages, StandApartFromTablesAndOtherPictures) {
     const VObj::CString withNames =
         "60 60 m 100 140 l 140 60 l h f 150 100 6 6 re f 220 60 m 260 140 l 300 60 l h f " + Write("Wind", 160, 100, 8);
     EXPECT_EQ(FindPictures(withNames).size(), 2u);
+
+    const VObj::CString onGrounds =
+        "q 60 120 300 90 re W n 60 120 m 200 210 l 360 120 l S Q q 60 40 130 60 re W n 60 40 m 90 100 l 120 40 l h f "
+        "140 80 6 6 re f 140 60 6 6 re f " +
+        Write("Wind", 150, 80, 8) + Write("Rain", 150, 60, 8) + "Q ";
+    EXPECT_EQ(FindPictures(onGrounds).size(), 2u);
 }
 
 TEST_F(DrawingsOnDigitalPages, MayBeLogosOfLines) {
