@@ -63,8 +63,12 @@ bool CPartFinder::AreOne(const CDrawing& one, const CDrawing& other) {
     const bool areInColumn = known == 0 && !IsFlat(one.place) && !IsFlat(other.place) &&
                              std::abs(one.place.left - other.place.left) < 1 &&
                              std::abs(one.place.right - other.place.right) < 1;  // each beside a text of its own
+    constexpr double picture = 72;                                               // large enough to be one by itself
+    const bool areInRow = std::min(side(one), side(other)) > picture && std::abs(one.place.top - other.place.top) < 1 &&
+                          std::abs(one.place.bottom - other.place.bottom) < 1 &&
+                          std::abs(Width(one.place) - Width(other.place)) < 2;  // each above a text of its own
     const bool isLegend = room >= near && room < larger && legends.AreAll(part) && legends.MayBelongTo(drawing, part);
-    const bool isNear = (room < near || isLegend) && !areInColumn && !one.isRaster && !other.isRaster &&
+    const bool isNear = (room < near || isLegend) && !areInColumn && !areInRow && !one.isRaster && !other.isRaster &&
                         !one.isFramed && !other.isFramed;
     return (isOver || (isNear && !page.texts.IsBullet(part, drawing))) && !page.ReachesTable(drawing, part) &&
            (isOver || !page.ReachesText(drawing, part)) && !page.texts.HaveLongLines(Joined(one.place, other.place));
@@ -83,13 +87,17 @@ bool CPartFinder::IsAlong(const CPlace& line, const CPlace& drawing) {
            std::ranges::none_of(page.texts.GetLines(), isAcross);
 }
 
-/// Also boxes with a label at most.
+/// Also boxes with a label at most. What lies on a drawing is a part of no other.
 void CPartFinder::JoinParts() {
     JoinDrawings();
     for (std::size_t count = 0; count != page.boxes.size();) {
         count = page.boxes.size();
         page.effort.Add(page.boxes.size() * drawings.size());
         std::erase_if(page.boxes, [&](const CPlace& box) {
+            const auto liesOn = [&](const CDrawing& each) { return Holds(each.place, box); };
+            if (std::ranges::any_of(drawings, liesOn)) {
+                return true;
+            }
             const auto drawing = std::ranges::find_if(drawings, [&](const CDrawing& each) {
                 return AreOne(each, {box}) && (!IsFlat(box) || IsAlong(box, each.place)) &&
                        (Area(box) < Area(each.place) || page.texts.GetWords(box).empty());
@@ -144,8 +152,8 @@ void CPartFinder::JoinOverlapping() {
     }
 }
 
-/// Lines as long as each other that reach from one side of the drawing to the other at least. It lies on some of them:
-/// else they are those of a table above it, or rules below headings.
+/// Lines as long as each other that reach from one side of the drawing to the other at least. It lies on some of them,
+/// not only between them: else they are those of a table above it, rules below headings, or frames side by side.
 std::vector<CPlace> CPartFinder::FindGrid(const CPlace& drawing, double CPlace::*begin, double CPlace::*end) {
     constexpr std::ptrdiff_t fewest = 3;
     std::vector<CPlace> across;
@@ -165,9 +173,11 @@ std::vector<CPlace> CPartFinder::FindGrid(const CPlace& drawing, double CPlace::
             return std::abs(line.*begin - other.*begin) < 1 && std::abs(line.*end - other.*end) < 1;
         });
         const bool isUpright = begin == &CPlace::top;  // as few lines between texts are
-        return std::ssize(alike) >= fewest && std::ranges::count_if(alike, [&](const CPlace& other) {
-                                                  return Touch(other, drawing);
-                                              }) > (isUpright ? 0 : 1);
+        const auto countIn = [&](const CPlace& place) {
+            return std::ranges::count_if(alike, [&](const CPlace& other) { return Touch(other, place); });
+        };
+        return std::ssize(alike) >= fewest && countIn(drawing) > (isUpright ? 0 : 1) &&
+               countIn(Widened(drawing, -2)) > 0;
     });
     return grid;
 }

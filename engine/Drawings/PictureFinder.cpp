@@ -62,6 +62,7 @@ private:
 
     void Add(const CDrawnShape& shape);
     bool IsAsPage(const CPlace& place) const { return Area(Common(place, page)) > 0.8 * Area(page); }
+    bool DecoratesPage(const CPlace& place) const;
     bool IsBehindText(const CDrawing& picture);
     std::size_t GroupOf(std::size_t shape);
     void JoinShapes();
@@ -109,9 +110,14 @@ void CPictureFinder::Add(const CDrawnShape& shape) {
     }
 }
 
+/// Whether a drawing as large as its page has more words than labels: it is a border, or lies behind the text.
+bool CPictureFinder::DecoratesPage(const CPlace& place) const {
+    constexpr std::size_t mostLabels = 25;
+    return Area(place) > 0.7 * Area(page) && texts.GetWords(place).size() > mostLabels;
+}
+
 /// Texts run over the edges of what is drawn behind them, and titles stand on bands that are hardly higher.
 bool CPictureFinder::IsBehindText(const CDrawing& picture) {
-    constexpr std::size_t mostLabels = 25;  // on a drawing as large as its page, which may also be a decorated text
     const CPlace& place = picture.place;
     effort.Add(texts.GetLines().size());
     constexpr std::ptrdiff_t mostTitles = 2;  // a row of labels has more
@@ -120,8 +126,7 @@ bool CPictureFinder::IsBehindText(const CDrawing& picture) {
         return HoldsMiddle(place, line) && 3 * Height(line) > Height(place) && Width(line) > Height(line);
     };
     const auto titles = isBand ? std::ranges::count_if(texts.GetLines(), isTitle) : 0;
-    return (titles > 0 && titles <= mostTitles) || texts.HaveLongLines(place) ||
-           (Area(place) > 0.7 * Area(page) && texts.GetWords(place).size() > mostLabels) ||
+    return (titles > 0 && titles <= mostTitles) || texts.HaveLongLines(place) || DecoratesPage(place) ||
            (!picture.isRaster && std::ranges::any_of(texts.GetLines(), [&](const CPlace& line) {
                const double height = Height(line);
                const double middle = (line.top + line.bottom) / 2;
@@ -288,6 +293,9 @@ void CPictureFinder::AddDrawing(const std::vector<CDrawnShape>& group) {
     const bool isMost = !sure || Area(*sure) * 3 > Area(whole) || Width(*sure) * 5 > Width(whole) * 4 ||
                         (LiesAcross(*sure, group) && texts.AreLabels(whole));
     const CPlace place = isMost ? whole : *sure;
+    if (DecoratesPage(place)) {
+        return;
+    }
     if (sure && (isRaster || texts.GetWords(place).size() <= mostWords * group.size())) {
         pictures.push_back({place, isRaster});
     } else if (!sure && texts.GetWords(whole).size() > mostWords / 2) {

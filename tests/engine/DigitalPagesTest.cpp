@@ -896,6 +896,10 @@ TEST_F(DrawingsOnDigitalPages, StandApartFromTablesAndOtherPictures) {
         "140 80 6 6 re f 140 60 6 6 re f " +
         Write("Wind", 150, 80, 8) + Write("Rain", 150, 60, 8) + "Q ";
     EXPECT_EQ(FindPictures(onGrounds).size(), 2u);
+
+    const VObj::CString frames =
+        "60 60 120 120 re 194 60 120 120 re S 80 80 m 120 160 l 160 80 l S 214 80 m 254 160 l 294 80 l S ";
+    EXPECT_EQ(FindPictures(frames).size(), 2u);
 }
 
 TEST_F(DrawingsOnDigitalPages, MayBeLogosOfLines) {
