@@ -207,6 +207,19 @@ TEST_F(DigitalPages, AreReadColumnByColumn) {
     EXPECT_EQ(Read({.content = content, .entries = Page}), expected);
 }
 
+TEST_F(DigitalPages, HaveNoPairsOfSentencesInTheirColumns) {
+    const auto write = [](const VObj::CString& text, int x, int y) { return Write(text, x, y, 10); };
+    const VObj::CString left = "The key of the tower can be had by all\nwho ask for it at the mill, for example:";
+    const VObj::CString right = "He had 12 of them, and all were of brass\nand shone like the sun in the 3 windows.";
+    const VObj::CString text = Read(
+        {.content = write("The old clock had stopped long ago and\nnobody knew how to mend it any more.", 30, 280) +
+                    write(left, 30, 230) + write("on Sundays before noon.", 30, 197) +
+                    write("When summer came to an end a stranger\nwith a box of wheels knocked at a door.", 250, 273) +
+                    write(right, 250, 230) + write("Then he went home.", 250, 193),
+         .entries = Page});
+    EXPECT_THAT(text, testing::AllOf(testing::HasSubstr(left), testing::HasSubstr(right)));
+}
+
 TEST_F(DigitalPages, KeepTheLastLineOfATextAboveColumns) {
     Read({.content = Write(Story + "\nby noon.", 60, 260) + Write("Anna Smith\nTenant", 60, 156) +
                      Write("Thomas Brown\nLandlord", 250, 156),
