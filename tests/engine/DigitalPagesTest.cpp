@@ -458,6 +458,18 @@ TEST_F(DigitalPages, KeepWordsInOrderBesideALargeInitial) {
     EXPECT_EQ(Read({.content = Write("7", 60, 100, 52) + Write(Story, 60, 260), .entries = Page}), Story + "\n7");
 }
 
+TEST_F(DigitalPages, MayHaveTwoBlanksBehindASentence) {
+    const VObj::CString list = Write("a", 70, 230) + Write("Match any letter", 110, 230) + Write("b", 70, 215) +
+                               Write("Match a number", 110, 215) + Write("c", 70, 200) +
+                               Write("Match nothing", 110, 200);
+    Read({.content = Write("All signs are told here.", 60, 260) + Write("For more", 206, 260) +
+                     Write("signs ask at the mill, or at the tower.", 60, 245) + list,
+          .entries = Page});
+    const auto text = VObj::As<TextLayout::IText>(data->texts->FindElement(layout->root->children.front()->id));
+    ASSERT_EQ(text->GetParagraphs().size(), 1u);
+    EXPECT_EQ(text->GetParagraphs().front()->GetLineCount(), 2);
+}
+
 TEST_F(DigitalPages, KnowBulletsThatAreLetters) {
     // Word writes them in a font of their own, here one of another size.
     EXPECT_EQ(Read({.content = Write("o", 60, 260, 9) + Write("bread and cheese", 85, 260) + Write("o", 60, 242, 9) +

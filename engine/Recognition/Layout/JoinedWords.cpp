@@ -48,12 +48,14 @@ double FindLeastRoom(std::span<const CPiece> words, double usual) {
 }
 
 /// Whether a word belongs to the part of its line before it. The sign of a currency begins one, however far its number
-/// stands.
+/// stands. Behind a sentence there may be twice as much room as between its words.
 bool GoesOn(const CPiece& part, const CPiece& word, double least) {
+    constexpr std::size_t shortestSentence = 3;
     const CPiece& first = part.words.empty() ? part : part.words.front();
     const CPiece& last = part.words.empty() ? part : part.words.back();
+    const double most = last.endsSentence && part.words.size() >= shortestSentence ? 2 * least : least;
     return word.isLeader || last.isLeader || (part.words.empty() && IsCurrency(part)) ||
-           (RoomBetween(last, word) < least && !(IsCurrency(first) && IsCurrency(word)));
+           (RoomBetween(last, word) < most && !(IsCurrency(first) && IsCurrency(word)));
 }
 
 }  // namespace

@@ -36,6 +36,7 @@ CPiece MakePiece(const CPageItem& item) {
     piece.digitCount = item.digitCount;
     piece.isLabel = item.isLabel;
     piece.isLeader = item.isLeader;
+    piece.endsSentence = item.endsSentence;
     return piece;
 }
 

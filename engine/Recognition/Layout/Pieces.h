@@ -23,6 +23,7 @@ struct CPiece {
     int32_t digitCount = 0;
     bool isLabel = false;
     bool isLeader = false;
+    bool endsSentence = false;
     /// Where its first word stands among all, in the order in which they are written.
     std::size_t order = 0;
     /// None for a text.

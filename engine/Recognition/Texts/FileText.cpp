@@ -366,6 +366,7 @@ VObj::CArray<CPageItem> CFileText::GetItemsBeside(const VObj::CArray<CPageItem>&
             const bool isTickBox = text == u"\u2610" || text == u"\u2611" || text == u"\u2612";
             word.beginsItem = isReference || isTickBox || TextLayout::GetMarkerLength(text + u" ") > 0;
             word.digitCount = static_cast<int32_t>(std::ranges::count_if(text, TextLayout::IsDigit));
+            word.endsSentence = VObj::CUnicodeStringView(u".!?:").find(text.back()) != VObj::CUnicodeStringView::npos;
             word.isLeader = text.find_first_not_of(u".\u2026") == VObj::CUnicodeString::npos;
             const bool isCurrency =
                 text.size() == 1 &&

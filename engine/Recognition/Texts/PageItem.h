@@ -26,6 +26,8 @@ struct CPageItem {
     bool beginsItem = false;
     /// Whether it announces what stands beside it, as "Date:" does, or "--help", or "$".
     bool isLabel = false;
+    /// Whether a sentence may end with it. More room than between other words may follow.
+    bool endsSentence = false;
     /// Whether it is one of the points that lead to what ends their line.
     bool isLeader = false;
 };
