@@ -94,6 +94,8 @@ private:
         VObj::COptional<int32_t> number;
         /// How much longer it could have been in its column.
         double room = 0;
+        /// Whether it is as long as the lines that it is set together with, which may be narrower than the column.
+        bool isFull = false;
         bool isStart = false;
     };
     /// How far the first line of a paragraph stands from the others: to the right, to the left, or not at all.
@@ -243,6 +245,10 @@ private:
             }
             const std::span passage = all.subspan(begin, end - begin);
             FindRoom(passage, GetExtremes(passage));
+            const bool areFull = CountEnds(passage) * 3 <= std::ssize(passage);
+            for (std::size_t i = 1; i < passage.size(); ++i) {
+                passage[i - 1].isFull = areFull && !HadRoom(passage[i - 1], passage[i]);
+            }
             if (!IsFull(passage)) {
                 FindRoom(passage, column);
                 const bool areApart = AreApart(passage);
@@ -278,7 +284,10 @@ private:
                                          [&](const CLine& line) { return std::abs(line.*side - edge) < 0.2 * height; });
         };
         const CLine& first = passage.front();
-        const auto atLeft = countBeside(std::ranges::min(passage, {}, &CLine::left).left, &CLine::left);
+        std::ptrdiff_t atLeft = 0;  // the first line of a paragraph may begin elsewhere
+        for (const CLine& line : passage) {
+            atLeft = std::max(atLeft, countBeside(line.left, &CLine::left));
+        }
         const auto atRight = countBeside(std::ranges::max(passage, {}, &CLine::right).right, &CLine::right);
         const bool areCentred =
             atLeft * 2 <= std::ssize(passage) && std::ranges::all_of(passage, [&](const CLine& line) {
@@ -469,9 +478,11 @@ private:
     }
     /// The column had room for the next word.
     bool HadRoom(const CLine& line, const CLine& next) const { return line.room > next.firstWordWidth + height; }
-    /// Somebody may end a line early within a sentence, but not that early.
+    /// Somebody may end a line early within a sentence, but not that early. Sentences that are set narrower than the
+    /// column go on.
     bool HadRoomForMore(const CLine& line, const CLine& next) const {
-        return line.room > 2 * next.firstWordWidth + 6 * height;
+        const bool goesOn = line.isFull && line.IsProse() && next.beginsSmall;
+        return !goesOn && line.room > 2 * next.firstWordWidth + 6 * height;
     }
     /// The line had room for the next word. Where lines are stretched, as those of headings are not, it ends before the
     /// edge, which for a passage set narrower is where a neighbour ends too.
