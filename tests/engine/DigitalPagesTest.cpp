@@ -447,6 +447,16 @@ TEST_F(DigitalPages, KeepTheirLinesWhole) {
               "- and teachers\n1 Not in May.\n2 By bus.");
 }
 
+TEST_F(DigitalPages, KeepTheirLinesWholeBesideLoweredLetters) {
+    const VObj::CString above = "Nobody in the village knew version and all that it has.";
+    const VObj::CString below = "or how to mend it, but everybody had an idea.";
+    const VObj::CString line =
+        "BT /F 12 Tf 60 260 Td (Nobody in the village knew version 2) Tj /F 11 Tf -3 Ts [70 (m)] TJ "
+        "/F 12 Tf 0 Ts [-320 (of the clock)] TJ ET ";
+    EXPECT_EQ(Read({.content = line + Write(below, 60, 245) + Write(above, 60, 275), .entries = Page}),
+              above + "\nNobody in the village knew version 2m of the clock\n" + below);
+}
+
 TEST_F(DigitalPages, KeepWordsInOrderBesideALargeInitial) {
     EXPECT_EQ(
         Read({.content = Write("T", 60, 226, 52) + Write("he old clock on the wall had stopped", 96, 252, 12) +

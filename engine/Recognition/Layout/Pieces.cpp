@@ -41,7 +41,7 @@ CPiece MakePiece(const CPageItem& item) {
 }
 
 /// Letters may be raised or lowered beside larger ones.
-bool AreInLine(const CPiece& one, const CPiece& other, double gap) {
+bool AreOnOneHeight(const CPiece& one, const CPiece& other, double gap) {
     const auto& [small, large] =
         std::minmax(one, other, [](const CPiece& a, const CPiece& b) { return a.size < b.size; });
     const double raised = large.baseline - small.baseline;
@@ -64,6 +64,27 @@ bool AreInColumns(const CPiece& first, const CPiece& word, const CPiece& next) {
     constexpr std::size_t few = 8;
     const std::size_t distance = GetDistance(first, word, next);
     return distance > 1 && RoomBetween(word, next) > (distance > few ? 0.5 : 0.9);
+}
+
+/// Whether a word goes on with a line. What is written next may stand a little higher or lower, and what follows that
+/// is on the line again.
+bool IsOnLine(const CPieces& line, const CPiece& word) {
+    constexpr std::ptrdiff_t mostRaised = 3;
+    constexpr double furthest = 0.4;
+    const CPiece& last = line.back();
+    const double gap = word.rect.left - last.rect.right;
+    const double size = std::max(last.size, word.size);
+    // It may also stand further off, as behind a mark or where a line was stretched.
+    const bool isNext = GetDistance(line.front(), last, word) == 1;
+    if (gap <= -0.5 * size || gap >= (isNext ? 4 : 1.5) * size) {
+        return false;
+    }
+    const bool isClose = isNext && gap < furthest * size && std::abs(last.baseline - word.baseline) < furthest * size;
+    const auto isLevel = [&](const CPiece& each) {  // but for an initial, which stands beside several lines
+        return std::abs(each.baseline - word.baseline) < SameLine * word.size && each.size < 2 * word.size;
+    };
+    return isClose || AreOnOneHeight(last, word, isNext ? 0 : gap) ||
+           std::any_of(line.end() - std::min(std::ssize(line), mostRaised), line.end(), isLevel);
 }
 
 /// The words of a line that stand close together.
@@ -107,13 +128,7 @@ CPieces JoinLines(const CPieces& pieces) {
     for (const CPiece& word : words) {
         CPieces* best = nullptr;
         for (CPieces& line : lines) {
-            const CPiece& last = line.back();
-            const double gap = word.rect.left - last.rect.right;
-            const double size = std::max(last.size, word.size);
-            // What is written next may stand further off, as behind a mark or where a line was stretched.
-            const bool isNext = GetDistance(line.front(), last, word) == 1;
-            if (gap > -0.5 * size && gap < (isNext ? 4 : 1.5) * size && AreInLine(last, word, isNext ? 0 : gap) &&
-                (best == nullptr || last.rect.right > best->back().rect.right)) {
+            if (IsOnLine(line, word) && (best == nullptr || line.back().rect.right > best->back().rect.right)) {
                 best = &line;
             }
         }

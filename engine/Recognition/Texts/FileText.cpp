@@ -9,6 +9,7 @@
 
 #include <algorithm>
 #include <array>
+#include <span>
 
 namespace Recognition {
 
@@ -348,7 +349,15 @@ double CFileText::GetFontSize(const AuxInfo::CPdfWord& word) const {
     const AuxInfo::CPdfText& text = layer->GetText();
     const auto font = static_cast<std::size_t>(text.letters[word.begin].font);
     const double size = font < text.fonts.size() ? text.fonts[font].size * page.resolution / 1440.0 : 0;
-    return size <= Height(word.rect) && size * mostFrame >= Height(word.rect) ? size : 0;
+    const int32_t height = Height(GetFrame(word));
+    return size <= height && size * mostFrame >= height ? size : 0;
+}
+
+/// As high as its largest letter: others may be raised or lowered.
+VObj::CRect CFileText::GetFrame(const AuxInfo::CPdfWord& word) const {
+    const std::span letters = std::span(places).subspan(word.begin, word.end - word.begin);
+    const VObj::CRect& largest = *std::ranges::max_element(letters, {}, Height);
+    return {word.rect.left, largest.top, word.rect.right, largest.bottom};
 }
 
 VObj::CArray<CPageItem> CFileText::GetItemsBeside(const VObj::CArray<CPageItem>& others,
@@ -385,7 +394,7 @@ VObj::CArray<CPageItem> CFileText::GetItemsBeside(const VObj::CArray<CPageItem>&
         for (std::size_t i = word.begin; i < word.end; ++i) {
             text += static_cast<char16_t>(layer->GetText().letters[i].code);
         }
-        add(word.rect, std::move(text), GetFontSize(word));
+        add(GetFrame(word), std::move(text), GetFontSize(word));
     }
     return items;
 }

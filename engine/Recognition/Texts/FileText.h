@@ -73,6 +73,7 @@ private:
     /// How many quarters clockwise set it upright; nothing for one that stands askew.
     VObj::COptional<int32_t> FindQuarters(const AuxInfo::CPdfWord& word) const;
     double GetFontSize(const AuxInfo::CPdfWord& word) const;
+    VObj::CRect GetFrame(const AuxInfo::CPdfWord& word) const;
     void AddBullets(AuxInfo::CPdfBlockText& block) const;
     void FindStrays();
     void FindBoldWords();
