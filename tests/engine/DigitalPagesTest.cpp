@@ -992,6 +992,24 @@ TEST_F(DrawingsOnDigitalPages, AreNotWhatBelongsToTexts) {
               "The village clock\n" + Story);
 }
 
+TEST_F(DrawingsOnDigitalPages, AreNotTheEmptyCellsOfTables) {
+    // The head says "S" in one column, and every second row below it has a ground.
+    VObj::CString content = Write("S", 175, 188, 10);
+    for (int row = 0; row < 5; ++row) {
+        for (int column = 0; column < 5; ++column) {
+            const VObj::CString place = std::to_string(60 + 70 * column) + " " + std::to_string(180 - 20 * row);
+            content =
+                (row % 2 == 0 ? ".8 .9 1 rg " + place + " 70 20 re f 0 g " : "") + content +
+                (row > 0 ? Write("07" + std::to_string(10 * row + column), 70 + 70 * column, 186 - 20 * row, 10) : "");
+        }
+    }
+    const VObj::CString text = Read({.content = Write(Story, 60, 280) + content, .entries = Page});
+    EXPECT_NE(text.find("\nS\n"), VObj::CString::npos);
+    for (const VObj::CPtr<IBlock>& block : layout->root->children) {
+        EXPECT_NE(block->GetKind(), EBlockKind::RasterPicture);
+    }
+}
+
 TEST_F(DrawingsOnDigitalPages, HaveTextsThatGoRoundThem) {
     EXPECT_EQ(Read({.content = "q 150 0 0 90 60 190 cm /I Do Q " + Write(Story, 225, 270) +
                                Write("All this is long ago.\nYours, Ada", 60, 172),
