@@ -1726,6 +1726,55 @@ TEST(Recognition, KeepsTablesOnTintedGround) {
     EXPECT_FALSE(work.Find<IRasterPictureBlock>());
 }
 
+TEST(Recognition, FindsTablesWhoseCellsOnlyHaveGrounds) {
+    Tests::CDrawnPage page({1600, 1000});
+    page.Write(Story, 150, 150);
+    VObj::CString expected = Story;
+    for (int row = 0; row < 4; ++row) {
+        for (int column = 0; column < 4; ++column) {
+            const bool isWide = row == 2 && column == 1;  // over two columns
+            if (row == 2 && column == 2) {
+                continue;
+            }
+            const int x = 150 + 300 * column;
+            const int y = 500 + 90 * row;
+            page.Fill({x, y, x + (isWide ? 596 : 296), y + 86}, row == 0 || column == 0 ? 200 : 235);
+            const VObj::CString name = std::array{"Monday", "Swimming", "Closed", "Lessons"}[(row + column) % 4];
+            page.Write(name, x + 60, y + 58);
+            expected += (column > 0 ? " " : "\n") + name;
+        }
+    }
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_EQ(work.GetRows(), expected);
+    const auto table = work.Find<ITableBlock>();
+    ASSERT_NE(table, nullptr);
+    EXPECT_EQ(std::ssize(table->GetCells()), 15);
+}
+
+TEST(Recognition, KeepsHeadsApartWhoseGroundIsAsDarkAsTheLineBelow) {
+    Tests::CDrawnPage page({1600, 900});
+    page.Write(Story, 150, 150);
+    page.Fill({150, 500, 1050, 560}, 190);
+    for (int y = 500; y <= 740; y += 60) {
+        page.Fill({150, y, 1053, y + 3}, 190);
+    }
+    for (const int x : {150, 450, 750, 1050}) {
+        page.Fill({x, 500, x + 3, 743}, 100);
+    }
+    for (int row = 0; row < 4; ++row) {
+        for (int column = 0; column < 3; ++column) {
+            page.Write(row == 0 ? "Price" : "Water", 180 + 300 * column, 540 + 60 * row);
+        }
+    }
+    CWork work(page);
+    work.Analyze();
+    const auto table = work.Find<ITableBlock>();
+    ASSERT_NE(table, nullptr);
+    EXPECT_EQ(std::ssize(table->GetCells()), 12);
+}
+
 TEST(Recognition, ReadsNothingInPhotos) {
     for (const VObj::CString text : {"", "The old church tower"}) {
         SCOPED_TRACE(text);

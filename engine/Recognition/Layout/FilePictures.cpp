@@ -66,17 +66,22 @@ VObj::COptional<VObj::CArray<VObj::CRect>> FindFilePictures(const CFileText& fil
 
 VObj::CArray<CTableGrid> FindTablesBeside(const VObj::CArray<VObj::CRect>& pictures, const CStraightPage& page,
                                           const Lorvane::CTableAnalysisParams& params) {
-    const CPagePix drawn{Checked(pixCopy(nullptr, page.pix.gray.get())), CPix(pixClone(page.pix.normalized.get())),
-                         Checked(pixCopy(nullptr, page.pix.binary.get()))};
+    const CStraightPage drawn{
+        {Checked(pixCopy(nullptr, page.pix.gray.get())), CPix(pixClone(page.pix.normalized.get())),
+         Checked(pixCopy(nullptr, page.pix.binary.get()))},
+        page.resolution,
+        page.placement,
+        page.invertedZones};
     for (const VObj::CRect& picture : pictures) {
-        const VObj::CRect whole = Common(Widened(picture, 2, 2), BoundsOf(drawn.gray.get()));  // with its soft edges
+        const VObj::CRect whole =
+            Common(Widened(picture, 2, 2), BoundsOf(drawn.pix.gray.get()));  // with its soft edges
         l_uint32 ground = 0;
-        pixGetPixel(drawn.gray.get(), std::max(whole.left - 1, 0), std::max(whole.top - 1, 0), &ground);
+        pixGetPixel(drawn.pix.gray.get(), std::max(whole.left - 1, 0), std::max(whole.top - 1, 0), &ground);
         BOX box{whole.left, whole.top, Width(whole), Height(whole), 0};
-        pixSetInRectArbitrary(drawn.gray.get(), &box, ground);
-        Fill(drawn.binary.get(), whole, PIX_CLR);
+        pixSetInRectArbitrary(drawn.pix.gray.get(), &box, ground);
+        Fill(drawn.pix.binary.get(), whole, PIX_CLR);
     }
-    VObj::CArray<CTableGrid> tables = FindLinedTables(drawn, page.resolution, params).tables;
+    VObj::CArray<CTableGrid> tables = FindLinedTables(drawn, params).tables;
     std::erase_if(tables, [&](const CTableGrid& table) {
         const VObj::CRect place = table.GetRect();
         const int32_t edge = -page.resolution / 60;  // they may touch

@@ -144,7 +144,7 @@ VObj::CArray<VObj::CRect> CLayoutFinder::FindIllegibleMarks() const {
 
 /// The tables of a scan that are drawn with lines.
 CLinedTables CLayoutFinder::FindDrawnTables() const {
-    CLinedTables found = FindLinedTables(straight.pix, straight.resolution, params.tables);
+    CLinedTables found = FindLinedTables(straight, params.tables);
     for (CTableGrid& grid : found.tables) {
         const VObj::CRect table = grid.GetRect();
         const VObj::CRect above{table.left, table.top - straight.resolution / 2, table.right, table.top};
@@ -162,7 +162,7 @@ CLinedTables CLayoutFinder::FindDrawnTables() const {
 VObj::CArray<VObj::CRect> CLayoutFinder::FindSeenPictures(CLinedTables& lined) const {
     CKnownPlaces known{{}, lined.withoutLetters, lined.tables, scribbles};
     std::erase_if(known.tables, [&](const CTableGrid& table) {
-        const bool isDrawn = IsDrawnGrid(table, straight.pix.binary.get(), straight.resolution);
+        const bool isDrawn = !table.hasGrounds && IsDrawnGrid(table, straight.pix.binary.get(), straight.resolution);
         if (isDrawn) {
             known.drawn.push_back(table.GetRect());
         }

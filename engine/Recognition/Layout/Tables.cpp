@@ -1,5 +1,6 @@
 #include "Recognition/Layout/Tables.h"
 
+#include "Recognition/Layout/CellGrounds.h"
 #include "Recognition/Layout/DrawnGrids.h"
 #include "Recognition/Layout/TableLines.h"
 #include "Recognition/Layout/TableSpans.h"
@@ -241,12 +242,12 @@ void DivideByWords(CTableGrid& grid, const VObj::CArray<VObj::CRect>& words, int
 /// Where the lines of a page meet, they may be those of a table.
 class CLinedTableFinder {
 public:
-    CLinedTableFinder(const CPagePix& searchedPage, int32_t pageResolution,
-                      const Lorvane::CTableAnalysisParams& parameters)
-        : page(searchedPage),
-          resolution(pageResolution),
+    CLinedTableFinder(const CStraightPage& searchedPage, const Lorvane::CTableAnalysisParams& parameters)
+        : page(searchedPage.pix),
+          resolution(searchedPage.resolution),
           params(parameters),
-          binary(AddFaintLines(page, resolution)),
+          grounds(FindLinesOfGrounds(searchedPage)),
+          binary(Checked(pixOr(nullptr, AddFaintLines(page, resolution).get(), grounds.between.get()))),
           lines(FindAllLines()) {}
 
     CLinedTables Find() {
@@ -264,6 +265,8 @@ private:
     const CPagePix& page;
     const int32_t resolution;
     const Lorvane::CTableAnalysisParams& params;
+    const CLinesOfGrounds grounds;
+    /// With all lines.
     const CPix binary;
     const CPix lines;
     CLinedTables found;
@@ -295,6 +298,15 @@ private:
                    places, [&](const VObj::CRect& other) { return other != place && place.IncludesRect(other); });
     }
 
+    /// A row may end with its ground, where a pale line isn't seen.
+    void AddEdgesOfGrounds(CTableGrid& grid, const VObj::CRect& place, PIX* drawn) const {
+        const CPix edges = FindLinesAcross(Cut(grounds.edges.get(), place).get());
+        std::ranges::copy(FindLines(edges.get(), EWay::Across), std::back_inserter(grid.rows));
+        std::ranges::sort(grid.rows);
+        DropSecondLines(grid.rows, resolution / 20);
+        pixOr(drawn, drawn, edges.get());
+    }
+
     /// The place has a margin around its lines.
     void AddTable(const VObj::CRect& place, int32_t margin) {
         const CPix drawn = Cut(lines.get(), place);
@@ -320,6 +332,7 @@ private:
             found.withoutLetters.push_back(frame);
             return;
         }
+        AddEdgesOfGrounds(grid, place, drawn.get());
         AddShortLinesAcross(grid, across.get(), resolution / 20);
         AddOpenSides(grid.columns, {margin, Width(place) - margin}, resolution / 5);
         AddOpenSides(grid.rows, {margin, Height(place) - margin}, resolution / 5);
@@ -328,14 +341,15 @@ private:
             DivideRows(grid, FindWords(text.get()));
         }
         Move(grid, place.left, place.top);
+        grid.hasGrounds = !FindInked(grounds.between.get(), place).IsEmpty();
         found.tables.push_back(std::move(grid));
     }
 };
 
 }  // namespace
 
-CLinedTables FindLinedTables(const CPagePix& page, int32_t resolution, const Lorvane::CTableAnalysisParams& params) {
-    return CLinedTableFinder(page, resolution, params).Find();
+CLinedTables FindLinedTables(const CStraightPage& page, const Lorvane::CTableAnalysisParams& params) {
+    return CLinedTableFinder(page, params).Find();
 }
 
 void DivideAsWritten(CTableGrid& grid, const VObj::CArray<VObj::CRect>& words) {

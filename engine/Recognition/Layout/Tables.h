@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Recognition/Page/CleanPage.h"
+#include "Recognition/Page/StraightPage.h"
 
 #include <Lorvane/Params.h>
 
@@ -14,6 +14,8 @@ struct CTableGrid {
     VObj::CArray<VObj::CRect> spans;
     /// Whether the page shows any.
     bool hasLines = true;
+    /// Whether grounds tell its cells.
+    bool hasGrounds = false;
     /// Whether its first row stands above the lines that are drawn.
     bool isHeadOpen = false;
     /// Whether it has names below lines to sign, which are no lines of its own.
@@ -30,7 +32,7 @@ struct CLinedTables {
 
 /// Tables that are drawn with lines, however light these are. They are taken out of the page before its layout is
 /// analysed, which may else take the text below a table for a part of it.
-CLinedTables FindLinedTables(const CPagePix& page, int32_t resolution, const Lorvane::CTableAnalysisParams& params);
+CLinedTables FindLinedTables(const CStraightPage& page, const Lorvane::CTableAnalysisParams& params);
 
 /// Divides the rows between whose texts no lines are drawn. The words are those of a file: it writes a cell at once, so
 /// a new row begins where it comes back to one.
