@@ -220,6 +220,17 @@ TEST_F(DigitalPages, HaveNoPairsOfSentencesInTheirColumns) {
     EXPECT_THAT(text, testing::AllOf(testing::HasSubstr(left), testing::HasSubstr(right)));
 }
 
+TEST_F(DigitalPages, HaveNoPairsOfATitleAndALineBesideIt) {
+    const VObj::CString left = "Nobody in the village knew how to\nmend it, and so the clock stood still.";
+    const VObj::CString title = "Who will judge the\nlarge marrows?";
+    const VObj::CString right = "From 11 May the mill will be open\nuntil half past 6 in the evening.";
+    const VObj::CString text =
+        Read({.content = Write(left, 30, 270, 10) + Write(title, 30, 230, 11) + Write(left, 30, 190, 10) +
+                         Write(left, 250, 274, 10) + Write(right, 250, 230, 10) + Write(left, 250, 186, 10),
+              .entries = Page});
+    EXPECT_EQ(text, left + "\n" + title + "\n" + left + "\n" + left + "\n" + right + "\n" + left);
+}
+
 TEST_F(DigitalPages, KeepTheLastLineOfATextAboveColumns) {
     Read({.content = Write(Story + "\nby noon.", 60, 260) + Write("Anna Smith\nTenant", 60, 156) +
                      Write("Thomas Brown\nLandlord", 250, 156),

@@ -70,6 +70,22 @@ bool HoldSentences(std::span<const CRow> rows) {
            std::ssize(rows);
 }
 
+/// Whether these are lines of a page's columns: between the two parts of each row, others are written that stand
+/// elsewhere.
+bool AreOfColumns(const VObj::CArray<CRow>& rows, std::size_t begin, std::size_t end) {
+    const auto isWrittenBetween = [&](const CRow& row, const CRow& other) {
+        const auto& [first, last] = std::minmax(row[0].order, row[1].order);
+        return std::ranges::any_of(other,
+                                   [&](const CPiece& piece) { return piece.order > first && piece.order < last; });
+    };
+    const auto own = rows.begin() + static_cast<std::ptrdiff_t>(begin);
+    const auto next = rows.begin() + static_cast<std::ptrdiff_t>(end);
+    return std::all_of(own, next, [&](const CRow& row) {
+        const auto isBetween = [&](const CRow& other) { return isWrittenBetween(row, other); };
+        return std::any_of(rows.begin(), own, isBetween) || std::any_of(next, rows.end(), isBetween);
+    });
+}
+
 /// Whether what stands side by side in some rows belongs together: a name and its value. Otherwise they are only the
 /// lines that two texts have beside each other.
 bool ArePairs(const VObj::CArray<CRow>& rows, std::size_t begin, std::size_t end) {
@@ -78,7 +94,8 @@ bool ArePairs(const VObj::CArray<CRow>& rows, std::size_t begin, std::size_t end
         return piece.words.size() > 1 ? IsItemMark(piece.words.front()) : piece.beginsItem;
     };
     const auto areItems = [&](const CRow& row) { return std::ranges::all_of(row, beginsItem); };
-    if (AreTiles(run) || std::ranges::count_if(run, areItems) * 2 > std::ssize(run)) {  // two lists, with their titles
+    if (AreOfColumns(rows, begin, end) || AreTiles(run) ||
+        std::ranges::count_if(run, areItems) * 2 > std::ssize(run)) {  // two lists, with their titles
         return false;
     }
     const auto isByTurns = [](const CRow& row, const CRow& next) {
