@@ -231,6 +231,13 @@ TEST_F(DigitalPages, HaveNoPairsOfATitleAndALineBesideIt) {
     EXPECT_EQ(text, left + "\n" + title + "\n" + left + "\n" + left + "\n" + right + "\n" + left);
 }
 
+TEST_F(DigitalPages, KeepSmallLinesBesideALargeTitleApart) {
+    EXPECT_EQ(Read({.content = Write("The Bridge Gazette", 30, 250, 24) + Write("No. 87, May 2026", 305, 262, 7) +
+                               Write("Free to every household", 280, 251, 7),
+                    .entries = Page}),
+              "The Bridge Gazette\nNo. 87, May 2026\nFree to every household");
+}
+
 TEST_F(DigitalPages, KeepTheLastLineOfATextAboveColumns) {
     Read({.content = Write(Story + "\nby noon.", 60, 260) + Write("Anna Smith\nTenant", 60, 156) +
                      Write("Thomas Brown\nLandlord", 250, 156),

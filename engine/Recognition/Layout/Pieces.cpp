@@ -83,7 +83,9 @@ bool IsOnLine(const CPieces& line, const CPiece& word) {
     const auto isLevel = [&](const CPiece& each) {  // but for an initial, which stands beside several lines
         return std::abs(each.baseline - word.baseline) < SameLine * word.size && each.size < 2 * word.size;
     };
-    return isClose || AreOnOneHeight(last, word, isNext ? 0 : gap) ||
+    // A small mark is written before its text. Small texts beside a title are lines of their own.
+    const bool isMark = isNext && (word.order < last.order) == (word.size < last.size);
+    return isClose || AreOnOneHeight(last, word, isMark ? 0 : gap) ||
            std::any_of(line.end() - std::min(std::ssize(line), mostRaised), line.end(), isLevel);
 }
 
