@@ -645,6 +645,11 @@ TEST_F(DigitalPages, HaveTheTicksOfTheirForms) {
         Story + "\n\u2610 Friends \u2612 Family\n\u2610 Adults \u2612 Children");
 }
 
+TEST_F(DigitalPages, HaveTheirTextOnceInsideTheRemainsOfAFrame) {
+    const VObj::CString pieces = "30 262 5 25 re 30 162 5 25 re 400 112 5 32 re 30 112 5 4 re f ";
+    EXPECT_EQ(Read({.content = pieces + Write(Story, 60, 250), .entries = Page}), Story);
+}
+
 TEST_F(DigitalPages, AreRecognisedWhereTheFileHasNothing) {
     Tests::CDrawnPage drawn({1000, 120});
     drawn.Write("A letter from the village", 100, 75);

@@ -52,7 +52,8 @@ void CLayoutFinder::DivideByFile(const CFileText& file, const VObj::CRect& part)
     AddUnwrittenTexts(file, things, part);
 }
 
-/// Some letters may only be drawn, or stand in the picture of a sheet of paper.
+/// Some letters may only be drawn, or stand in the picture of a sheet of paper. The pieces of a frame are none: what lies
+/// around words of the file would tell these twice.
 void CLayoutFinder::AddUnwrittenTexts(const CFileText& file, const CThings& things, const VObj::CRect& part) {
     constexpr std::size_t fewest = 3;
     const VObj::CArray<VObj::CRect> words = file.GetWordPlaces();
@@ -66,7 +67,8 @@ void CLayoutFinder::AddUnwrittenTexts(const CFileText& file, const CThings& thin
     }
     for (const CDividedBlock& text : Divide({}, FindWords(std::move(letters)))) {
         const VObj::CRect place = text.GetFrame();
-        if (reader.HasSureWord({place})) {
+        const auto isInside = [&](const VObj::CRect& word) { return CoversMost(place, word); };
+        if (std::ranges::none_of(words, isInside) && reader.HasSureWord({place})) {
             AddLine(place);
         }
     }
