@@ -3,6 +3,7 @@
 #include "Recognition/Page/Shapes.h"
 #include "Recognition/Texts/CoveredPage.h"
 #include "Recognition/Texts/LetterForms.h"
+#include "Recognition/Texts/LostLines.h"
 
 #include <DocumentProcessing/ILanguageServices.h>
 #include <Ocr/ILanguageModels.h>
@@ -332,6 +333,8 @@ VObj::COptional<Ocr::COrientation> CRecognizerSession::DetectOrientation(const O
 struct CReadPart {
     int32_t confidence = 0;
     TextLayout::CRecognizedText text;
+    /// Where to divide it to have lines read that the engine left out.
+    VObj::CArray<int32_t> cuts;
 };
 static VObj::COptional<CReadPart> ReadPart(const CRecognizerSession::CReading& reading, const CCoveredPage& covered,
                                            int32_t resolution, bool isCell, tesseract::PageSegMode mode,
@@ -359,8 +362,31 @@ static VObj::COptional<CReadPart> ReadPart(const CRecognizerSession::CReading& r
     if (isCell && part.text.text.empty() && reader.AddDash(part.text)) {
         part.confidence = SeenConfidence;
     }
+    if (!isCell && mode == tesseract::PSM_SINGLE_BLOCK) {
+        part.cuts = DivideAtLostLines(ink.get(), part.text, resolution);
+        std::ranges::for_each(part.cuts, [&](int32_t& cut) { cut += covered.part.top; });
+    }
     MapRects(part.text, [&](const VObj::CRect& rect) { return Moved(rect, covered.part.left, covered.part.top); });
     return part;
+}
+
+/// What of the lines lies above, between and below some heights.
+static VObj::CArray<VObj::CArray<VObj::CRect>> Divide(const VObj::CArray<VObj::CRect>& lines,
+                                                      VObj::CArray<int32_t> heights) {
+    heights.push_back(INT32_MAX);
+    VObj::CArray<VObj::CArray<VObj::CRect>> parts;
+    int32_t top = INT32_MIN;
+    for (const int32_t bottom : heights) {
+        parts.emplace_back();
+        for (const VObj::CRect& line : lines) {
+            const VObj::CRect inside{line.left, std::max(line.top, top), line.right, std::min(line.bottom, bottom)};
+            if (!inside.IsEmpty()) {
+                parts.back().push_back(inside);
+            }
+        }
+        top = bottom;
+    }
+    return parts;
 }
 
 VObj::COptional<TextLayout::CRecognizedText> CRecognizerSession::Read(const Ocr::CPreparedPixels& page,
@@ -388,6 +414,21 @@ VObj::COptional<TextLayout::CRecognizedText> CRecognizerSession::Read(const Ocr:
             // The engine finds no line where most letters are low and broad, as in a bold "Name", but reads a given
             // one.
             readCloser(4, tesseract::PSM_RAW_LINE);
+        }
+    }
+    if (best && !best->cuts.empty()) {
+        TextLayout::CRecognizedText divided;
+        for (const VObj::CArray<VObj::CRect>& part : Divide(lines, best->cuts)) {
+            const VObj::COptional<CReadPart> own = read(CoverAllBut(part, CPixView(page.pixels), isCell), usual);
+            if (!own) {
+                return std::nullopt;
+            }
+            if (own->confidence >= sure) {
+                AddText(own->text, divided);
+            }
+        }
+        if (divided.chars.size() > best->text.chars.size()) {
+            best->text = std::move(divided);
         }
     }
     return best ? VObj::COptional<TextLayout::CRecognizedText>(std::move(best->text)) : std::nullopt;

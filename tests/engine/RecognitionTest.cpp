@@ -374,6 +374,17 @@ TEST(Recognition, ReadsBoldHeadings) {
     EXPECT_EQ(work.GetText(), VObj::CString("BREAD\n") + Story);
 }
 
+TEST(Recognition, ReadsTitlesMuchLargerThanTheirText) {
+    Tests::CDrawnPage page({375, 375});
+    page.Write("NO WATER", 60, 67);
+    page.Scale(4);
+    page.Write(Story, 150, 348);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_EQ(work.GetText(), VObj::CString("NO WATER\n") + Story);
+}
+
 TEST(Recognition, WritesAllLettersInTheWantedCase) {
     Tests::CDrawnPage page({1500, 700});
     page.Write("The box is 35 x 50, and the show was on", 150, 150);
