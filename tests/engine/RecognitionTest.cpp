@@ -2599,6 +2599,21 @@ TEST(Recognition, KeepsCellsThatStandALittleHigherInTheirRow) {
     EXPECT_EQ(Describe(work), rows[0] + " / " + rows[1] + " / " + rows[2]);
 }
 
+/// However many lines it has, and however far apart these are.
+TEST(Recognition, ReadsPagesInDoubleFrames) {
+    Tests::CDrawnPage page({1500, 1300});
+    for (const int32_t edge : {30, 50, 80}) {
+        DrawFrame(page, {edge, edge, 1500 - edge, 1300 - edge});
+    }
+    page.WriteHeading("Harvest", 600, 250);
+    page.Write(Story, 150, 400);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_FALSE(work.Find<ITableBlock>());
+    EXPECT_THAT(work.GetText(), testing::HasSubstr(Story));
+}
+
 /// It isn't the curve of a chart, nor is what follows its names.
 TEST(Recognition, KeepsLinedTablesThatHaveLittleInThem) {
     Tests::CDrawnPage page({2100, 1300});

@@ -298,6 +298,18 @@ private:
                    places, [&](const VObj::CRect& other) { return other != place && place.IncludesRect(other); });
     }
 
+    /// Whether lines only go around one part of the page, maybe several times. What stands in there has its own.
+    bool IsFrame(PIX* drawn) const {
+        const int32_t widest = resolution / 5;
+        const int32_t gap = resolution / 20 | 1;  // colours may end the lines of cells before the edge of their table
+        const CPix paper = Checked(pixCloseSafeBrick(nullptr, drawn, gap, gap));
+        pixInvert(paper.get(), paper.get());
+        const VObj::CRect place = BoundsOf(drawn);
+        return std::ranges::any_of(FindShapes(paper.get(), 4), [&](const VObj::CRect& part) {
+            return Widened(place, -1, -1).IncludesRect(part) && Widened(part, widest, widest).IncludesRect(place);
+        });
+    }
+
     /// A row may end with its ground, where a pale line isn't seen.
     void AddEdgesOfGrounds(CTableGrid& grid, const VObj::CRect& place, PIX* drawn) const {
         const CPix edges = FindLinesAcross(Cut(grounds.edges.get(), place).get());
@@ -310,6 +322,9 @@ private:
     /// The place has a margin around its lines.
     void AddTable(const VObj::CRect& place, int32_t margin) {
         const CPix drawn = Cut(lines.get(), place);
+        if (IsFrame(drawn.get())) {
+            return;
+        }
         // Tints and other lines may break them.
         const CPix across = FindLinesAcross(drawn.get());
         const CPix down = FindLinesDown(drawn.get());

@@ -4,8 +4,8 @@
 
 namespace Recognition {
 
-VObj::CArray<VObj::CRect> FindShapes(PIX* binary) {
-    const CBoxes found(pixConnCompBB(binary, 8));
+VObj::CArray<VObj::CRect> FindShapes(PIX* binary, int32_t neighbours) {
+    const CBoxes found(pixConnCompBB(binary, neighbours));
     if (found == nullptr) {
         VObj::GenerateCheck(VObj::ERR_RECOGNITION_FAILED);
     }

@@ -5,8 +5,8 @@
 /// Connected areas of black, most of them letters.
 namespace Recognition {
 
-/// The frames of all shapes.
-VObj::CArray<VObj::CRect> FindShapes(PIX* binary);
+/// The frames of all shapes. Pixels that only touch at a corner belong together, but not with 4 neighbours.
+VObj::CArray<VObj::CRect> FindShapes(PIX* binary, int32_t neighbours = 8);
 
 /// The frame of all that is black in a place; empty without any.
 VObj::CRect FindInked(PIX* binary, const VObj::CRect& place);
