@@ -31,11 +31,28 @@ CPix JoinRows(PIX* gray, int32_t count) {
     return joined;
 }
 
+CPix Halved(PIX* gray) {
+    return Checked(pixScaleGrayMinMax2(gray, L_CHOOSE_MAX));
+}
+
+/// Whether more than some spots of a page are darker than its paper where no letters are.
+bool HasGrounds(PIX* half) {
+    constexpr l_uint32 faintest = 4;
+    constexpr l_float32 smallest = 0.003f;
+    const CPix eighth = Halved(Halved(half).get());
+    const CPix withoutLetters = Checked(pixCloseGray(eighth.get(), 3, 3));
+    l_uint32 dark = 0;
+    l_uint32 light = 0;
+    pixGetRankValue(withoutLetters.get(), 1, smallest, &dark);
+    pixGetRankValue(withoutLetters.get(), 1, 1 - smallest, &light);
+    return dark + faintest < light;
+}
+
 /// Tells lines by the grounds at both sides, on a page of half the size that has no letters.
 class CGroundFinder {
 public:
-    explicit CGroundFinder(const CStraightPage& page)
-        : inch(std::max(page.resolution / 2, 50)), widest((inch / 12) | 1), grounds(FindGrounds(page)) {}
+    CGroundFinder(const CStraightPage& page, PIX* half)
+        : inch(std::max(page.resolution / 2, 50)), widest((inch / 12) | 1), grounds(FindGrounds(page, half)) {}
 
     CLinesOfGrounds Find() const {
         const CPix turned = Checked(pixRotateOrth(grounds.get(), 1));
@@ -53,9 +70,8 @@ private:
     const CPix grounds;
 
     /// Those that are dark have become light for the sake of their letters.
-    CPix FindGrounds(const CStraightPage& page) const {
-        const CPix smaller = Checked(pixScaleGrayMinMax2(page.pix.gray.get(), L_CHOOSE_MAX));
-        CPix found = Checked(pixCloseGray(smaller.get(), widest, widest));
+    CPix FindGrounds(const CStraightPage& page, PIX* half) const {
+        CPix found = Checked(pixCloseGray(half, widest, widest));
         for (const VObj::CRect& zone : page.invertedZones) {
             BOX box{zone.left / 2, zone.top / 2, Width(zone) / 2, Height(zone) / 2, 0};
             pixSetInRectArbitrary(found.get(), &box, 0);
@@ -153,7 +169,11 @@ private:
 }  // namespace
 
 CLinesOfGrounds FindLinesOfGrounds(const CStraightPage& page) {
-    return CGroundFinder(page).Find();
+    const CPix half = Halved(page.pix.gray.get());
+    if (page.invertedZones.empty() && !HasGrounds(half.get())) {
+        return {Checked(pixCreateTemplate(page.pix.binary.get())), Checked(pixCreateTemplate(page.pix.binary.get()))};
+    }
+    return CGroundFinder(page, half.get()).Find();
 }
 
 }  // namespace Recognition
