@@ -250,12 +250,13 @@ private:
     /// is a heading like the one above that.
     bool BeginsAnother(std::size_t row) const {
         const CWrittenRow& head = rows[row].cells.size() > 1 || above == nullptr ? rows.front() : *above;
+        constexpr double otherSize = 0.13;  // capitals of some fonts are lower than other high letters
         const double size = GetSize(row);
         const auto isAlike = [&](const CWrittenCell& cell, const CWrittenCell& other) {
             const bool isFirst = &cell == &rows[row].cells.front();
             return AreFlush(cell.rect.left, other.rect.left, size) &&
                    (isFirst || AreFlush(cell.rect.right, other.rect.right, size)) &&
-                   std::abs(cell.lines.front().size - other.lines.front().size) < 0.08 * size;
+                   std::abs(cell.lines.front().size - other.lines.front().size) < otherSize * size;
         };
         return row > 1 && GetRoomAbove(row) > mostRoom + 0.3 * size &&
                std::ranges::equal(rows[row].cells, head.cells, isAlike);
