@@ -2580,6 +2580,28 @@ TEST(Recognition, KeepsTheLinesOfCellsBesideNumbersTogether) {
     EXPECT_EQ(Describe(work), "11" + row + " / 12" + row + " / 13" + row);
 }
 
+/// The second lines end where the first ones do.
+TEST(Recognition, KeepsHeadsOfTwoLinesInOneRow) {
+    Tests::CDrawnPage page({1500, 900});
+    page.Write("Insurance", 150, 200);
+    for (const int right : {900, 1300}) {
+        page.WriteBefore("Price in", right, 200);
+        page.WriteBefore("2026", right, 250);
+    }
+    int y = 340;
+    for (const char* const name : {"House", "Garden", "Travel"}) {
+        page.Write(name, 150, y);
+        page.WriteBefore("118.50", 900, y);
+        page.WriteBefore("124.00", 1300, y);
+        y += 80;
+    }
+    CWork work(page);
+    work.Analyze();
+    const auto table = work.Find<ITableBlock>();
+    ASSERT_TRUE(table);
+    EXPECT_EQ(table->GetCells().size(), 12);
+}
+
 /// Signs like the 2 of square metres make a cell seem to stand higher than its row.
 TEST(Recognition, KeepsCellsThatStandALittleHigherInTheirRow) {
     Tests::CDrawnPage page({1500, 900});

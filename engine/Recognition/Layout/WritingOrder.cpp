@@ -207,11 +207,18 @@ bool AreLists(const CPieces& left, const CPieces& right) {
            !std::ranges::all_of(fewer, [&](double item) { return standsIn(item, more); });
 }
 
-/// The cell that a part of a line may go on with: it begins where that does, in letters of the same size, close below.
+/// Whether two texts below each other begin, end or have their middles together.
+bool AreAligned(const VObj::CRect& rect, const VObj::CRect& other, double size) {
+    return AreFlush(rect.left, other.left, size) || AreFlush(rect.right, other.right, size) ||
+           AreFlush((rect.left + rect.right) / 2, (other.left + other.right) / 2, size);
+}
+
+/// The cell that a part of a line may go on with: it stands in line with that, in letters of the same size, close
+/// below.
 CWrittenCell* FindCell(CWrittenRow& row, const CPiece& part) {
     const auto cell = std::ranges::find_if(row.cells, [&](const CWrittenCell& each) {
         const CPiece& last = each.lines.back();
-        return AreFlush(each.rect.left, part.rect.left, part.size) &&
+        return AreAligned(each.rect, part.rect, part.size) &&
                std::abs(part.size - last.size) < 0.2 * std::max(part.size, last.size) &&
                part.baseline - last.baseline < MostStep * part.size;
     });
