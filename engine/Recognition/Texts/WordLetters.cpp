@@ -63,7 +63,7 @@ void RestorePoints(CReadWord& word) {
 /// grey is left of it below the point, where the soft edge of that has ended. None stands in a row of points.
 void RestoreThinTails(CReadWord& word) {
     constexpr uint8_t leastDoubt = 20;
-    constexpr l_int32 darkest = 210;
+    constexpr l_int32 darkest = 185;
     char16_t last = u'.';
     for (CReadLetter& letter : word.letters) {
         const bool mayBeComma = letter.text == u"." && last != u'.' && letter.MayBe(u",", leastDoubt);
