@@ -70,7 +70,6 @@ private:
     void FindDrawings();
     static bool IsFrame(const std::vector<CDrawnShape>& group, const CPlace& whole);
     static bool LiesAcross(const CPlace& drawn, const std::vector<CDrawnShape>& group);
-    bool IsEmptyCell(const CPlace& box, const std::vector<CDrawnShape>& group);
     void NoteBar(const CPlace& box);
     void RemoveCells(std::size_t firstBar, const std::vector<CDrawnShape>& group);
     bool IsLogoOfBoxes(const std::vector<CDrawnShape>& group, const CPlace& whole);
@@ -223,28 +222,6 @@ bool CPictureFinder::LiesAcross(const CPlace& drawn, const std::vector<CDrawnSha
     });
 }
 
-/// Whether a box without text stands in one row with a box that has some, and in one column with others. Bars have
-/// neighbours of their length on one side only.
-bool CPictureFinder::IsEmptyCell(const CPlace& box, const std::vector<CDrawnShape>& group) {
-    const auto areAlike = [](double begin, double end, double otherBegin, double otherEnd) {
-        return std::abs(begin - otherBegin) < 1 && std::abs(end - otherEnd) < 1;
-    };
-    const auto isInColumn = [&](const CDrawnShape& other) {
-        return IsBox(other) && areAlike(box.left, box.right, other.place.left, other.place.right) &&
-               !Touch(Widened(box, -1), other.place);
-    };
-    const auto isWrittenInRow = [&](const CDrawnShape& other) {
-        return IsBox(other) && areAlike(box.top, box.bottom, other.place.top, other.place.bottom) &&
-               !texts.GetWords(other.place).empty();
-    };
-    effort.Add(group.size());
-    if (std::ranges::none_of(group, isWrittenInRow)) {
-        return false;
-    }
-    effort.Add(shapes.size());
-    return std::ranges::any_of(shapes, isInColumn);
-}
-
 void CPictureFinder::NoteBar(const CPlace& box) {
     constexpr std::size_t longestNumber = 2;  // with its unit
     const std::size_t words = texts.GetWords(box).size();
@@ -297,7 +274,7 @@ void CPictureFinder::AddDrawing(const std::vector<CDrawnShape>& group) {
         isRaster |= shape.kind == EKind::Picture;
         if (shape.kind == EKind::Picture || shape.kind == EKind::Drawing) {
             join(shape.place);
-        } else if (shape.kind == EKind::Area && !IsEmptyCell(shape.place, group)) {
+        } else if (shape.kind == EKind::Area) {
             NoteBar(shape.place);
         }
     }
