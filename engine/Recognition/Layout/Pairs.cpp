@@ -62,14 +62,6 @@ bool EndsLine(const VObj::CArray<CRow>& rows, std::size_t index) {
            next->baseline - begin.baseline < 2.5 * begin.size && std::abs(begin.size - end.size) < 0.1 * begin.size;
 }
 
-/// Whether most rows hold two long lines. Names are short, and so are values.
-bool HoldSentences(std::span<const CRow> rows) {
-    constexpr int32_t shortest = 25;
-    const auto isLong = [](const CPiece& piece) { return piece.letterCount >= shortest; };
-    return std::ranges::count_if(rows, [&](const CRow& row) { return std::ranges::all_of(row, isLong); }) * 2 >
-           std::ssize(rows);
-}
-
 /// Whether these are lines of a page's columns: between the two parts of each row, others are written that stand
 /// elsewhere.
 bool AreOfColumns(const VObj::CArray<CRow>& rows, std::size_t begin, std::size_t end) {
@@ -106,9 +98,6 @@ bool ArePairs(const VObj::CArray<CRow>& rows, std::size_t begin, std::size_t end
     }
     if (run.size() == 1 && EndsLine(rows, begin)) {
         return true;
-    }
-    if (HoldSentences(run)) {
-        return false;
     }
     // On a menu there may be a line between them.
     const auto isBeside = [&](const CRow& other) {
