@@ -645,6 +645,19 @@ TEST_F(DigitalPages, HaveTheTicksOfTheirForms) {
         Story + "\n\u2610 Friends \u2612 Family\n\u2610 Adults \u2612 Children");
 }
 
+TEST_F(DigitalPages, HaveTheTicksThatAreOnlyDrawn) {
+    params.page.suppressCheckmarks = true;
+    // One is crossed out by lines, one by a letter, one filled. A number stands in a box, others in a row of them.
+    const VObj::CString boxes = "60 150 9 9 re 130 150 9 9 re 60 132 9 9 re 130 132 9 9 re 60 114 9 9 re ";
+    const VObj::CString row = "160 114 9 9 re 170 114 9 9 re 180 114 9 9 re S ";
+    EXPECT_EQ(Read({.content = Write(Story, 60, 260) + boxes + row + "131 151 m 138 158 l 131 158 m 138 151 l S " +
+                               "61 133 7 7 re f " + Write("Friends", 75, 151, 10) + Write("Family", 145, 151, 10) +
+                               Write("Adults", 75, 133, 10) + Write("x", 132, 134, 8) + Write("Children", 145, 133, 10) +
+                               Write("7", 63, 115, 8) + Write("Number", 75, 115, 10),
+                    .entries = Page}),
+              Story + "\n\u2610 Friends \u2612 Family\n\u2612 Adults \u2612 Children\n7 Number");
+}
+
 TEST_F(DigitalPages, HaveTheirTextOnceInsideTheRemainsOfAFrame) {
     const VObj::CString pieces = "30 262 5 25 re 30 162 5 25 re 400 112 5 32 re 30 112 5 4 re f ";
     EXPECT_EQ(Read({.content = pieces + Write(Story, 60, 250), .entries = Page}), Story);
