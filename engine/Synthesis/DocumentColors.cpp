@@ -96,6 +96,17 @@ void JoinShades(VObj::CArray<CColoredWord>& words) {
     }
 }
 
+/// Scans spread the colour of letters over the paper between them. Where these are close, that looks like a ground.
+bool IsSpreadInk(const CWordColors& colors) {
+    constexpr int32_t nearly = 18;
+    const auto sum = [](CBlockColor color) { return 3 * 255 - color.Red() - color.Green() - color.Blue(); };
+    if (colors.ink == NoColor || colors.ground == NoColor || 2 * sum(colors.ground) > sum(colors.ink)) {
+        return false;
+    }
+    const auto dilute = [&](int32_t level) { return 255 - (255 - level) * sum(colors.ground) / sum(colors.ink); };
+    return TextLayout::GetDistance(Combine(dilute, colors.ink), colors.ground) <= nearly;
+}
+
 /// What stands between two words looks as both do.
 TextLayout::TRuns<CWordColors> Spread(const VObj::CArray<CColoredWord>& words, int32_t length) {
     TextLayout::TRuns<CWordColors> runs;
@@ -177,7 +188,13 @@ TextLayout::TRuns<CWordColors> CDocumentColors::Find(const TextLayout::CParagrap
         JoinShades(words);
     }
     const auto groundOf = [](const CColoredWord& word) { return word.colors.ground; };
-    const bool haveOneGround = std::ranges::adjacent_find(words, std::ranges::not_equal_to(), groundOf) == words.end();
+    bool haveOneGround = std::ranges::adjacent_find(words, std::ranges::not_equal_to(), groundOf) == words.end();
+    if (!haveOneGround && !isDrawn) {
+        for (CColoredWord& word : words) {
+            word.colors.ground = IsSpreadInk(word.colors) ? NoColor : word.colors.ground;
+        }
+        haveOneGround = std::ranges::adjacent_find(words, std::ranges::not_equal_to(), groundOf) == words.end();
+    }
     if (haveOneGround ? !wanted.backgroundColor : !wanted.wordBackgroundColor) {
         std::ranges::for_each(words, RemoveGround, &CColoredWord::colors);
     }

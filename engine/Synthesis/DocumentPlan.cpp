@@ -151,6 +151,14 @@ void CDocumentPlan::FindFootnotes() {
     }
     for (std::size_t page = 0; page < facts.pages.size(); ++page) {
         footnotes[page] = Synthesis::FindFootnotes(facts, facts.pages[page], classes, canBeFootnote);
+        // Below a heading they are a list, as of what a text refers to.
+        std::size_t listed = SIZE_MAX;
+        std::erase_if(footnotes[page], [&](const VObj::CArray<std::size_t>& note) {
+            const std::size_t above = note.front() - 1;
+            const bool isListed = note.front() > 0 && (above == listed || plans[above].role == EStyleRole::Heading);
+            listed = isListed ? note.back() : listed;
+            return isListed;
+        });
         for (const auto& note : footnotes[page]) {
             std::ranges::for_each(note, [this](std::size_t i) { Settle(i, EStyleRole::Footnote); });
         }

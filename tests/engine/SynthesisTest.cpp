@@ -631,6 +631,24 @@ TEST_F(Synthesis, TellsNotesFromRunningTitlesOnShortPages) {
     }
 }
 
+TEST_F(Synthesis, TellsWhatWasReadFromNotes) {
+    Tests::CComposedPage& page = document->AddPage();
+    page.AddBlock(4, u"Discussion", {.size = 13, .isBold = true});
+    page.AddBlock(1, Body);
+    page.MoveTo(500);
+    page.AddBlock(2, u"References", {.size = 13, .isBold = true});
+    page.BeginBlock(3);
+    page.AddParagraph(u"1. Baker, T. (2011). The hedgehog in retreat.", {.size = 8});
+    page.AddParagraph(u"2. Summer, D. (2017). Foxes on roads at night.", {.size = 8});
+    page.EndBlock();
+    Run();
+    EXPECT_EQ(StyleAt(Paragraph(1, 2)).role, EStyleRole::Heading);
+    for (const std::size_t i : {0u, 1u}) {
+        EXPECT_EQ(Paragraph(1, 3, i).format.listLevel, 0);
+        EXPECT_NE(StyleAt(Paragraph(1, 3, i)).role, EStyleRole::Footnote);
+    }
+}
+
 TEST_F(Synthesis, KnowsContentsAndItemsByTheirSigns) {
     Tests::CComposedPage& page = document->AddPage();
     page.AddBlock(1, u"Contents", {.size = 16, .isBold = true});
@@ -1323,6 +1341,21 @@ TEST_F(Synthesis, GivesWordsOfOneInkOneColor) {
     };
     EXPECT_FALSE(colorsDiffer(1));
     EXPECT_TRUE(colorsDiffer(2));
+}
+
+/// Scans spread the colour of letters, and a marker has one of its own.
+TEST_F(Synthesis, SeesNoGroundsBetweenColoredLetters) {
+    constexpr auto color = Kavari::CBlockColor::FromChannels;
+    const CWordColors blue{color(32, 96, 184), Kavari::WhiteColor};
+    Tests::CComposedPage& page = document->AddPage();
+    page.AddBlock(1, u"What _our_ clock has cost", {.colors = blue, .slantedColors = {blue.ink, color(182, 208, 235)}});
+    page.AddBlock(2, u"What _our_ clock has cost", {.colors = blue, .slantedColors = {blue.ink, color(250, 240, 90)}});
+    Run();
+    const auto groundOf = [&](int block) {
+        return VObj::As<IText>(page.texts->FindElement(IdOf(block)))->GetParagraphs()[0]->params.At(5).backgroundColor;
+    };
+    EXPECT_EQ(groundOf(1), Kavari::NoColor);
+    EXPECT_NE(groundOf(2), Kavari::NoColor);
 }
 
 TEST_F(Synthesis, TellsDarkGrayFromBlackInk) {
