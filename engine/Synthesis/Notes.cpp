@@ -17,6 +17,12 @@ bool IsNoteSign(char16_t unit) {
     return IsDigit(unit) || signs.find(unit) != signs.npos || (unit >= u'\u2074' && unit <= u'\u2079');
 }
 
+/// "140 metres", "3 onions": notes begin with a capital letter behind their number.
+bool BeginsWithAmount(VObj::CUnicodeStringView text) {
+    const auto end = std::ranges::find_if_not(text, IsDigit);
+    return end != text.begin() && end + 1 < text.end() && *end == u' ' && TextLayout::IsSmallLetter(*(end + 1));
+}
+
 bool Overlap(const CParagraphFacts& a, const CParagraphFacts& b) {
     return a.GetLeft() < b.GetRight() && b.GetLeft() < a.GetRight();
 }
@@ -116,7 +122,9 @@ VObj::CArray<VObj::CArray<std::size_t>> FindFootnotes(const CDocumentFacts& fact
     };
     const auto hasSign = [&](std::size_t i) {
         const CParagraphFacts& paragraph = facts.paragraphs[i];
-        return paragraph.letters.count > 4 && (IsNoteSign(paragraph.beginning.front()) || paragraph.beginsRaised);
+        return paragraph.letters.count > 4 &&
+               (paragraph.beginsRaised ||
+                (IsNoteSign(paragraph.beginning.front()) && !BeginsWithAmount(paragraph.beginning)));
     };
     VObj::CArray<VObj::CArray<std::size_t>> notes;
     for (std::size_t i = page.beginParagraph; i < page.endParagraph; ++i) {

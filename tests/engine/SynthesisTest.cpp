@@ -631,7 +631,7 @@ TEST_F(Synthesis, TellsNotesFromRunningTitlesOnShortPages) {
     }
 }
 
-TEST_F(Synthesis, TellsWhatWasReadFromNotes) {
+TEST_F(Synthesis, TellsListsAndAmountsFromNotes) {
     Tests::CComposedPage& page = document->AddPage();
     page.AddBlock(4, u"Discussion", {.size = 13, .isBold = true});
     page.AddBlock(1, Body);
@@ -641,7 +641,9 @@ TEST_F(Synthesis, TellsWhatWasReadFromNotes) {
     page.AddParagraph(u"1. Baker, T. (2011). The hedgehog in retreat.", {.size = 8});
     page.AddParagraph(u"2. Summer, D. (2017). Foxes on roads at night.", {.size = 8});
     page.EndBlock();
+    page.AddBlock(5, u"14 hedgehogs in all", {.size = 8});
     Run();
+    EXPECT_NE(StyleAt(Paragraph(1, 5)).role, EStyleRole::Footnote);
     EXPECT_EQ(StyleAt(Paragraph(1, 2)).role, EStyleRole::Heading);
     for (const std::size_t i : {0u, 1u}) {
         EXPECT_EQ(Paragraph(1, 3, i).format.listLevel, 0);
