@@ -97,7 +97,12 @@ CSigns FindSigns(PIX* page, PIX* ink, int32_t resolution, const CRecognizerSessi
         const CPix all = Checked(pixConvertTo1(page, pale));
         boxes = FindTickBoxes(all.get(), FindShapes(all.get()), resolution);
     }
-    return {FindLeaders(FindShapes(ink), resolution), std::move(boxes)};
+    VObj::CArray<VObj::CRect> shapes = FindShapes(ink);
+    VObj::CArray<VObj::CRect> blanks;
+    std::ranges::copy_if(shapes, std::back_inserter(blanks), [=](const VObj::CRect& shape) {
+        return Width(shape) > resolution / 10 && Width(shape) > 20 * Height(shape);
+    });
+    return {FindLeaders(std::move(shapes), resolution), std::move(boxes), std::move(blanks)};
 }
 
 /// The page as the engine can read it.

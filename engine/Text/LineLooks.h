@@ -290,12 +290,13 @@ private:
         for (int32_t i = from + 1; i < to; ++i) {
             const VObj::CRect& before = text.chars[static_cast<std::size_t>(i) - 1].rect;
             const VObj::CRect& rect = text.chars[static_cast<std::size_t>(i)].rect;
-            if (IsSquareLetter(text.text[static_cast<std::size_t>(i)])) {
+            const char16_t letter = text.text[static_cast<std::size_t>(i)];
+            if (IsSquareLetter(letter) || letter == u'_') {  // a line to write on was perhaps none of letters
                 continue;
             }
             steps.push_back((rect.left + rect.right - before.left - before.right) / 2.0);
             if (IsOneOf(text.text[static_cast<std::size_t>(i) - 1], wide) ||
-                IsOneOf(text.text[static_cast<std::size_t>(i)], wide)) {
+                IsOneOf(letter, wide)) {
                 wideSteps.push_back(steps.back());
             }
         }

@@ -1961,6 +1961,22 @@ TEST(Recognition, FindsDashedLinesToCutAlong) {
     EXPECT_NEAR(lines[0].right, 1340, 25);
 }
 
+TEST(Recognition, FindsLinesOfFineDots) {
+    Tests::CDrawnPage page({1500, 1000});
+    page.Write("Why had the old clock on the wall stopped?", 150, 200);
+    for (const int y : {300, 380, 460}) {
+        for (int x = 150; x < 1350; x += 6) {
+            page.Fill({x, y + x / 500, x + 1 + x / 6 % 2, y + x / 500 + 2}, 60);
+        }
+    }
+    page.Write("Who in the village knew how to mend it?", 150, 560);
+    CWork work(page);
+    work.Analyze();
+    EXPECT_EQ(std::ranges::count(work.layout->root->children, EBlockKind::Separator,
+                                 [](const VObj::CPtr<IBlock>& block) { return block->GetKind(); }),
+              3);
+}
+
 TEST(Recognition, LeavesLinesToSignToThemselves) {
     Tests::CDrawnPage page({1500, 1200});
     page.Write("The old clock on the wall had stopped long ago.\nNobody in the village knew how to mend it.", 150, 200);
@@ -3074,16 +3090,19 @@ TEST(Recognition, KeepsAddressesInFacesOfTypewriters) {
     EXPECT_THAT(work.GetText(), testing::HasSubstr("schrod@itin"));
 }
 
-TEST(Recognition, SeesNoLettersInLinesToWriteOn) {
+TEST(Recognition, KeepsLinesToWriteOn) {
     Tests::CDrawnPage page({1500, 600});
     page.Write("The old clock on the wall had stopped long ago.", 150, 150);
     page.Write("Name", 150, 240);
     page.Fill({280, 240, 980, 244}, 0);
     page.Write("Class", 1010, 240);
+    page.Write("Nobody", 150, 330);
+    page.Fill({315, 332, 535, 335}, 0);
+    page.Write("in the village knew", 555, 330);
     CWork work(page);
     work.Analyze();
     work.Recognize();
-    EXPECT_THAT(work.GetText(), testing::Not(testing::HasSubstr("S")));
+    EXPECT_THAT(work.GetText(), testing::ContainsRegex("\nName _{20,45} [^_]*\nNobody _{6,14} in the village knew$"));
 }
 
 /// It may stand so close to a figure that they seem to be one word, and is higher in some faces than in others.

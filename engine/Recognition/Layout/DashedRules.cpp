@@ -24,7 +24,7 @@ VObj::CArray<VObj::CRect> FindDashedRules(const VObj::CArray<VObj::CRect>& shape
     const int32_t thickest = resolution / 40;
     VObj::CArray<VObj::CRect> dashes;
     std::ranges::copy_if(shapes, std::back_inserter(dashes), [&](const VObj::CRect& shape) {
-        return Height(shape) <= thickest && Height(shape) > 1 && Width(shape) * 5 >= Height(shape) * 4 &&
+        return Height(shape) <= thickest && Height(shape) > 1 && Width(shape) + 1 >= Height(shape) &&
                Width(shape) <= resolution / 8;
     });
     if (dashes.size() < fewest || dashes.size() > most) {

@@ -316,6 +316,29 @@ static int32_t FindEnd(const CTableGrid& table, const VObj::CArray<CPageItem>& i
     return table.hasLines || table.isToSign || std::ranges::any_of(divided, isThere) ? place.right : end;
 }
 
+/// The line to write on that begins close behind a text's last word, or in its place, belongs to the text.
+static void WidenToBlanks(CDividedBlock& text, const VObj::CArray<CPageItem>& items,
+                          const VObj::CArray<CDividedBlock>& divided, int32_t resolution) {
+    const int32_t close = resolution / 8;
+    for (const CPageItem& item : items) {
+        const VObj::CRect& line = item.rect;
+        const auto isBehind = [&](const VObj::CRect& rect) {
+            return line.left > rect.left && line.left < rect.right + close && line.right > rect.right &&
+                   line.top > rect.top && line.top < rect.bottom + close / 4;
+        };
+        const auto rect = std::ranges::find_if(text.rects, isBehind);
+        if (item.kind != CPageItem::EKind::Rule || Width(line) <= Height(line) || rect == text.rects.end()) {
+            continue;
+        }
+        const VObj::CRect rest{rect->right, line.top - close, line.right, line.bottom};
+        if (std::ranges::none_of(divided, [&](const CDividedBlock& other) {
+                return &other != &text && !other.thing && !Common(other.GetFrame(), rest).IsEmpty();
+            })) {
+            rect->right = line.right;
+        }
+    }
+}
+
 void CLayoutFinder::AddDivided(VObj::CArray<CDividedBlock> divided, const CThings& things) {
     for (const CPageItem& item : things.items) {
         for (CDividedBlock& block : divided) {
@@ -330,6 +353,8 @@ void CLayoutFinder::AddDivided(VObj::CArray<CDividedBlock> divided, const CThing
     for (CDividedBlock& block : divided) {
         if (block.table) {
             block.table->columns.back() = FindEnd(*block.table, things.items, divided);
+        } else if (!block.thing) {
+            WidenToBlanks(block, things.items, divided, straight.resolution);
         }
     }
     const auto isInTable = [&](const VObj::CRect& line) {  // or the line around it

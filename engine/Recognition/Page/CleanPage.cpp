@@ -100,6 +100,29 @@ void ClearSurroundings(PIX* gray) {
     PaintOver(gray, around.get(), paper);
 }
 
+/// Dots in rows as long as an inch, as where one is to write, become lines: scans leave so little of each dot that it
+/// would be taken for a speck. Those that lead from titles to numbers stay.
+void JoinFineDots(PIX* binary, int32_t resolution) {
+    const int32_t largest = resolution / 100;
+    const int32_t apart = resolution / 25;
+    const int32_t thickest = resolution / 40;  // halftones have rows above each other
+    const CPix dots =
+        Checked(pixSelectBySize(binary, largest, largest, 8, L_SELECT_IF_BOTH, L_SELECT_IF_LTE, nullptr));
+    const CPix rows = Checked(pixDilateBrick(nullptr, dots.get(), 1, 3));
+    pixCloseSafeBrick(rows.get(), rows.get(), apart, 1);
+    pixOpenBrick(rows.get(), rows.get(), resolution, 1);
+    for (const VObj::CRect& row : FindShapes(rows.get())) {
+        const auto isFree = [&](int32_t left, int32_t right) {
+            const CPix beside = Cut(binary, {left, row.top - 2 * thickest, right, row.bottom});
+            return beside == nullptr || GetBlackShare(beside.get()) == 0;
+        };
+        if (Height(row) <= thickest && isFree(row.left - resolution / 4, row.left - apart) &&
+            isFree(row.right + apart, row.right + resolution / 4)) {
+            Fill(binary, row, PIX_SET);
+        }
+    }
+}
+
 /// Takes out what is much smaller than the letters, but only where there is too much of it to be dots. Those that lead
 /// from titles to numbers may be more than all letters.
 CPix WithoutSpecks(CPix binary, int32_t resolution) {
@@ -207,7 +230,9 @@ void Normalize(CPagePix& pix, int32_t resolution) {
     CPix even = EvenGround(pix.gray.get(), ground, resolution);
     const int32_t level = std::clamp(FindInkLevel(even.get()), 1, ground - 10);
     RestoreFadedInk(even.get(), ground, 2 * level - ground, resolution);
-    pix.binary = WithoutSpecks(Checked(pixThresholdToBinary(even.get(), level)), resolution);
+    pix.binary = Checked(pixThresholdToBinary(even.get(), level));
+    JoinFineDots(pix.binary.get(), resolution);
+    pix.binary = WithoutSpecks(std::move(pix.binary), resolution);
 
     const int32_t black = 2 * level - ground;
     const int32_t white = ground - 15;

@@ -166,6 +166,7 @@ void CTextReader::AddBlock(CReadPlace& place, TextLayout::CRecognizedText& text)
             }
             AddWord(place, blank, text);
             AddLeader(place, text);
+            AddNextBlank(place, text);
         }
     } while (place.Next(RIL_WORD) && !place.IsAtBeginningOf(RIL_BLOCK));
     RestoreCodes(text);
@@ -190,6 +191,10 @@ void CTextReader::AddWord(const CReadPlace& place, float blank, TextLayout::CRec
         }
         word.look = MeasureLook(FindWholeStrokes(std::move(pixels), Cut(gray, word.rect).get()).get());
     }
+    if (const VObj::CRect* const blank = FindBlankAt(word.rect, word.lineHeight)) {
+        AddBlank(*blank, place, text);
+        return;
+    }
     CorrectWord(word, signs.boxes);
     RestoreKnownWord(word, dictionary);
     if (VObj::COptional<CReadLetter> stroke = FindLostStroke(word)) {
@@ -199,6 +204,7 @@ void CTextReader::AddWord(const CReadPlace& place, float blank, TextLayout::CRec
     }
     const bool isJoined = params.flags.Has(Recognizer::TRecognizerFlag::OneWordPerLine) || IsEndOfAddress(word) ||
                           (!text.text.empty() && IsBehindMinus(word, text.text.back())) ||
+                          (!text.text.empty() && text.text.back() == u'_' && word.letters[0].IsOneOf(u".,;:!?)")) ||
                           (!text.text.empty() && TextLayout::IsWithoutBlanks(text.text.back()) &&
                            TextLayout::IsWithoutBlanks(word.letters[0].text[0]));
     for (std::size_t begin = 0, end = 0; begin < word.letters.size(); begin = end) {
@@ -295,6 +301,59 @@ void CTextReader::AddLeader(const CReadPlace& place, TextLayout::CRecognizedText
         for (const VObj::CRect& dot : *leader) {
             text.AddChar(u".", {dot, SeenConfidence, false});
         }
+    }
+}
+
+/// The line to write on that the engine has read as a word; null for any other word.
+const VObj::CRect* CTextReader::FindBlankAt(const VObj::CRect& word, int32_t lineHeight) const {
+    const auto blank = std::ranges::find_if(signs.blanks, [&](const VObj::CRect& line) {
+        const int32_t room = 2 * Height(line);
+        const CPix above = Cut(ink, {line.left, line.top - lineHeight / 2, line.right, line.top});
+        return word.left >= line.left - room && word.right <= line.right + room && word.bottom >= line.top &&
+               word.top < line.bottom && (above == nullptr || GetBlackShare(above.get()) == 0);
+    });
+    return blank != signs.blanks.end() ? &*blank : nullptr;
+}
+
+/// The line to write on that begins close behind a word, and ends before the next one.
+void CTextReader::AddNextBlank(const CReadPlace& place, TextLayout::CRecognizedText& text) const {
+    const VObj::CRect last = GetRect(place, RIL_WORD);
+    const int32_t end = FindNextBegin(place).value_or(INT32_MAX);
+    const int32_t height = Height(text.lines.back().rect);
+    const int32_t baseline = GetBaseline(place);
+    const auto blank = std::ranges::find_if(signs.blanks, [&](const VObj::CRect& line) {
+        return line.left >= last.right && line.right <= end && line.left - last.right < height &&
+               line.bottom > baseline - height / 8 && line.top < baseline + height / 2;
+    });
+    if (blank != signs.blanks.end() && !text.words.empty()) {
+        AddBlank(*blank, place, text);
+    }
+}
+
+/// How wide an underscore is in the font of the last word: as wide as its letters are together.
+static int32_t MeasureUnderscore(const TextLayout::CRecognizedText& text, int32_t smallLetterHeight) {
+    constexpr int32_t fewest = 3;
+    const TextLayout::CRecognizedWord* const last = text.words.empty() ? nullptr : &text.words.back();
+    if (last == nullptr || last->end - last->begin < fewest) {
+        return smallLetterHeight;
+    }
+    const int32_t left = text.chars[static_cast<std::size_t>(last->begin)].rect.left;
+    const int32_t right = text.chars[static_cast<std::size_t>(last->end) - 1].rect.right;
+    return std::min((right - left) / (last->end - last->begin), GetHeight(text, *last) * 4 / 5);
+}
+
+/// As many underscores as the line is long, once.
+void CTextReader::AddBlank(const VObj::CRect& blank, const CReadPlace& place, TextLayout::CRecognizedText& text) const {
+    if (!text.chars.empty() && text.text.back() == u'_' && text.chars.back().rect.right == blank.right) {
+        return;
+    }
+    const int32_t own = MeasureUnderscore(text, static_cast<int32_t>(GetSmallLetterHeight(place)));
+    const int32_t count = std::max(Width(blank) / std::max(own, Height(blank)), 2);
+    text.AddWord(GetLanguage(place));
+    for (int32_t i = 0; i < count; ++i) {
+        const VObj::CRect rect{blank.left + Width(blank) * i / count, blank.top,
+                               blank.left + Width(blank) * (i + 1) / count, blank.bottom};
+        text.AddChar(u"_", {rect, SeenConfidence, false});
     }
 }
 

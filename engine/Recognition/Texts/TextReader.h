@@ -32,6 +32,8 @@ using CModelLanguages = VObj::CMap<VObj::CString, VObj::CUnicodeString>;
 struct CSigns {
     VObj::CArray<CLeader> leaders;
     VObj::CArray<CTickBox> boxes;
+    /// Lines to write on. The engine has them, and leaves them out or sees letters in them.
+    VObj::CArray<VObj::CRect> blanks;
 };
 
 /// Whether the letters of a script stand from right to left.
@@ -90,6 +92,9 @@ private:
     void AddWord(const CReadPlace& place, float blank, TextLayout::CRecognizedText& text) const;
     void AddLetters(std::span<CReadLetter> letters, TextLayout::CRecognizedText& text) const;
     void AddLeader(const CReadPlace& place, TextLayout::CRecognizedText& text) const;
+    const VObj::CRect* FindBlankAt(const VObj::CRect& word, int32_t lineHeight) const;
+    void AddNextBlank(const CReadPlace& place, TextLayout::CRecognizedText& text) const;
+    void AddBlank(const VObj::CRect& blank, const CReadPlace& place, TextLayout::CRecognizedText& text) const;
     /// The next one of a text.
     CReadWord ReadWord(const CReadPlace& place, float blank, const TextLayout::CRecognizedText& text) const;
     const VObj::CUnicodeString& GetLanguage(const CReadPlace& place) const;

@@ -53,13 +53,6 @@ void RestoreDots(CReadWord& word) {
     }
 }
 
-/// In a line to write on letters may be seen. But it is one shape, much wider than high.
-void RestoreLine(CReadWord& word) {
-    if (word.letters.size() > 1 && word.shapes.size() == 1 && Width(word.shapes[0]) > 20 * Height(word.shapes[0])) {
-        std::ranges::for_each(word.letters, [](CReadLetter& letter) { letter.text = u"_"; });
-    }
-}
-
 /// Minus signs are taken for hyphens, but they are nearly as wide as a digit is high.
 void RestoreMinus(CReadWord& word) {
     VObj::CArray<CReadLetter>& letters = word.letters;
@@ -117,7 +110,6 @@ void RestoreSigns(CReadWord& word, const VObj::CArray<CTickBox>& boxes) {
     RestoreMinus(word);
     RestoreBoxes(word, boxes);
     RestoreDots(word);
-    RestoreLine(word);
     if (word.arePlaced) {
         RestoreTimes(word);
         RestoreDashes(word);
