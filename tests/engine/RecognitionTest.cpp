@@ -965,6 +965,17 @@ TEST(Recognition, TellsFivesFromNines) {
     EXPECT_THAT(work.GetText(), testing::HasSubstr("5,585.46 5,524.58 5,542.15 5,948.94 5,989.99"));
 }
 
+TEST(Recognition, TellsZerosOfCodesByTheLettersBesideThem) {
+    Tests::CDrawnPage page({1500, 1000});
+    page.Write(Story, 150, 150);
+    page.Write("Account W002, B003, NW0A11, OK2003 and LO3", 150, 700);
+    page.Scale(1.28f);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_THAT(work.GetText(), testing::HasSubstr("W002, B003, NW0A11, OK2003"));
+}
+
 TEST(Recognition, ReadsTouchingLettersByOthersThatLookTheSame) {
     const char* const amounts[] = {"34", "98", "750"};
     Tests::CDrawnPage page({1500, 1500});

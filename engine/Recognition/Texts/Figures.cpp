@@ -115,29 +115,44 @@ void RestoreRaised(CReadWord& word) {
     }
 }
 
-/// In codes, as "DE02" and "CO2", zeros and an "O" are taken for each other. But an "O" is no narrower than other round
-/// capitals, nor much higher than wide, and a zero is as wide as other figures. One that stands in a line, as in
-/// "O Lord", is no zero.
+/// Whether the next letter that is no "O" is a figure, or the last one.
+bool IsBesideFigure(const VObj::CArray<CReadLetter>& letters, std::size_t letter) {
+    const auto isOther = [](const CReadLetter& other) { return other.text != u"O"; };
+    const auto next = std::find_if(letters.begin() + static_cast<std::ptrdiff_t>(letter), letters.end(), isOther);
+    return (letter > 0 && TextLayout::IsDigit(letters[letter - 1].text[0])) ||
+           (next != letters.end() && TextLayout::IsDigit(next->text[0]));
+}
+
+/// In codes, as "DE02" and "CO2", zeros and an "O" are taken for each other. But an "O" is no narrower than other
+/// capitals, nor much higher than wide. Without figures only the round ones are sure enough. Beside a figure, a zero is
+/// as wide as that. One that stands in a line, as in "O Lord", is no zero.
 void RestoreZeros(CReadWord& word) {
     int32_t narrowest = INT32_MAX;
     int32_t widest = 0;
     int32_t widestFigure = 0;
-    for (const CReadLetter& letter : word.letters) {
+    VObj::CArray<CReadLetter>& letters = word.letters;
+    for (const CReadLetter& letter : letters) {
+        const int32_t width = Width(letter.found.rect);
         if (letter.IsOneOf(u"CDGQ")) {
-            narrowest = std::min(narrowest, Width(letter.found.rect));
-            widest = std::max(widest, Width(letter.found.rect));
+    int32_t widestOther = 0;
+            narrowest = std::min(narrowest, width);
+            widest = std::max(widest, width);
+        } else if (letter.IsOneOf(u"BEFKNPRU")) {
+            widestOther = std::max(widestOther, width);
         } else if (TextLayout::IsDigit(letter.text[0])) {
-            widestFigure = std::max(widestFigure, Width(letter.found.rect));
+            widestFigure = std::max(widestFigure, width);
         }
     }
-    char16_t last = 0;
-    for (CReadLetter& letter : word.letters) {
+    const int32_t widestSure = widestFigure > 0 ? std::max(widest, widestOther) : widest;
+    for (std::size_t i = 0; i < letters.size(); ++i) {
+        CReadLetter& letter = letters[i];
         const int32_t width = Width(letter.found.rect);
         const int32_t height = Height(letter.found.rect);
-        const bool isInNumber = TextLayout::IsDigit(last) && letter.MayBe(u"0", 50);
+        const bool isInNumber = i > 0 && TextLayout::IsDigit(letters[i - 1].text[0]) && letter.MayBe(u"0", 50);
+        const bool isAsFigures = width * 20 <= widestFigure * 23 && width <= narrowest && IsBesideFigure(letters, i);
         const bool isNarrow =
-            word.letters.size() > 1
-                ? width * 4 <= height * 3 && (isInNumber || width * 8 < widest * 7 || width * 5 <= widestFigure * 6)
+            letters.size() > 1
+                ? width * 4 <= height * 3 && (isInNumber || isAsFigures || width * 9 <= widestSure * 8)
                 : word.isAlone && width * 3 < height * 2 && static_cast<float>(height) < 1.6f * word.smallLetterHeight;
         if (letter.text == u"O" && isNarrow) {  // a higher one has an accent
             letter.text = u"0";

@@ -72,9 +72,14 @@ void RestoreCapitals(CReadWord& word) {
     constexpr VObj::CUnicodeStringView tall = u"bdhkl";
     int32_t low = 0;
     int32_t high = 0;
+    bool isCode = false;  // in which no small letter is as high as the figures
     for (const CReadLetter& letter : word.letters) {
         const char16_t read = letter.text[0];
         const int32_t height = Height(letter.found.rect);
+        if (TextLayout::IsDigit(read) && static_cast<float>(height) > 1.25f * word.smallLetterHeight) {
+            isCode = true;
+            high = std::max(high, height);
+        }
         const bool hasTwin = HasTwin(read & ~CaseBit);
         low = IsLow(read) && !hasTwin ? std::max(low, height) : low;
         high = tall.find(read) != tall.npos || (IsCapital(read) && !hasTwin) ? std::max(high, height) : high;
@@ -84,7 +89,8 @@ void RestoreCapitals(CReadWord& word) {
         const int32_t height = Height(letter.found.rect);
         const bool isHigh = high > 0 ? height * 100 >= high * 92 : low > 0 && height * 100 >= low * 130;
         const auto capital = static_cast<char16_t>(read & ~CaseBit);
-        const bool mayBeCapital = HasTwin(capital) && letter.MayBe(VObj::CUnicodeStringView(&capital, 1), 20);
+        const bool mayBeCapital =
+            HasTwin(capital) && (isCode || letter.MayBe(VObj::CUnicodeStringView(&capital, 1), 20));
         if (IsLow(read) && mayBeCapital && isHigh && height * 100 >= low * 120 &&
             (letter.found.rect.bottom - word.baseline) * 6 < height) {  // else it has a cedilla
             const CPix pixels = Cut(word.ink, letter.found.rect);
