@@ -127,14 +127,14 @@ bool IsBesideFigure(const VObj::CArray<CReadLetter>& letters, std::size_t letter
 /// capitals, nor much higher than wide. Without figures only the round ones are sure enough. Beside a figure, a zero is
 /// as wide as that. One that stands in a line, as in "O Lord", is no zero.
 void RestoreZeros(CReadWord& word) {
+    VObj::CArray<CReadLetter>& letters = word.letters;
     int32_t narrowest = INT32_MAX;
     int32_t widest = 0;
+    int32_t widestOther = 0;
     int32_t widestFigure = 0;
-    VObj::CArray<CReadLetter>& letters = word.letters;
     for (const CReadLetter& letter : letters) {
         const int32_t width = Width(letter.found.rect);
         if (letter.IsOneOf(u"CDGQ")) {
-    int32_t widestOther = 0;
             narrowest = std::min(narrowest, width);
             widest = std::max(widest, width);
         } else if (letter.IsOneOf(u"BEFKNPRU")) {
