@@ -976,6 +976,29 @@ TEST(Recognition, TellsZerosOfCodesByTheLettersBesideThem) {
     EXPECT_THAT(work.GetText(), testing::HasSubstr("W002, B003, NW0A11, OK2003"));
 }
 
+TEST(Recognition, TellsSignsAndUnitsFromLettersThatLookAlike) {
+    Tests::CDrawnPage page({1500, 1000});
+    page.Write(Story, 150, 150);
+    Tests::CDrawnPage raised({40, 60});
+    raised.Write("a", 8, 50);
+    raised.Scale(0.85f);
+    page.WriteBefore("The 47", 300, 700);
+    pixRasterop(page.Get(), 300, 649, 27, 36, PIX_SRC & PIX_DST, raised.Get(), 0, 0);
+    page.Write("Fair", 350, 700);
+    page.WriteBefore("Lamp", 280, 770);
+    page.DrawRing({300, 740, 330, 770}, 4);
+    for (int step = -2; step < 33; ++step) {
+        page.Fill({299 + step, 769 - step, 302 + step, 770 - step}, 0);
+    }
+    page.Write("12 mm", 350, 770);
+    page.Write("Milk 20 mI", 150, 840);  // such strokes look the same in many fonts
+    page.Scale(0.68f);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_THAT(work.GetText(), testing::EndsWith("The 47\u00AA Fair\nLamp \u00D8 12 mm\nMilk 20 ml"));
+}
+
 TEST(Recognition, ReadsTouchingLettersByOthersThatLookTheSame) {
     const char* const amounts[] = {"34", "98", "750"};
     Tests::CDrawnPage page({1500, 1500});

@@ -159,7 +159,19 @@ void RestoreZeros(CReadWord& word) {
         } else if (letter.text == u"0" && width >= narrowest && letter.MayBe(u"O", 50)) {
             letter.text = u"O";
         }
-        last = letter.text.back();
+    }
+}
+
+/// The raised letter of "47\u00AA" is taken for the ring of degrees, but it is open at its left.
+void RestoreOrdinals(CReadWord& word) {
+    for (std::size_t i = 1; i < word.letters.size(); ++i) {
+        CReadLetter& letter = word.letters[i];
+        const CPix pixels = letter.text == u"\u00B0" && TextLayout::IsDigit(word.letters[i - 1].text[0])
+                                ? Cut(word.ink, letter.found.rect)
+                                : nullptr;
+        if (pixels != nullptr && GetExtent(pixels.get(), 34, 42).left * 3 > Width(letter.found.rect)) {
+            letter.text = u"\u00AA";
+        }
     }
 }
 
@@ -304,6 +316,7 @@ void RestoreFigures(CReadWord& word) {
         RestoreLitreBehindNumber(word);
         RestoreOldOnes(word);
         RestoreRaised(word);
+        RestoreOrdinals(word);
         RestoreZeros(word);
         RestoreSmallO(word);
     }

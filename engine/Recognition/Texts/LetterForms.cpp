@@ -59,6 +59,13 @@ bool IsSectionSign(PIX* letter) {
     return middle == 0 && CountHoles(letter) == 1;
 }
 
+/// A ring with a stroke through it, which stands out at the upper right and the lower left.
+bool IsStruckRing(PIX* letter) {
+    const l_int32 width = pixGetWidth(letter);
+    return width * 5 > pixGetHeight(letter) * 4 && CountHoles(letter) == 2 &&
+           GetExtent(letter, 0, 8).right * 10 > width * 8 && GetExtent(letter, 92, 100).left * 10 < width * 2;
+}
+
 /// Its stem goes on below the line, where a "u" has nothing, and it is open above, where a "p" is round.
 bool IsMicro(PIX* letter) {
     const CExtent stem = GetExtent(letter, 80, 100);
@@ -144,7 +151,13 @@ char16_t CorrectByForm(char16_t read, PIX* letter, float smallLetterHeight, EAlo
         case u'K':
             return IsSmallK(letter) ? u'k' : read;
         case u'Q':
-            return IsOhm(letter) ? u'\u03A9' : read;
+            return IsOhm(letter) ? u'\u03A9' : alone != EAlone::Nothing && IsStruckRing(letter) ? u'\u00D8' : read;
+        case u'D':
+        case u'O':
+        case u'0':
+        case u'@':
+        case u'\u00A9':  // a diameter
+            return alone != EAlone::Nothing && IsStruckRing(letter) ? u'\u00D8' : read;
         case u'v':
         case u'V':
         case u'y':
@@ -157,6 +170,7 @@ char16_t CorrectByForm(char16_t read, PIX* letter, float smallLetterHeight, EAlo
         case u'\'':
         case u'\u2019':
             return FindApostrophe(read, letter);
+        case u'5':
         case u'8':
         case u'$':  // in numbers, an "8" may have lost one of its holes
             return alone != EAlone::Nothing && IsSectionSign(letter) ? u'\u00A7' : read;

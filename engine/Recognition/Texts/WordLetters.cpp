@@ -104,10 +104,14 @@ void RestoreDottedStems(CReadWord& word) {
 }
 
 /// Where the engine is in doubt, the upper end tells: an "f" bends there, where an "F" has a corner, and the stem of
-/// the "b" in "17b" goes straight up, where a "6" bends.
+/// the "b" in "17b" goes straight up, where a "6" bends. And no "n" is as high as an "h".
 void RestoreBends(CReadWord& word) {
     constexpr uint8_t leastDoubt = 50;
     for (CReadLetter& letter : word.letters) {
+        if (letter.text == u"n" && letter.MayBe(u"h", leastDoubt) &&
+            static_cast<float>(Height(letter.found.rect)) > 1.25f * word.smallLetterHeight) {
+            letter.text = u"h";
+        }
         const bool mayBeF = letter.text == u"F" && letter.MayBe(u"f", leastDoubt);
         const bool mayBeB = letter.text == u"6" && letter.MayBe(u"b", leastDoubt);
         const CPix pixels = mayBeF || mayBeB ? Cut(word.ink, letter.found.rect) : nullptr;
@@ -238,13 +242,15 @@ void RestoreCapitalBars(CReadWord& word) {
     }
 }
 
-/// An "l" is taken for an "I". But none stands between a letter and a small one, nor alone behind a stroke, as in
-/// "mmol/l", where it is taken for a "1", too.
+/// An "l" is taken for an "I". But none stands between a letter and a small one, nor behind a small one at the end, nor
+/// alone behind a stroke, as in "mmol/l", where it is taken for a "1", too.
 void RestoreSmallL(CReadWord& word) {
     for (std::size_t i = 1; i < word.letters.size(); ++i) {
         const char16_t last = word.letters[i - 1].text.back();
         const char16_t next = i + 1 < word.letters.size() ? word.letters[i + 1].text[0] : u'\0';
-        const bool isInWord = last > u'9' && !TextLayout::IsMark(last) && TextLayout::IsSmallLetter(next);
+        const bool isInWord =
+            last > u'9' && !TextLayout::IsMark(last) &&
+            (TextLayout::IsSmallLetter(next) || (TextLayout::IsSmallLetter(last) && TextLayout::IsMark(next)));
         const bool isLitre = last == u'/' && TextLayout::IsMark(next);
         const bool isOfUnit = isLitre && i > 1 && TextLayout::IsLetter(word.letters[i - 2].text.back()) &&
                               TextLayout::IsSmallLetter(word.letters[0].text[0]);
@@ -264,6 +270,27 @@ void RestoreTallL(CReadWord& word) {
         if (letter.text == u"I" && letter.MayBe(u"l", 20) && IsCapital(word.letters[i - 1].text[0]) && !isInCapitals &&
             more >= 2 && more * 20 >= Height(letter.found.rect)) {
             letter.text = u"l";
+        }
+    }
+}
+
+/// The word "Il" in leaning letters is taken for two strokes. But its second letter is higher.
+void RestoreLeaningIl(CReadWord& word) {
+    VObj::CArray<CReadLetter>& letters = word.letters;
+    if (letters.size() == 2 && letters[0].text == u"/" && letters[1].text == u"/" &&
+        Height(letters[1].found.rect) > Height(letters[0].found.rect)) {
+        letters[0].text = u"I";
+        letters[1].text = u"l";
+    }
+}
+
+/// The dot of the "i" behind an "f" may be one with that.
+void RestoreDotBehindF(CReadWord& word) {
+    for (std::size_t i = 1; !word.isKnown && i < word.letters.size(); ++i) {
+        CReadLetter& letter = word.letters[i];
+        if (letter.text == u"\u0131" && word.letters[i - 1].text == u"f" &&
+            letter.found.rect.left <= word.letters[i - 1].found.rect.right) {
+            letter.text = u"i";
         }
     }
 }
@@ -311,6 +338,8 @@ void RestoreLetters(CReadWord& word) {
         RestoreStruckLetter(word);
         RestoreCrossedL(word);
         RestoreCapitalBars(word);
+        RestoreLeaningIl(word);
+        RestoreDotBehindF(word);
     }
     RestoreThinTails(word);
     RestoreAccents(word);
