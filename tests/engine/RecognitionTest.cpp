@@ -976,6 +976,23 @@ TEST(Recognition, TellsZerosOfCodesByTheLettersBesideThem) {
     EXPECT_THAT(work.GetText(), testing::HasSubstr("W002, B003, NW0A11, OK2003"));
 }
 
+TEST(Recognition, TellsColonsAndPointsBetweenWords) {
+    Tests::CDrawnPage page({1500, 1000});
+    page.Write(Story, 150, 150);
+    page.WriteBefore("Name", 250, 700);
+    page.Fill({254, 680, 259, 685}, 0);
+    page.Fill({254, 695, 259, 700}, 0);
+    page.Write("Ann", 280, 700);
+    page.WriteBefore("Tea", 210, 770);
+    page.Fill({224, 750, 230, 756}, 0);
+    page.Write("Ale", 240, 770);
+    page.Scale(0.68f);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_THAT(work.GetText(), testing::EndsWith("Name: Ann\nTea \u00B7 Ale"));
+}
+
 TEST(Recognition, TellsSignsAndUnitsFromLettersThatLookAlike) {
     Tests::CDrawnPage page({1500, 1000});
     page.Write(Story, 150, 150);

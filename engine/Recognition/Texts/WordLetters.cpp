@@ -59,6 +59,24 @@ void RestorePoints(CReadWord& word) {
     }
 }
 
+/// A colon is taken for an apostrophe, a ring or an "s". But it is two points, of which one stands on the line.
+void RestoreColons(CReadWord& word) {
+    for (CReadLetter& letter : word.letters) {
+        const VObj::CRect& rect = letter.found.rect;
+        const bool isAlike = letter.IsOneOf(u"'\u2019\u00B0") || (letter.text == u"s" && letter.MayBe(u":", 50));
+        const bool mayBe =
+            isAlike && Height(rect) > 3 * Width(rect) && std::abs(rect.bottom - word.baseline) <= Width(rect) / 2;
+        const CPix pixels = mayBe ? Cut(word.ink, rect) : nullptr;
+        const VObj::CArray<VObj::CRect> points =
+            pixels != nullptr ? FindShapes(pixels.get()) : VObj::CArray<VObj::CRect>();
+        if (points.size() == 2 && std::ranges::all_of(points, [](const VObj::CRect& point) {
+                return std::abs(Width(point) - Height(point)) * 3 <= Height(point);
+            })) {
+            letter.text = u":";
+        }
+    }
+}
+
 /// A comma is taken for a point, and a semicolon for a colon, where its tail is too thin to be black. But something
 /// grey is left of it below the point, where the soft edge of that has ended. None stands in a row of points.
 void RestoreThinTails(CReadWord& word) {
@@ -341,6 +359,7 @@ void RestoreLetters(CReadWord& word) {
         RestoreLeaningIl(word);
         RestoreDotBehindF(word);
     }
+    RestoreColons(word);
     RestoreThinTails(word);
     RestoreAccents(word);
     // Last, as they ask how the other letters go.

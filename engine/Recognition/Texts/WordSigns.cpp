@@ -104,6 +104,19 @@ void RestoreRing(CReadWord& word) {
     }
 }
 
+/// The point between two words, as in "tea \u00B7 cake", is taken for other small signs. But only it is about as wide
+/// as high, and stands in the middle of small letters.
+void RestorePointBetween(CReadWord& word) {
+    const VObj::CRect& point = word.shapes[0];
+    const auto above = static_cast<float>(word.baseline - point.bottom);
+    if (word.letters.size() == 1 && word.lastEnd && word.nextBegin && TextLayout::IsMark(word.letters[0].text[0]) &&
+        Width(point) <= 2 * Height(point) && Height(point) <= 2 * Width(point) &&
+        static_cast<float>(std::max(Width(point), Height(point))) < 0.4f * word.smallLetterHeight &&
+        above > 0.25f * word.smallLetterHeight && above < 0.8f * word.smallLetterHeight) {
+        word.letters[0].text = u"\u00B7";
+    }
+}
+
 }  // namespace
 
 void RestoreSigns(CReadWord& word, const VObj::CArray<CTickBox>& boxes) {
@@ -114,6 +127,7 @@ void RestoreSigns(CReadWord& word, const VObj::CArray<CTickBox>& boxes) {
         RestoreTimes(word);
         RestoreDashes(word);
         RestoreRing(word);
+        RestorePointBetween(word);
     }
 }
 
