@@ -993,6 +993,18 @@ TEST(Recognition, TellsColonsAndPointsBetweenWords) {
     EXPECT_THAT(work.GetText(), testing::EndsWith("Name: Ann\nTea \u00B7 Ale"));
 }
 
+TEST(Recognition, KeepsNarrowBlanksBesideStrokesAndCommas) {
+    Tests::CDrawnPage page({1500, 1000});
+    page.Write(Story, 150, 150);
+    page.Write("5 / 9", 150, 700);
+    page.WriteBefore("Rooms 2,", 250, 800);
+    page.Write("3", 266, 800);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_THAT(work.GetText(), testing::EndsWith("5 / 9\nRooms 2, 3"));
+}
+
 TEST(Recognition, TellsSignsAndUnitsFromLettersThatLookAlike) {
     Tests::CDrawnPage page({1500, 1000});
     page.Write(Story, 150, 150);

@@ -73,14 +73,17 @@ void RestorePounds(CReadWord& word) {
 
 /// The "l" of "0,7 l" is taken for a "1" where the blank is narrow. But a "1" has a flag, and no gap before it.
 void RestoreLitreBehindNumber(CReadWord& word) {
-    if (word.letters.size() < 2 || word.letters.back().text != u"1") {
-        return;
-    }
-    const VObj::CRect& bar = word.letters.back().found.rect;
-    const CReadLetter& before = word.letters[word.letters.size() - 2];
-    if (TextLayout::IsDigit(before.text[0]) && Width(bar) * 5 <= Height(bar) &&
-        static_cast<float>(bar.left - before.found.rect.right) > 0.7f * word.blank) {
-        word.letters.back().text = u"l";
+    VObj::CArray<CReadLetter>& letters = word.letters;
+    const auto isGap = [&](std::size_t next) {
+        return next == letters.size() || static_cast<float>(letters[next].found.rect.left -
+                                                            letters[next - 1].found.rect.right) > 0.7f * word.blank;
+    };
+    for (std::size_t i = 1; i < letters.size(); ++i) {
+        const VObj::CRect& bar = letters[i].found.rect;
+        if (letters[i].text == u"1" && TextLayout::IsDigit(letters[i - 1].text[0]) && Width(bar) * 5 <= Height(bar) &&
+            isGap(i) && isGap(i + 1)) {
+            letters[i].text = u"l";
+        }
     }
 }
 

@@ -28,6 +28,31 @@ bool IsBesideNarrowOne(const CReadWord& word, std::size_t next) {
     return IsBesideOne(word, next) && Width(one) * 2 <= Height(one);
 }
 
+bool IsStroke(const CReadLetter& letter) {
+    return letter.IsOneOf(u"-\u2013\u2014/");
+}
+
+bool IsBesideStroke(const CReadWord& word, std::size_t next) {
+    return IsStroke(word.letters[next - 1]) || IsStroke(word.letters[next]);
+}
+
+/// Letters stand near to a dash or a stroke, unless it has blanks around it, as in "10 \u2013 20", "l / 100" and
+/// "\u2013 3 \u2013".
+bool IsBlankBesideStroke(const CReadWord& word, std::size_t next) {
+    const bool isPageNumber = IsStroke(word.letters.front()) && IsStroke(word.letters.back());
+    return static_cast<float>(GetGap(word, next)) > (isPageNumber ? 0.6f : 0.85f) * word.blank;
+}
+
+/// Figures stand near behind a comma, and a colon near behind a word, but for "2, 3" and a French "Mars :".
+bool IsBlankBesideMark(const CReadWord& word, std::size_t next) {
+    const CReadLetter& before = word.letters[next - 1];
+    const CReadLetter& behind = word.letters[next];
+    const auto gap = static_cast<float>(GetGap(word, next));
+    return (before.text == u"," && TextLayout::IsDigit(behind.text[0]) && next > 1 && gap > 1.15f * word.blank &&
+            gap > 2 * static_cast<float>(GetGap(word, next - 1))) ||
+           (behind.IsOneOf(u":;!?") && TextLayout::IsLetter(before.text[0]) && gap > word.blank);
+}
+
 /// How wide a gap has to be for a lost blank.
 float GetLeastBlank(const CReadWord& word, std::size_t next) {
     const char16_t before = word.letters[next - 1].text[0];
@@ -53,6 +78,12 @@ bool IsBlankLost(const CReadWord& word, std::size_t next) {
     }
     const VObj::CArray<CReadLetter>& letters = word.letters;
     if (word.isEndApart && next + 1 == letters.size()) {
+        return true;
+    }
+    if (IsBesideStroke(word, next)) {
+        return IsBlankBesideStroke(word, next);
+    }
+    if (IsBlankBesideMark(word, next)) {
         return true;
     }
     const char16_t before = letters[next - 1].text[0];
@@ -83,7 +114,7 @@ bool IsBlankLost(const CReadWord& word, std::size_t next) {
     VObj::CArray<int32_t> others;
     for (std::size_t i = 1; i < letters.size(); ++i) {
         const int32_t other = GetGap(word, i);
-        if (i != next && !IsBesideOne(word, i)) {
+        if (i != next && !IsBesideNarrowOne(word, i) && !IsBesideStroke(word, i)) {
             others.push_back(other);
         }
         if (i != next && IsBesideOne(word, i) == IsBesideOne(word, next) && gap * 5 < other * 6 &&
