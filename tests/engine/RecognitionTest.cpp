@@ -1005,6 +1005,21 @@ TEST(Recognition, KeepsNarrowBlanksBesideStrokesAndCommas) {
     EXPECT_THAT(work.GetText(), testing::EndsWith("5 / 9\nRooms 2, 3"));
 }
 
+TEST(Recognition, KnowsRomanNumbers) {
+    Tests::CDrawnPage page({1500, 1000});
+    page.Write(Story, 150, 150);
+    page.Write("Class Ill won", 150, 700);  // such strokes look the same in many fonts
+    for (const int x : {250, 279, 308}) {
+        page.Write("X", x, 800);
+    }
+    page.Write("IV", 340, 800);
+    page.Write("was a man", 400, 800);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_THAT(work.GetText(), testing::EndsWith("Class III won\nXXXIV was a man"));
+}
+
 TEST(Recognition, TellsSignsAndUnitsFromLettersThatLookAlike) {
     Tests::CDrawnPage page({1500, 1000});
     page.Write(Story, 150, 150);

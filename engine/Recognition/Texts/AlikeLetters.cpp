@@ -312,6 +312,13 @@ void ReplaceLetters(const CPlaces& places, const CRecognizedWord& word, CRecogni
     }
 }
 
+/// Whether each letter has room of its own. In a "1" one may see an "I", too.
+bool StandApart(const CPlaces& places) {
+    return std::ranges::adjacent_find(places, [](const CPlace& place, const CPlace& next) {
+               return (place.rect.right - next.rect.left) * 2 > std::min(Width(place.rect), Width(next.rect));
+           }) == places.end();
+}
+
 /// A number or a code with the letter that was lost, or without the one that was invented: all sure ones stay. Words
 /// need no such help, as the recogniser knows how they are written. Empty where nothing can be restored.
 VObj::CUnicodeString RestoreCode(const CPlaces& places, const CRecognizedWord& word, const CRecognizedText& text) {
@@ -392,7 +399,7 @@ void Correct(CRecognizedText& text, const CKnownLetters& known) {
         const CPlaces places = base && isInDoubt ? known.Read(rect, *base) : CPlaces();
         if (std::ssize(places) == word.end - word.begin) {
             ReplaceLetters(places, word, text);
-        } else if (std::abs(std::ssize(places) - (word.end - word.begin)) == 1) {
+        } else if (std::abs(std::ssize(places) - (word.end - word.begin)) == 1 && StandApart(places)) {
             if (const VObj::CUnicodeString code = RestoreCode(places, word, text); !code.empty()) {
                 Replace(i, code, places, text);
             }

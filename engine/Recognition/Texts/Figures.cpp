@@ -218,6 +218,21 @@ void RestoreLitre(TextLayout::CRecognizedText& text) {
     }
 }
 
+/// The "III" of a class or a title is taken for "Ill". But that word begins a sentence.
+void RestoreRomanThree(TextLayout::CRecognizedText& text) {
+    constexpr VObj::CUnicodeStringView ends = u".!?:\u2026\"\u201D";
+    for (std::size_t i = 0; i < text.words.size(); ++i) {
+        const auto begin = static_cast<std::size_t>(text.words[i].begin);
+        const auto end = static_cast<std::size_t>(text.words[i].end);
+        const char16_t last = i > 0 ? text.text[static_cast<std::size_t>(text.words[i - 1].end) - 1] : u'.';
+        const bool isWhole = end == begin + 3 || (end > begin + 3 && TextLayout::IsMark(text.text[begin + 3]));
+        const bool mayBeWord = text.words.size() > 1 && end == begin + 3 && ends.find(last) != ends.npos;
+        if (isWhole && !mayBeWord && text.text.compare(begin, 3, u"Ill") == 0) {
+            text.text.replace(begin, 3, u"III");
+        }
+    }
+}
+
 /// Before a unit, which has no vowels, an "O" is a zero, as in "0 mg/l". It is much higher than wide.
 void RestoreZeroOfUnit(TextLayout::CRecognizedText& text) {
     constexpr VObj::CUnicodeStringView vowels = u"AEIOUYaeiouy";
@@ -327,6 +342,7 @@ void RestoreFigures(CReadWord& word) {
 
 void RestoreCodes(TextLayout::CRecognizedText& text) {
     RestoreLitre(text);
+    RestoreRomanThree(text);
     RestoreZeroOfUnit(text);
     RestorePostCodes(text);
 }

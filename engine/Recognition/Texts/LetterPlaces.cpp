@@ -176,7 +176,7 @@ void JoinDoubles(CReadWord& word) {
         const CReadLetter& second = letters[i + 1];
         const bool areCents = first.text == u"\u00A2" && TextLayout::IsLetter(second.text[0]);
         const bool areThree = i > 0 && letters[i - 1].text == first.text && first.text == second.text &&
-                              TextLayout::IsLetter(first.text[0]);  // no shape would be missing in "Rollladen"
+                              TextLayout::IsSmallLetter(first.text[0]);  // none would be missing in "Rollladen"
         const bool areAlike = first.MayBe(second.text, leastDoubt) || second.MayBe(first.text, leastDoubt);
         const bool isLow = static_cast<float>(Height(shapes[i])) < 0.85f * word.smallLetterHeight;
         const int32_t firstDistance = GetDistance(first, shapes[i]);
@@ -188,6 +188,22 @@ void JoinDoubles(CReadWord& word) {
             const bool isFirstBetter = !areCents && (isLow ? first.found.confidence > second.found.confidence
                                                            : firstDistance < secondDistance);
             letters.erase(letters.begin() + static_cast<std::ptrdiff_t>(isFirstBetter ? i + 1 : i));
+        }
+    }
+}
+
+/// In names and codes the engine may read one letter as two, as in "Lindgqvist". It finds one of them possible in the
+/// place of the other then, and there are fewer shapes than letters.
+void DropDoubtfulDouble(CReadWord& word) {
+    VObj::CArray<CReadLetter>& letters = word.letters;
+    constexpr uint8_t leastDoubt = 45;
+    for (std::size_t i = 1; !word.isKnown && letters.size() > word.shapes.size() && i < letters.size(); ++i) {
+        const CReadLetter& first = letters[i - 1];
+        const CReadLetter& second = letters[i];
+        if (!TextLayout::IsMark(first.text[0]) && !TextLayout::IsMark(second.text[0]) && first.text != second.text &&
+            (first.MayBe(second.text, leastDoubt) || second.MayBe(first.text, leastDoubt))) {
+            const bool isFirstBetter = first.found.confidence > second.found.confidence;
+            letters.erase(letters.begin() + static_cast<std::ptrdiff_t>(isFirstBetter ? i : i - 1));
         }
     }
 }
@@ -402,6 +418,7 @@ void PlaceLetters(CReadWord& word) {
         DropBrackets(word);
         JoinBothCases(word);
         JoinDoubles(word);
+        DropDoubtfulDouble(word);
         AddLostMarks(word);
         AddLostOrdinal(word);
         AddLostApostrophe(word);
