@@ -1,5 +1,7 @@
 #include "Synthesis/DocumentWords.h"
 
+#include "Text/PlacedText.h"
+
 #include <TextLayout/Letters.h>
 #include <TextLayout/Paragraph.h>
 
@@ -49,6 +51,14 @@ void CDocumentWords::Add(VObj::CUnicodeStringView text) {
     }
 }
 
+/// Whether a word ends with one that links others, as in "rez-de-chauss\u00E9e".
+static bool EndsWithLink(VObj::CUnicodeStringView word) {
+    constexpr VObj::CUnicodeStringView links[] = {u"-de", u"-du", u"-des", u"-en",     u"-sur", u"-sous",
+                                                  u"-le", u"-la", u"-les", u"-\u00E0", u"-moi", u"-toi",
+                                                  u"-in", u"-of", u"-the", u"-to"};
+    return std::ranges::any_of(links, [=](VObj::CUnicodeStringView each) { return word.ends_with(each); });
+}
+
 bool CDocumentWords::IsOnlyAtLineEnd(VObj::CUnicodeStringView before, VObj::CUnicodeStringView after) const {
     const auto firstOf = [](auto begin, auto end) { return std::find_if_not(begin, end, IsInWord); };
     const VObj::CUnicodeString first = ToSmall({firstOf(before.rbegin(), before.rend()).base(), before.end()});
@@ -58,6 +68,9 @@ bool CDocumentWords::IsOnlyAtLineEnd(VObj::CUnicodeStringView before, VObj::CUni
     }
     // Who breaks words breaks several. But a half of two letters is a syllable.
     const bool isOnlyHyphen = hyphens == 1 && lineEnds >= 6 && std::min(first.size(), second.size()) > 2;
+    if (EndsWithLink(first) || TextLayout::BeginsWithConjunction(after)) {
+        return false;
+    }
     if (isOnlyHyphen || first.size() == 1) {  // nobody breaks one behind its first letter, but there are e-mails
         return false;
     }

@@ -3,6 +3,7 @@
 #include <Image/IRegion.h>
 #include <TextLayout/Paragraph.h>
 
+#include <algorithm>
 #include <functional>
 #include <ranges>
 #include <span>
@@ -15,6 +16,13 @@ namespace TextLayout {
 constexpr VObj::CUnicodeStringView Blanks = u" \t";
 /// How texts mark a hyphen that only ends a line.
 constexpr char16_t LineHyphen = u'\u00AC';
+
+/// Whether a word follows that joins two, as in "Sonn- und Feiertage": the hyphen before it stays, and so does the
+/// blank.
+inline bool BeginsWithConjunction(VObj::CUnicodeStringView text) {
+    constexpr VObj::CUnicodeStringView conjunctions[] = {u"und ", u"oder ", u"bzw. ", u"sowie ", u"and ", u"or "};
+    return std::ranges::any_of(conjunctions, [=](VObj::CUnicodeStringView each) { return text.starts_with(each); });
+}
 
 /// A paragraph in which each character has a place.
 struct CPlacedText {

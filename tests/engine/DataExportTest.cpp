@@ -87,6 +87,14 @@ TEST(DataExport, TextsFlowAcrossPages) {
     EXPECT_EQ(write([](auto& params) { params.attributes = {}; }), "It was a won-\nyears ago.\n");
 }
 
+TEST(DataExport, HyphensBeforeAConjunctionKeepTheirBlank) {
+    const auto document = VObj::Make<CExportedDocument>();
+    document->AddPage().AddParagraph(1, {{u"An Sonn-\nund Feiertagen gilt das", 100, 3000}});
+    const auto params = MakeParams<Export::CTextParams>(
+        [](auto& own) { own.attributes = {Kavari::TTextExportOptions::ExportParagraphAsOneLine}; });
+    EXPECT_EQ(Write(EFormat::Text, params, *document)["file"], "An Sonn- und Feiertagen gilt das\n");
+}
+
 TEST(DataExport, RowsThatRunToTheLeftAreWrittenAsTheyAreRead) {
     const auto document = VObj::Make<CExportedDocument>();
     document->AddPage().AddTable(10, {100, 300, 500, 700}, {600, 650, 700},

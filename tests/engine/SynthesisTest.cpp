@@ -1093,6 +1093,18 @@ TEST_F(Synthesis, TellsHyphensOfWordsFromThoseOfLines) {
     EXPECT_EQ(GetStored(), stored);
 }
 
+TEST_F(Synthesis, KeepsHyphensBesideWordsThatLinkOthers) {
+    Tests::CComposedPage& page = document->AddPage();
+    page.BeginBlock(1);
+    page.AddParagraph(u"Les bureaux des deux asso-\nciations se trouvent au rez-de-\nchauss\u00E9e du b\u00E2timent.");
+    page.AddParagraph(u"Geschlossen ist an allen Sonn-\nund Feiertagen sowie an je-\ndem ersten Montag.");
+    page.EndBlock();
+    Run();
+    EXPECT_NE(Paragraph(1, 1).text.find(u"rez-de-\nchauss"), VObj::CUnicodeString::npos);
+    EXPECT_NE(Paragraph(1, 1, 1).text.find(u"Sonn-\nund"), VObj::CUnicodeString::npos);
+    EXPECT_NE(Paragraph(1, 1, 1).text.find(u"je\u00AC\ndem"), VObj::CUnicodeString::npos);
+}
+
 TEST_F(Synthesis, KeepsTheOnlyHyphenAtALineEnd) {
     document->AddPage().AddBlock(
         1,

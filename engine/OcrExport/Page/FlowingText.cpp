@@ -25,6 +25,9 @@ CJoint JoinAt(VObj::CUnicodeStringView text, std::size_t lineEnd, bool isSynthes
     const char16_t last = lineEnd > 0 ? text[lineEnd - 1] : u' ';
     const char16_t beforeLast = lineEnd > 1 ? text[lineEnd - 2] : u' ';
     const char16_t next = lineEnd + 1 < text.size() ? text[lineEnd + 1] : u' ';
+    if (last == u'-' && next != u' ' && TextLayout::BeginsWithConjunction(text.substr(lineEnd + 1))) {
+        return {false, true};
+    }
     if (last == SoftHyphen || last == LineHyphen ||
         (last == u'-' && !isSynthesised && IsSmallLetter(beforeLast) && IsSmallLetter(next))) {
         return {true, false};
