@@ -2521,6 +2521,27 @@ TEST(Recognition, KeepsTheRowsOfDegrees) {
     EXPECT_EQ(table->GetCells().size(), 3 * names.size());
 }
 
+/// The 2 of square metres stands at the height of the line beside it, and the first ring of a "%" above its own.
+TEST(Recognition, KeepsTheRowsOfUnits) {
+    Tests::CDrawnPage page({1700, 800});
+    const std::array<const char*, 3> names = {"Kitchen", "Hall", "Garden"};
+    int y = 200;
+    for (const char* const name : names) {
+        page.Write("Ask for Mrs Hall", 100, y - 14);
+        page.Write(name, 700, y);
+        page.Write("24 m", 1000, y);
+        page.Fill({1098, y - 31, 1109, y - 14}, 0);
+        page.Write("%", 1300, y);
+        page.Write("165", 1500, y);
+        y += 94;
+    }
+    CWork work(page);
+    work.Analyze();
+    const auto table = work.Find<ITableBlock>();
+    ASSERT_TRUE(table);
+    EXPECT_EQ(table->GetCells().size(), 5 * names.size());
+}
+
 /// They are no head of a table that would reach over both.
 TEST(Recognition, KeepsHeadingsOfAPictureAndATableBesideEachOther) {
     Tests::CDrawnPage page({1700, 1000});

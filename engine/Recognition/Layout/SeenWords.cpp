@@ -76,13 +76,16 @@ int32_t MiddleAcross(const VObj::CRect& letter) {
     return (letter.left + letter.right) / 2;
 }
 
-/// Most letters stand on the line, but a sign of degrees hangs beside the upper half of a digit.
+/// Most letters stand on the line, but a sign of degrees hangs beside the upper half of a digit, and so does the first
+/// ring of a "%" beside its stroke.
 int32_t FindBaseline(const CLetters& letters) {
-    CLetters standing = {letters.front()};
-    std::copy_if(letters.begin() + 1, letters.end(), std::back_inserter(standing), [&](const VObj::CRect& letter) {
-        const VObj::CRect& before = standing.back();
-        return Height(letter) * 5 > Height(before) * 3 || before.bottom - letter.bottom < Height(before) * 2 / 5;
-    });
+    const auto stands = [](const VObj::CRect& letter, const VObj::CRect& beside) {
+        return Height(letter) * 5 > Height(beside) * 3 || beside.bottom - letter.bottom < Height(beside) * 2 / 5;
+    };
+    const auto first = letters.begin() + (letters.size() > 1 && !stands(letters[0], letters[1]) ? 1 : 0);
+    CLetters standing = {*first};
+    std::copy_if(first + 1, letters.end(), std::back_inserter(standing),
+                 [&](const VObj::CRect& letter) { return stands(letter, standing.back()); });
     return FindValue(standing, 0.4, &VObj::CRect::bottom);
 }
 
@@ -170,13 +173,22 @@ bool AreOldFigures(const CLine& line, const CLine& neighbour) {
            FindValue(line.letters, 0, &VObj::CRect::top) > neighbour.baseline - CLine::Small * neighbour.size;
 }
 
+/// Whether a sign stands raised right behind larger letters, as that of a square does.
+bool IsRaised(const CLine& sign, const CLine& letters) {
+    const double raised = letters.baseline - sign.baseline;
+    const int32_t room = sign.letters.front().left - letters.letters.back().right;
+    return letters.size > 1.2 * sign.size && raised > 0.15 * letters.size && raised < 0.8 * letters.size &&
+           std::abs(room) < 0.3 * letters.size;
+}
+
 /// Of a few letters one can't tell how large they are and where their line lies. They stand on that of their
 /// neighbours.
 void FollowNeighbours(VObj::CArray<CLine>& lines) {
     constexpr std::size_t few = 4;
     const VObj::CArray<CLine> all = lines;
     for (CLine& line : lines) {
-        if (line.letters.size() > few) {
+        const auto isBehind = [&](const CLine& other) { return IsRaised(line, other); };
+        if (line.letters.size() > few || std::ranges::any_of(all, isBehind)) {
             continue;
         }
         const CLine* nearest = nullptr;
