@@ -2662,7 +2662,8 @@ TEST(Recognition, ReadsHeadsOverSeveralColumnsOfLinedTables) {
         page.Fill({y == 225 ? 500 : 150, y, y == 225 ? 1003 : 1253, y + 3}, 0);
     }
     page.Write("Place", 170, 200);
-    page.Write("In order", 670, 200);
+    page.Write("In", 690, 200);  // as far apart as a typewriter writes words
+    page.Write("order", 765, 200);
     page.Write("Result", 1020, 200);
     page.Write("Seal", 520, 280);
     page.Write("Hose", 770, 280);

@@ -50,13 +50,23 @@ private:
     bool IsTaken(const VObj::CRect& cell) const {
         return std::ranges::any_of(spans, [&](const VObj::CRect& span) { return !Common(span, cell).IsEmpty(); });
     }
-    /// Whether a column ends there though no line tells it, as in the dark head of a table.
+    bool HasLineDown(int32_t row) const {
+        for (int32_t line = 1; line + 1 < static_cast<int32_t>(grid.columns.size()); ++line) {
+            if (HasLine(lines, {X(line), Y(row), X(line), Y(row + 1)})) {
+                return true;
+            }
+        }
+        return false;
+    }
+    /// Whether a column ends there though no line tells it, as in the dark head of a table. Where a row has lines
+    /// between other cells, there must be more room than a typewriter leaves between words.
     bool AreApart(const VObj::CRect& cell, int32_t line) const {
         const int32_t top = Y(cell.top) + gap / 4;
         const int32_t bottom = Y(cell.bottom) - gap / 4;
         const VObj::CRect left = FindInked(text, {X(line - 1), top, X(line), bottom});
         const VObj::CRect right = FindInked(text, {X(line), top, X(line + 1), bottom});
-        return !left.IsEmpty() && !right.IsEmpty() && right.left - left.right >= gap;
+        return !left.IsEmpty() && !right.IsEmpty() &&
+               right.left - left.right >= (HasLineDown(cell.top) ? 2 * gap : gap);
     }
     /// Whether a row ends there though the scan has lost its pale line: its text stands further from the next one than
     /// the lines of one text do.
