@@ -2397,6 +2397,11 @@ TEST(Recognition, ReadsCellsWithoutTheLinesThatCrossThem) {
     for (const int x : {560, 830}) {
         page.Fill({x, 180, x + 3, 400}, 150);
     }
+    for (const int y : {195, 295}) {  // what is left of the round corners of tinted cells
+        page.Fill({100, y, 113, y + 36}, 0);
+        page.Fill({100, y, 130, y + 13}, 0);
+        page.Fill({438, y, 450, y + 60}, 0);
+    }
     CWork work(page);
     const auto table = MakeBlock<ITableBlock>(u"DocumentProcessing.TableBlock", {100, 190, 1100, 390});
     table->SetGrid({450}, {290});

@@ -34,6 +34,19 @@ void ClearMargins(PIX* pix, const VObj::CArray<VObj::CRect>& lines) {
     pixSetMasked(pix, foreign.get(), pixGetDepth(pix) == 1 ? 0 : 255);
 }
 
+/// Whether a shape is left of the edge of a tinted ground with round corners: it lies in a corner of the cell or along
+/// a side, and has no letter beside it.
+bool IsEdgeOfGround(const VObj::CRect& shape, const VObj::CRect& cell, const VObj::CArray<VObj::CRect>& shapes) {
+    const int32_t corner = std::min(Width(cell), Height(cell)) / 8;
+    const int32_t above = std::min(shape.top - cell.top, cell.bottom - shape.bottom);
+    const auto isBeside = [&](const VObj::CRect& other) {
+        return other != shape && Height(other) * 2 > Height(shape) &&
+               !Common(Widened(shape, border, 0), other).IsEmpty();
+    };
+    return std::min(shape.left - cell.left, cell.right - shape.right) <= 0 &&
+           (above < corner || Height(shape) > 2 * Width(shape)) && std::ranges::none_of(shapes, isBeside);
+}
+
 /// Takes away a table's lines where they reach into a cell, as on a page that was scanned askew, or cross it, as where
 /// texts tell the columns. These come from its edge, unlike any letter, or lie along it in pieces.
 void ClearLines(PIX* pix, const VObj::CRect& cell) {
@@ -43,13 +56,17 @@ void ClearLines(PIX* pix, const VObj::CRect& cell) {
     const auto isAlong = [=](int32_t length, int32_t thickness, int32_t side, int32_t distance, int32_t room) {
         return length * 4 > side * 3 && thickness * 8 < length && (distance < reach || room <= 1);
     };
-    for (const VObj::CRect& shape : FindShapes(Checked(pixConvertTo1(pix, pale)).get())) {
+    const VObj::CArray<VObj::CRect> shapes = FindShapes(Checked(pixConvertTo1(pix, pale)).get());
+    const auto clear = [=](const VObj::CRect& place) { Fill(pix, place, pixGetDepth(pix) == 1 ? PIX_CLR : PIX_SET); };
+    for (const VObj::CRect& shape : shapes) {
         const int32_t beside = std::min(shape.left - cell.left, cell.right - shape.right);
         const int32_t above = std::min(shape.top - cell.top, cell.bottom - shape.bottom);
         const bool isPiece = above <= 0 && Height(shape) <= edge;
         if (isPiece || isAlong(Height(shape), Width(shape), Height(cell), beside, above) ||
             isAlong(Width(shape), Height(shape), Width(cell), above, beside)) {
-            Fill(pix, Widened(shape, 2, 2), pixGetDepth(pix) == 1 ? PIX_CLR : PIX_SET);
+            clear(Widened(shape, 2, 2));
+        } else if (IsEdgeOfGround(shape, cell, shapes)) {
+            clear(Widened(shape, border, border));  // with its grain
         }
     }
 }
