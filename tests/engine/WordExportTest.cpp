@@ -194,6 +194,19 @@ TEST(WordExport, LongColumnsComeWholeBeforeShorterOnes) {
     EXPECT_LT(docx.find("It is long"), docx.find("The second"));
 }
 
+TEST(WordExport, PicturesSideBySideAreFollowedByTheirOwnTexts) {
+    const auto document = VObj::Make<CExportedDocument>();
+    auto& page = document->AddPage();
+    int id = 0;
+    for (const auto& [text, left, top] :
+         {std::tuple{u"Step 1", 200, 200}, {u"Step 2", 1200, 200}, {u"Step 3", 200, 900}, {u"Step 4", 1200, 900}}) {
+        page.AddPicture(++id, {left, top, left + 800, top + 500});
+        page.AddParagraph(++id, {{text, left, top + 540}});
+    }
+    const std::string docx = Write(EFormat::Docx, MakeWordParams(Word::Columns), *document)["word/document.xml"];
+    EXPECT_LT(docx.find("Step 2"), docx.find("Step 3"));
+}
+
 TEST(WordExport, TitlesBesideALogoStayAboveColumns) {
     const auto document = VObj::Make<CExportedDocument>();
     auto& page = document->AddPage();

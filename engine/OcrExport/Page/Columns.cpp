@@ -74,11 +74,23 @@ bool BeginsWithRest(const CBand& band) {
     return false;
 }
 
+/// Whether the columns of a band begin with pictures, and are read after all above: those have their own texts.
+bool BeginsWithPictures(const CBand& above, const CBand& below) {
+    const CBlock* const first = below.columns.front().blocks.front();
+    return above.columns.size() > 1 &&
+           std::ranges::all_of(
+               below.columns,
+               [](const CBand::CColumn& column) { return column.blocks.front()->content == EContent::Picture; }) &&
+           std::ranges::all_of(above.columns, [=](const CBand::CColumn& column) {
+               return std::ranges::all_of(column.blocks, [=](const CBlock* block) { return block < first; });
+           });
+}
+
 /// The place of the column that the first one below goes on with; nothing when the lower band is one of its own. All
 /// columns may go on, or a single one that is longer than the others: the text below stands close to it, and no other
 /// column is read before that text.
 VObj::COptional<std::size_t> FindContinued(const CBand& above, const CBand& below, int32_t close, int32_t tolerated) {
-    if (BeginsWithRest(below)) {
+    if (BeginsWithRest(below) || BeginsWithPictures(above, below)) {
         return std::nullopt;
     }
     if (std::ranges::equal(above.columns, below.columns, Continues) && StayApart(above, below, tolerated)) {

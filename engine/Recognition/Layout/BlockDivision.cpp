@@ -94,6 +94,7 @@ private:
     void Divide(CPieces pieces);
     // Each answers whether it has done it. `asWritten` leaves parts together that are written by turns.
     bool DivideAtRoom(CPieces& pieces, bool asWritten);
+    bool DivideAtPictures(CPieces& pieces);
     bool DivideAtTable(CPieces& pieces, bool asWritten);
     bool DivideAtColumns(const CPieces& pieces, bool asWritten);
     void AddTexts(CPieces pieces);
@@ -118,6 +119,25 @@ bool CBlockDivision::DivideAtRoom(CPieces& pieces, bool asWritten) {
             return true;
         }
         size = piece->rect.bottom >= bottom ? piece->size : size;
+        bottom = std::max(bottom, piece->rect.bottom);
+    }
+    return false;
+}
+
+/// Pictures side by side have their texts below them, and the next ones below these.
+bool CBlockDivision::DivideAtPictures(CPieces& pieces) {
+    std::ranges::stable_sort(pieces, {}, [](const CPiece& piece) { return piece.rect.top; });
+    int32_t bottom = pieces.front().rect.bottom;
+    bool isBelowText = false;
+    for (auto piece = pieces.begin(); piece != pieces.end(); ++piece) {
+        if (isBelowText && piece->thing && !piece->isRule && piece->rect.top >= bottom) {
+            CPieces below(piece, pieces.end());
+            pieces.erase(piece, pieces.end());
+            Divide(std::move(pieces));
+            Divide(std::move(below));
+            return true;
+        }
+        isBelowText = isBelowText || IsText(*piece);
         bottom = std::max(bottom, piece->rect.bottom);
     }
     return false;
@@ -207,7 +227,8 @@ void CBlockDivision::Divide(CPieces pieces) {
         return;
     }
     for (const bool asWritten : {true, false}) {
-        if (DivideAtRoom(pieces, asWritten) || DivideAtTable(pieces, asWritten)) {
+        if ((!asWritten && DivideAtPictures(pieces)) || DivideAtRoom(pieces, asWritten) ||
+            DivideAtTable(pieces, asWritten)) {
             return;
         }
         JoinPairs(pieces);
