@@ -43,10 +43,12 @@ public:
         bmfDestroy(&large);
     }
     /// A line that ends at a place, as numbers below each other do.
-    void WriteBefore(const VObj::CString& text, int right, int y) {
+    void WriteBefore(const VObj::CString& text, int right, int y) { Write(text, right - Measure(text), y); }
+    /// How wide a line is.
+    int Measure(const VObj::CString& text) const {
         l_int32 width = 0;
         bmfGetStringWidth(font, text.c_str(), &width);
-        Write(text, right - width, y);
+        return width;
     }
     /// What is black there gets a colour.
     void Color(const VObj::CRect& rect, Kavari::CBlockColor color) { colors.emplace_back(rect, color); }

@@ -828,6 +828,39 @@ TEST(Recognition, ReadsShortArticlesInColumns) {
     EXPECT_EQ(work.GetText(), left + "\n" + right);
 }
 
+/// They are closer to each other than the words of some lines.
+TEST(Recognition, ReadsColumnsBetweenPaleLines) {
+    Tests::CDrawnPage page({1700, 1000});
+    const auto write = [&](const VObj::CString& text, int left, int top) {
+        int y = top;
+        for (std::size_t begin = 0, end = 0; begin < text.size(); begin = end + 1, y += 60) {
+            end = std::min(text.find('\n', begin), text.size());
+            const VObj::CString line = text.substr(begin, end - begin);
+            const auto blanks = static_cast<int>(std::ranges::count(line, ' '));
+            const int widest = end < text.size() ? 630 - page.Measure(line) : 0;
+            int x = left;
+            for (std::size_t word = 0, next = 0; word < line.size(); word = next + 1) {
+                next = std::min(line.find(' ', word), line.size());
+                page.Write(line.substr(word, next - word), x, y);
+                x += page.Measure(line.substr(word, next + 1 - word)) + widest / std::max(blanks, 1);
+            }
+        }
+    };
+    const VObj::CString left =
+        "The old clock on the wall stopped\nlong ago and nobody mends it\nnow. When it is seven\n"
+        "we ask the grandmother\nwho lives beside the church.";
+    const VObj::CString right =
+        "It has rained for many days and\nthe river has grown high.\nThe children stay at home\n"
+        "because the bridge between the\nschool and the village is closed.";
+    write(left, 150, 300);
+    write(right, 830, 312);
+    page.Fill({803, 290, 806, 800}, 170);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_EQ(work.GetText(), left + "\n" + right);
+}
+
 /// Most lines of the right column stand further apart than those of a text, and as its rows would.
 TEST(Recognition, ReadsColumnsThatBeginWithListsAndHeadings) {
     const VObj::CString left =

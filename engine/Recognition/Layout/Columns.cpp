@@ -42,7 +42,8 @@ CGap MeasureGap(const CPieces& pieces, int32_t x, int32_t y) {
     std::size_t leftCount = 0;
     std::size_t rightCount = 0;
     for (const CPiece& piece : pieces) {
-        if (MiddleOf(piece) <= gap.top || MiddleOf(piece) >= gap.bottom) {
+        const bool isBetweenColumns = piece.isRule && Height(piece.rect) > Width(piece.rect);
+        if (MiddleOf(piece) <= gap.top || MiddleOf(piece) >= gap.bottom || isBetweenColumns) {
             continue;
         }
         if (piece.rect.right <= x) {

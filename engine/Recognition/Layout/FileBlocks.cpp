@@ -52,8 +52,8 @@ void CLayoutFinder::DivideByFile(const CFileText& file, const VObj::CRect& part)
     AddUnwrittenTexts(file, things, part);
 }
 
-/// Some letters may only be drawn, or stand in the picture of a sheet of paper. The pieces of a frame are none: what lies
-/// around words of the file would tell these twice.
+/// Some letters may only be drawn, or stand in the picture of a sheet of paper. The pieces of a frame are none: what
+/// lies around words of the file would tell these twice.
 void CLayoutFinder::AddUnwrittenTexts(const CFileText& file, const CThings& things, const VObj::CRect& part) {
     constexpr std::size_t fewest = 3;
     const VObj::CArray<VObj::CRect> words = file.GetWordPlaces();
@@ -65,7 +65,7 @@ void CLayoutFinder::AddUnwrittenTexts(const CFileText& file, const CThings& thin
     if (letters.size() < fewest) {
         return;
     }
-    for (const CDividedBlock& text : Divide({}, FindWords(std::move(letters)))) {
+    for (const CDividedBlock& text : Divide({}, FindWords(std::move(letters), {}))) {
         const VObj::CRect place = text.GetFrame();
         const auto isInside = [&](const VObj::CRect& word) { return CoversMost(place, word); };
         if (std::ranges::none_of(words, isInside) && reader.HasSureWord({place})) {

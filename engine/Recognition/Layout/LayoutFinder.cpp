@@ -220,6 +220,30 @@ VObj::CArray<CLayoutFinder::CSolid> CLayoutFinder::FindTablesAndPictures() {
     return candidates;
 }
 
+/// What is black in long lines, or thin and only darker than the paper in very long ones: those between columns are
+/// often pale. They may slope a little, and are paler where they go from one row of pixels to the next.
+static CPix FindLongLines(const CStraightPage& page, bool isLevel, int32_t shortest) {
+    const auto findLines = [=](PIX* ink, int32_t length) {
+        const CPix thick = Checked(pixDilateBrick(nullptr, ink, isLevel ? 1 : 3, isLevel ? 3 : 1));
+        return Checked(pixOpenCompBrick(nullptr, thick.get(), isLevel ? length : 1, isLevel ? 1 : length));
+    };
+    PIX* const gray = page.pix.gray.get();
+    const int32_t paper = MeasurePaper(gray);
+    const int32_t thickest = page.resolution / 25;
+    const auto findThin = [=](int32_t percent) {
+        CPix ink = Checked(pixThresholdToBinary(gray, paper * percent / 100));
+        const CPix grounds = Checked(pixOpenBrick(nullptr, ink.get(), isLevel ? 1 : thickest, isLevel ? thickest : 1));
+        pixSubtract(ink.get(), ink.get(), grounds.get());
+        return ink;
+    };
+    const CPix pale = findLines(findThin(90).get(), 2 * shortest);
+    const CPix sure = findLines(findThin(80).get(), shortest / 3);
+    pixAnd(sure.get(), sure.get(), pale.get());
+    const CPix lines = Checked(pixSeedfillBinary(nullptr, sure.get(), pale.get(), 8));
+    pixOr(lines.get(), lines.get(), findLines(page.pix.binary.get(), shortest).get());
+    return Checked(pixErodeBrick(nullptr, lines.get(), isLevel ? 1 : 3, isLevel ? 3 : 1));
+}
+
 /// The lines that are drawn between texts.
 void CLayoutFinder::FindRules(CThings& things, const VObj::CRect& part) const {
     if (params.page.prohibitSeparatorDetection) {
@@ -246,8 +270,8 @@ void CLayoutFinder::FindRules(CThings& things, const VObj::CRect& part) const {
         }
     };
     std::ranges::for_each(FindDashedRules(shapes, straight.resolution), add);
-    for (const auto& [width, height] : {std::pair(shortest, 1), std::pair(1, shortest)}) {
-        const CPix lines = Checked(pixOpenCompBrick(nullptr, straight.pix.binary.get(), width, height));
+    for (const bool isLevel : {true, false}) {
+        const CPix lines = FindLongLines(straight, isLevel, shortest);
         std::ranges::for_each(FindShapes(lines.get()), add);
     }
 }

@@ -39,9 +39,8 @@ private:
         /// The lines of a frame lie on its edge.
         bool Hold(const VObj::CRect& place) const {
             constexpr int32_t edge = 4;
-            return std::ranges::any_of(items, [&](const CPageItem& item) {
-                return item.kind == CPageItem::EKind::Thing && CoversMost(Widened(item.rect, edge, edge), place);
-            });
+            return std::ranges::any_of(
+                items, [&](const CPageItem& item) { return CoversMost(Widened(item.rect, edge, edge), place); });
         }
     };
 
@@ -86,7 +85,7 @@ private:
     // Scans (SeenBlocks.cpp).
     void DivideSeen(const VObj::CRect& searched, const Image::IRegion* part);
     VObj::CArray<VObj::CRect> FindLetters(const CThings& things, const Image::IRegion* part) const;
-    CPieces FindWords(VObj::CArray<VObj::CRect> letters) const;
+    CPieces FindWords(VObj::CArray<VObj::CRect> letters, const CThings& things) const;
     VObj::CArray<CDividedBlock> DivideWords(const CThings& things, const CPieces& words, bool mayBePhoto) const;
     VObj::CArray<CDividedBlock> Divide(const CThings& things, const CPieces& words) const;
     void RemoveIllegible(VObj::CArray<CDividedBlock>& texts) const;

@@ -134,8 +134,10 @@ void JoinPairs(CPieces& pieces) {
         if (rows[begin].size() != 2) {
             continue;
         }
+        const bool areOfColumns = AreOfColumns(rows, begin, end);
         while (end < rows.size() && rows[end].size() == 2 &&
-               GetStep(rows[end - 1], rows[end]) < 2.5 * rows[end][0].size) {
+               GetStep(rows[end - 1], rows[end]) < 2.5 * rows[end][0].size &&
+               AreOfColumns(rows, end, end + 1) == areOfColumns) {
             ++end;
         }
         const auto isCrossed = [&](const CRow& row) { return IsCrossed(row, pieces); };

@@ -29,6 +29,8 @@ struct CPiece {
     /// None for a text.
     VObj::COptional<std::size_t> thing;
     bool isRule = false;
+    /// A line is drawn between it and the word before it.
+    bool isBehindRule = false;
 };
 inline bool IsText(const CPiece& piece) {
     return !piece.thing;
@@ -71,9 +73,10 @@ CWrittenPart GetWrittenPart(const Range& pieces) {
     return part;
 }
 
-/// In parts of the size of their letters.
+/// In parts of the size of their letters. Where a line is drawn between them, they have nothing to do with each other.
 inline double RoomBetween(const CPiece& word, const CPiece& next) {
-    return (next.rect.left - word.rect.right) / std::max(word.size, next.size);
+    constexpr double mostRoom = 100;
+    return next.isBehindRule ? mostRoom : (next.rect.left - word.rect.right) / std::max(word.size, next.size);
 }
 /// Columns of a page may stand as close as this, which is also the room between some words.
 constexpr double WideRoom = 0.7;

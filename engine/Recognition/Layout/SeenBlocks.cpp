@@ -75,8 +75,17 @@ void CLayoutFinder::AddSeenTurnedTexts(const VObj::CArray<VObj::CRect>& lines) {
 }
 
 /// In the order in which a file would write them. Where lines go from one edge to the other, these are put together.
-CPieces CLayoutFinder::FindWords(VObj::CArray<VObj::CRect> letters) const {
-    CPieces words = FindSeenWords(std::move(letters), straight.resolution);
+CPieces CLayoutFinder::FindWords(VObj::CArray<VObj::CRect> letters, const CThings& things) const {
+    VObj::CArray<VObj::CRect> uprightLines;
+    CPieces levelLines = MakePieces(things.items);
+    std::erase_if(levelLines, [&](const CPiece& thing) {
+        const bool isUpright = thing.isRule && Height(thing.rect) > Width(thing.rect);
+        if (isUpright) {
+            uprightLines.push_back(thing.rect);
+        }
+        return isUpright || !thing.isRule;
+    });
+    CPieces words = FindSeenWords(std::move(letters), straight.resolution, uprightLines);
     if (params.page.aggressiveTableDetection) {  // also where dots lead from cell to cell
         std::erase_if(words, [](const CPiece& word) { return word.isLeader; });
     }
@@ -84,7 +93,7 @@ CPieces CLayoutFinder::FindWords(VObj::CArray<VObj::CRect> letters) const {
     if (params.page.singleColumn || IsOnly(params.recognizer, {Recognizer::TRecognizerTextType::Receipt})) {
         return JoinRows(words);
     }
-    PutInWritingOrder(words);
+    PutInWritingOrder(words, levelLines);
     return words;
 }
 
@@ -155,7 +164,7 @@ void CLayoutFinder::AddTextsOnPictures() {
         }
         VObj::CArray<VObj::CRect> letters = shapes;
         std::erase_if(letters, [&](const VObj::CRect& letter) { return !CoversMost(solid.place, letter); });
-        VObj::CArray<CDividedBlock> texts = Divide({}, FindWords(std::move(letters)));
+        VObj::CArray<CDividedBlock> texts = Divide({}, FindWords(std::move(letters), {}));
         RemoveIllegible(texts);
         for (const CDividedBlock& text : texts) {
             blocks.push_back(MakeBlock(text));
@@ -200,7 +209,7 @@ void CLayoutFinder::DivideSeen(const VObj::CRect& searched, const Image::IRegion
     if (reader.CanSeeWords()) {
         VObj::CArray<VObj::CRect> letters = FindLetters(things, part);
         turnedLines = TakeTurnedLines(letters, straight.resolution);
-        words = FindWords(std::move(letters));
+        words = FindWords(std::move(letters), things);
     } else {
         words = FindRecognizerLines(things, searched, part);
     }

@@ -18,8 +18,21 @@ using CLetters = VObj::CArray<VObj::CRect>;
 /// How many lines a page has at most, and how many points, commas and accents. More are a pattern.
 constexpr std::size_t Most = 20'000;
 
+int32_t MiddleAcross(const VObj::CRect& letter) {
+    return (letter.left + letter.right) / 2;
+}
+
+/// Whether a line is drawn between two things side by side.
+bool AreDivided(const VObj::CRect& one, const VObj::CRect& next, const VObj::CArray<VObj::CRect>& uprightLines) {
+    const int32_t middle = (next.top + next.bottom) / 2;
+    return std::ranges::any_of(uprightLines, [&](const VObj::CRect& line) {
+        return line.top < middle && line.bottom > middle && line.left > MiddleAcross(one) &&
+               line.right < MiddleAcross(next);
+    });
+}
+
 /// Letters at the same height, from left to right, with little room between them.
-VObj::CArray<CLetters> FindLines(CLetters letters) {
+VObj::CArray<CLetters> FindLines(CLetters letters, const VObj::CArray<VObj::CRect>& uprightLines) {
     struct COpenLine {
         CLetters letters;
         /// The last one that is no comma or the like.
@@ -42,7 +55,8 @@ VObj::CArray<CLetters> FindLines(CLetters letters) {
             const int32_t common = std::min(line.last.bottom, letter.bottom) - std::max(line.last.top, letter.top);
             const int32_t larger = std::max(Height(line.last), Height(letter));
             if (common * 2 > std::min(Height(line.last), Height(letter)) && common > widest &&
-                letter.left - line.letters.back().right < 2 * larger) {
+                letter.left - line.letters.back().right < 2 * larger &&
+                !AreDivided(line.letters.back(), letter, uprightLines)) {
                 own = &line;
                 widest = common;
             }
@@ -70,10 +84,6 @@ int32_t FindValue(const CLetters& letters, double share, Projection projection) 
     const auto value = values.begin() + static_cast<std::ptrdiff_t>(share * static_cast<double>(values.size() - 1));
     std::ranges::nth_element(values, value);
     return *value;
-}
-
-int32_t MiddleAcross(const VObj::CRect& letter) {
-    return (letter.left + letter.right) / 2;
 }
 
 /// Most letters stand on the line, but a sign of degrees hangs beside the upper half of a digit, and so does the first
@@ -416,9 +426,9 @@ void RemoveFrames(CLetters& shapes) {
 }
 
 /// Lines with their sizes, from above to below.
-VObj::CArray<CLine> MeasureLines(CLetters letters) {
+VObj::CArray<CLine> MeasureLines(CLetters letters, const VObj::CArray<VObj::CRect>& uprightLines) {
     VObj::CArray<CLine> lines;
-    for (CLetters& line : FindLines(std::move(letters))) {
+    for (CLetters& line : FindLines(std::move(letters), uprightLines)) {
         lines.emplace_back(std::move(line));
     }
     FindPitches(lines);
@@ -429,9 +439,24 @@ VObj::CArray<CLine> MeasureLines(CLetters letters) {
     return lines;
 }
 
+/// The first words behind upright lines.
+void MarkBehindLines(const VObj::CArray<VObj::CRect>& uprightLines, CPieces& words) {
+    for (CPiece& word : uprightLines.empty() ? std::span<CPiece>() : std::span(words)) {
+        const CPiece* before = nullptr;
+        for (const CPiece& other : words) {
+            const int32_t middle = (other.rect.top + other.rect.bottom) / 2;
+            const bool isBefore =
+                other.rect.left < word.rect.left && middle > word.rect.top && middle < word.rect.bottom;
+            before = isBefore && (before == nullptr || other.rect.left > before->rect.left) ? &other : before;
+        }
+        word.isBehindRule = before != nullptr && AreDivided(before->rect, word.rect, uprightLines);
+    }
+}
+
 }  // namespace
 
-CPieces FindSeenWords(VObj::CArray<VObj::CRect> shapes, int32_t resolution) {
+CPieces FindSeenWords(VObj::CArray<VObj::CRect> shapes, int32_t resolution,
+                      const VObj::CArray<VObj::CRect>& uprightLines) {
     const VObj::CArray<CLeader> leaders = FindLeaders(shapes, resolution);
     // Edges of paper and what is left of lines are thinner than any letter.
     constexpr int32_t thinnest = 15;
@@ -448,7 +473,7 @@ CPieces FindSeenWords(VObj::CArray<VObj::CRect> shapes, int32_t resolution) {
     const int32_t usual = MeasureUsualLetters(shapes, LeastLetterHeight(resolution));
     const auto small =
         std::ranges::stable_partition(shapes, [=](const VObj::CRect& shape) { return Height(shape) * 2 > usual; });
-    VObj::CArray<CLine> lines = MeasureLines({shapes.begin(), small.begin()});
+    VObj::CArray<CLine> lines = MeasureLines({shapes.begin(), small.begin()}, uprightLines);
     CLetters marks = TakeMarks(lines);
     std::ranges::copy(small, std::back_inserter(marks));
     const auto isSmallThing = [](const CLine& line) { return line.letters.size() == 1; };
@@ -468,6 +493,7 @@ CPieces FindSeenWords(VObj::CArray<VObj::CRect> shapes, int32_t resolution) {
     CPieces words;
     std::ranges::for_each(lines, [&](const CLine& line) { AddWords(line, words); });
     AddLeaders(leaders, words);
+    MarkBehindLines(uprightLines, words);
     return words;
 }
 

@@ -2,6 +2,7 @@
 
 #include "Recognition/Layout/Columns.h"
 #include "Recognition/Layout/JoinedWords.h"
+#include "Recognition/Layout/RunningText.h"
 #include "Recognition/Layout/TextsBeside.h"
 #include "Recognition/Layout/WrittenRows.h"
 #include "Text/LineLooks.h"
@@ -40,70 +41,6 @@ VObj::CArray<CRow> FindLines(const CPieces& pieces) {
     return lines;
 }
 
-/// Whether most lines stand by themselves, as the rows of many tables. Those of a text have one close above or below.
-bool AreFarApart(const VObj::CArray<CRow>& lines) {
-    const auto isFar = [&](std::size_t i) {
-        return i == 0 || i == lines.size() || GetStep(lines[i - 1], lines[i]) > MostStep * lines[i].front().size;
-    };
-    std::size_t count = 0;
-    for (std::size_t i = 0; i < lines.size(); ++i) {
-        count += isFar(i) && isFar(i + 1) ? 1 : 0;
-    }
-    return count * 2 > lines.size();
-}
-
-/// Whether a line ends because the first word of the one below it had no room: it goes on there.
-bool IsBroken(const CPiece& line, const CPiece& next, int32_t end) {
-    constexpr double narrowBlank = 0.2;
-    const CPiece& word = next.words.empty() ? next : next.words.front();
-    const double step = next.baseline - line.baseline;
-    return step > 0.5 * line.size && step < MostStep * line.size && std::abs(next.size - line.size) < 0.2 * line.size &&
-           AreFlush(line.rect.left, next.rect.left, line.size) &&
-           line.rect.right + Width(word.rect) + narrowBlank * line.size > end;
-}
-
-/// Columns of a page hold long lines, what these go on with, and hardly anything else.
-bool IsRunningText(const CPieces& parts) {
-    constexpr std::ptrdiff_t fewest = 3;
-    constexpr int32_t longLine = 20;
-    constexpr double widestBlank = 1.5;
-    const VObj::CArray<CRow> rows = FindRowsOfTexts(parts);
-    if (AreFarApart(rows)) {
-        return false;
-    }
-    CPieces lines;
-    for (const CRow& row : rows) {
-        for (const CPiece& part : row) {
-            if (&part == &row.front() || RoomBetween(*(&part - 1), part) > widestBlank) {
-                lines.push_back(part);
-            } else {
-                Join(lines.back(), part);
-            }
-        }
-    }
-    const auto isLong = [](const CPiece& line) { return line.letterCount >= longLine; };
-    const std::ptrdiff_t longCount = std::ranges::count_if(lines, isLong);
-    if (longCount < fewest) {
-        return false;
-    }
-    VObj::CArray<int32_t> ends;  // of the columns
-    for (const CPiece& line : lines) {
-        ends.push_back(line.rect.right);
-        for (const CPiece& other : lines) {
-            const bool isOver = other.rect.left < line.rect.right && other.rect.right > line.rect.left;
-            ends.back() = isOver ? std::max(ends.back(), other.rect.right) : ends.back();
-        }
-    }
-    const auto isRest = [&](const CPiece& line) {
-        return std::ranges::any_of(lines, [&](const CPiece& other) {
-            return isLong(other) && IsBroken(other, line, ends[static_cast<std::size_t>(&other - lines.data())]);
-        });
-    };
-    const std::ptrdiff_t restCount =
-        std::ranges::count_if(lines, [&](const CPiece& line) { return !isLong(line) && isRest(line); });
-    return (longCount + restCount) * 5 >= std::ssize(lines) * 3;
-}
-
 /// Whether the lines of two long columns have nothing to do with each other. Those of a table's rows stand at one
 /// height, or all a little lower at one side if the page lies askew.
 bool StandApart(const CColumns& columns) {
@@ -140,13 +77,6 @@ bool IsEntry(const CPiece& line) {
 bool IsIndex(const CPieces& lines) {
     constexpr std::size_t fewest = 10;
     return lines.size() >= fewest && std::ranges::count_if(lines, IsEntry) * 5 > std::ssize(lines) * 4;
-}
-
-void AddWords(const CPiece& part, CPieces& words) {
-    if (part.words.empty()) {
-        words.push_back(part);
-    }
-    std::ranges::copy(part.words, std::back_inserter(words));
 }
 
 /// The baselines where the items of a list of sentences begin; none if the column is no such list. Its numbers or marks
@@ -277,45 +207,6 @@ void AddWords(const CWrittenRow& row, bool isRunning, CPieces& words) {
     }
 }
 
-/// Headings are larger than the text below them by this at least.
-constexpr double Larger = 1.1;
-
-double FindSizeOfHeadings(const CPieces& column) {
-    VObj::CArray<double> sizes;
-    std::ranges::transform(column, std::back_inserter(sizes), &CPiece::size);
-    return Larger * TextLayout::MedianOf(std::move(sizes));
-}
-
-/// Whether a column holds words below a heading, and begins where that does. The heads of most tables are as large as
-/// their cells.
-bool HasTitle(const CPieces& column) {
-    constexpr std::size_t fewest = 4;
-    constexpr double farthest = 2.5;
-    const VObj::CArray<CRow> rows = FindRowsOfTexts(column);
-    if (rows.size() < fewest || rows.front().size() > 1) {
-        return false;
-    }
-    const CPiece& title = rows.front().front();
-    const auto beginsBelow = [&](const CRow& row) {
-        return AreFlush(row.front().rect.left, title.rect.left, title.size);
-    };
-    return title.size > FindSizeOfHeadings(column) && GetStep(rows[0], rows[1]) < farthest * title.size &&
-           std::ranges::count_if(rows, beginsBelow) * 4 >= std::ssize(rows) * 3 && HoldsWords({column, {}});
-}
-
-/// Whether both begin with a heading at the same height. The last line of a text above them may be so short that it
-/// seems to be the first one of the left column.
-bool HaveTitles(CPieces left, CPieces right) {
-    const auto findFirst = [](const CPieces& column) { return std::ranges::min(column, {}, &CPiece::baseline); };
-    const CPiece title = std::ranges::max(findFirst(left), findFirst(right), {}, &CPiece::baseline);
-    const double top = title.baseline - SameLine * title.size;
-    const auto isAbove = [=](const CPiece& part) { return part.baseline < top; };
-    std::erase_if(left, isAbove);
-    std::erase_if(right, isAbove);
-    return HasTitle(left) && HasTitle(right) &&
-           std::abs(findFirst(left).baseline - findFirst(right).baseline) < SameLine * title.size;
-}
-
 /// Whether most gaps of a line go on in another one, as those between the columns of a table do.
 bool ShareGaps(const CRow& line, const CRow& other) {
     constexpr double leastRoom = 0.3;
@@ -387,8 +278,13 @@ void MoveRest(CColumns& columns) {
     CPieces& longer = endOf(columns.left) > endOf(columns.right) ? columns.left : columns.right;
     const int32_t end = endOf(&longer == &columns.left ? columns.right : columns.left);
     const double size = FindSizeOfHeadings(longer);
-    const auto heading =
-        std::ranges::find_if(longer, [&](const CPiece& part) { return part.rect.top > end && part.size > size; });
+    const auto isAlone = [&](const CPiece& part) {
+        return std::ranges::none_of(longer, [&](const CPiece& other) {
+            return &other != &part && std::abs(other.baseline - part.baseline) < SameLine * part.size;
+        });
+    };
+    const auto heading = std::ranges::find_if(
+        longer, [&](const CPiece& part) { return part.rect.top > end && part.size > size && isAlone(part); });
     if (columns.below.empty() || heading == longer.end()) {
         return;
     }
@@ -398,10 +294,18 @@ void MoveRest(CColumns& columns) {
     longer.erase(rest.begin(), rest.end());
 }
 
-/// How far the words of a line stand apart is only told by those of its own column.
-void AddInOrder(const CPieces& own, bool isRunning, CPieces& words) {
+void RemoveLines(CColumns& columns) {
+    for (CPieces* const column : {&columns.above, &columns.left, &columns.right, &columns.below}) {
+        std::erase_if(*column, [](const CPiece& piece) { return !IsText(piece); });
+    }
+}
+
+/// How far the words of a line stand apart is only told by those of its own column. Columns end at lines that are drawn
+/// across them.
+void AddInOrder(const CPieces& own, const CPieces& lines, bool isRunning, CPieces& words) {
     constexpr std::size_t most = 2'000;  // more are a map
-    const auto areRunning = [](const CColumns& columns) {
+    const auto areRunning = [](CColumns columns) {
+        RemoveLines(columns);
         return (IsRunningText(columns.left) && IsRunningText(columns.right)) || StandApart(columns) ||
                (IsIndex(columns.left) && IsIndex(columns.right)) || AreLists(columns.left, columns.right) ||
                HaveTitles(columns.left, columns.right) || HaveRowsByTurns(columns.left, columns.right) ||
@@ -409,11 +313,14 @@ void AddInOrder(const CPieces& own, bool isRunning, CPieces& words) {
                GoOnEvenly(columns.left, columns.right) || GoOnEvenly(columns.right, columns.left);
     };
     const CPieces parts = JoinWords(InRows(own));
-    VObj::COptional<CColumns> columns = parts.size() > most ? std::nullopt : FindColumns(parts, areRunning);
+    CPieces all = parts;
+    std::ranges::copy(lines, std::back_inserter(all));
+    VObj::COptional<CColumns> columns = parts.size() > most ? std::nullopt : FindColumns(all, areRunning);
     if (!columns) {
         AddRows(parts, isRunning, words);
         return;
     }
+    RemoveLines(*columns);
     MoveRest(*columns);
     for (const CPieces* const column : {&columns->above, &columns->left, &columns->right, &columns->below}) {
         const bool isBeside = column == &columns->left || column == &columns->right;
@@ -425,7 +332,7 @@ void AddInOrder(const CPieces& own, bool isRunning, CPieces& words) {
                 inColumn.back().digitCount = inColumn.back().letterCount;
             }
         }
-        AddInOrder(inColumn, isBeside && IsRunningText(*column), words);
+        AddInOrder(inColumn, lines, isBeside && IsRunningText(*column), words);
     }
 }
 
@@ -443,10 +350,10 @@ void TakeForNumbers(CPieces& words) {
 
 }  // namespace
 
-void PutInWritingOrder(CPieces& words) {
+void PutInWritingOrder(CPieces& words, const CPieces& lines) {
     const CPieces own = std::move(words);
     words.clear();
-    AddInOrder(own, false, words);
+    AddInOrder(own, lines, false, words);
     TakeForNumbers(words);
 }
 

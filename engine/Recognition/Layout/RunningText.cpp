@@ -1,0 +1,143 @@
+#include "Recognition/Layout/RunningText.h"
+
+#include "Recognition/Layout/JoinedWords.h"
+#include "Recognition/Layout/TextsBeside.h"
+#include "Text/LineLooks.h"
+
+#include <algorithm>
+#include <cmath>
+#include <span>
+
+namespace Recognition {
+
+namespace {
+
+bool IsLong(const CPiece& line) {
+    constexpr int32_t shortest = 20;
+    return line.letterCount >= shortest;
+}
+
+/// Whether most lines stand by themselves, as the rows of many tables. Those of a text have one close above or below.
+bool AreFarApart(const VObj::CArray<CRow>& lines) {
+    const auto isFar = [&](std::size_t i) {
+        return i == 0 || i == lines.size() || GetStep(lines[i - 1], lines[i]) > MostStep * lines[i].front().size;
+    };
+    std::size_t count = 0;
+    for (std::size_t i = 0; i < lines.size(); ++i) {
+        count += isFar(i) && isFar(i + 1) ? 1 : 0;
+    }
+    return count * 2 > lines.size();
+}
+
+/// Whether a line ends because the first word of the one below it had no room: it goes on there.
+bool IsBroken(const CPiece& line, const CPiece& next, int32_t end) {
+    constexpr double narrowBlank = 0.2;
+    const CPiece& word = next.words.empty() ? next : next.words.front();
+    const double step = next.baseline - line.baseline;
+    return step > 0.5 * line.size && step < MostStep * line.size && std::abs(next.size - line.size) < 0.2 * line.size &&
+           AreFlush(line.rect.left, next.rect.left, line.size) &&
+           line.rect.right + Width(word.rect) + narrowBlank * line.size > end;
+}
+
+/// Whether a line was stretched to fill its column: its words all stand equally far from each other.
+bool IsStretched(const CRow& line) {
+    constexpr double even = 0.3;
+    CPieces words;
+    std::ranges::for_each(line, [&](const CPiece& part) { AddWords(part, words); });
+    VObj::CArray<double> blanks;
+    for (std::size_t i = 1; i < words.size(); ++i) {
+        blanks.push_back(RoomBetween(words[i - 1], words[i]));
+    }
+    const auto& [least, most] = std::ranges::minmax_element(blanks);
+    return blanks.size() > 1 && *most - *least < even;
+}
+
+}  // namespace
+
+void AddWords(const CPiece& part, CPieces& words) {
+    if (part.words.empty()) {
+        words.push_back(part);
+    }
+    std::ranges::copy(part.words, std::back_inserter(words));
+}
+
+bool IsRunningText(const CPieces& parts) {
+    constexpr std::ptrdiff_t fewest = 3;
+    constexpr double widestBlank = 1.5;
+    const VObj::CArray<CRow> rows = FindRowsOfTexts(parts);
+    if (AreFarApart(rows)) {
+        return false;
+    }
+    CPieces lines;
+    for (const CRow& row : rows) {
+        const bool isOne = IsStretched(row);
+        for (const CPiece& part : row) {
+            if (&part == &row.front() || (!isOne && RoomBetween(*(&part - 1), part) > widestBlank)) {
+                lines.push_back(part);
+            } else {
+                Join(lines.back(), part);
+            }
+        }
+    }
+    const std::ptrdiff_t longCount = std::ranges::count_if(lines, IsLong);
+    if (longCount < fewest) {
+        return false;
+    }
+    VObj::CArray<int32_t> ends;  // of the columns
+    for (const CPiece& line : lines) {
+        ends.push_back(line.rect.right);
+        for (const CPiece& other : lines) {
+            const bool isOver = other.rect.left < line.rect.right && other.rect.right > line.rect.left;
+            ends.back() = isOver ? std::max(ends.back(), other.rect.right) : ends.back();
+        }
+    }
+    const auto isRest = [&](const CPiece& line) {
+        return std::ranges::any_of(lines, [&](const CPiece& other) {
+            return IsLong(other) && IsBroken(other, line, ends[static_cast<std::size_t>(&other - lines.data())]);
+        });
+    };
+    const std::ptrdiff_t restCount =
+        std::ranges::count_if(lines, [&](const CPiece& line) { return !IsLong(line) && isRest(line); });
+    return (longCount + restCount) * 5 >= std::ssize(lines) * 3;
+}
+
+double FindSizeOfHeadings(const CPieces& column) {
+    constexpr double larger = 1.1;
+    VObj::CArray<double> sizes;
+    std::ranges::transform(column, std::back_inserter(sizes), &CPiece::size);
+    return larger * TextLayout::MedianOf(std::move(sizes));
+}
+
+namespace {
+
+/// Whether a column holds words below a heading, and begins where that does. The heads of most tables are as large as
+/// their cells.
+bool HasTitle(const CPieces& column) {
+    constexpr std::size_t fewest = 4;
+    constexpr double farthest = 2.5;
+    const VObj::CArray<CRow> rows = FindRowsOfTexts(column);
+    if (rows.size() < fewest || rows.front().size() > 1) {
+        return false;
+    }
+    const CPiece& title = rows.front().front();
+    const auto beginsBelow = [&](const CRow& row) {
+        return AreFlush(row.front().rect.left, title.rect.left, title.size);
+    };
+    return title.size > FindSizeOfHeadings(column) && GetStep(rows[0], rows[1]) < farthest * title.size &&
+           std::ranges::count_if(rows, beginsBelow) * 4 >= std::ssize(rows) * 3 && HoldsWords({column, {}});
+}
+
+}  // namespace
+
+bool HaveTitles(CPieces left, CPieces right) {
+    const auto findFirst = [](const CPieces& column) { return std::ranges::min(column, {}, &CPiece::baseline); };
+    const CPiece title = std::ranges::max(findFirst(left), findFirst(right), {}, &CPiece::baseline);
+    const double top = title.baseline - SameLine * title.size;
+    const auto isAbove = [=](const CPiece& part) { return part.baseline < top; };
+    std::erase_if(left, isAbove);
+    std::erase_if(right, isAbove);
+    return HasTitle(left) && HasTitle(right) &&
+           std::abs(findFirst(left).baseline - findFirst(right).baseline) < SameLine * title.size;
+}
+
+}  // namespace Recognition

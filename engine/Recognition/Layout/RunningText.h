@@ -1,0 +1,21 @@
+#pragma once
+
+#include "Recognition/Layout/Pieces.h"
+
+/// Columns of text, told by the shapes of their lines.
+namespace Recognition {
+
+/// Adds the words of a part of a line.
+void AddWords(const CPiece& part, CPieces& words);
+
+/// Columns of a page hold long lines, what these go on with, and hardly anything else.
+bool IsRunningText(const CPieces& parts);
+
+/// How large the letters of a column's headings are at least: larger than those of the text below them.
+double FindSizeOfHeadings(const CPieces& column);
+
+/// Whether both begin with a heading at the same height. The last line of a text above them may be so short that it
+/// seems to be the first one of the left column.
+bool HaveTitles(CPieces left, CPieces right);
+
+}  // namespace Recognition
