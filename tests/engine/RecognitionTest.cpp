@@ -861,6 +861,22 @@ TEST(Recognition, ReadsColumnsBetweenPaleLines) {
     EXPECT_EQ(work.GetText(), left + "\n" + right);
 }
 
+/// Headings as large as their texts, as those of tables are.
+TEST(Recognition, ReadsShortTextsSideBySide) {
+    const VObj::CString texts[] = {"Price\nTwo pounds a day for all children\nwho eat at the school",
+                                   "Bread\nJohn from the mill makes it, and\nwe eat all of it",
+                                   "Changes\nAsk the kitchen when there is a\nthing that you cannot eat"};
+    Tests::CDrawnPage page({2500, 1000});
+    page.Write("The children eat in the old house beside the church", 150, 200);
+    for (int i = 0; i < 3; ++i) {
+        page.Write(texts[i], 150 + 780 * i, 400);
+    }
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_THAT(work.GetText(), testing::EndsWith(texts[0] + "\n" + texts[1] + "\n" + texts[2]));
+}
+
 /// Most lines of the right column stand further apart than those of a text, and as its rows would.
 TEST(Recognition, ReadsColumnsThatBeginWithListsAndHeadings) {
     const VObj::CString left =

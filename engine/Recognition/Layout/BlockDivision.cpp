@@ -152,9 +152,12 @@ bool CBlockDivision::DivideAtTable(CPieces& pieces, bool asWritten) {
         return IsText(piece) && piece.baseline >= first.front().baseline - SameLine * piece.size &&
                piece.baseline <= last.back().baseline + SameLine * piece.size;
     };
-    while (table && IsList(*table)) {
-        std::erase_if(pieces, isInside);
-        std::ranges::move(GetEntries(*table), std::back_inserter(pieces));
+    const auto areTexts = [&] { return how.tellsTables && IsWrittenInColumns(*table); };
+    while (table && (IsList(*table) || areTexts())) {
+        if (!areTexts()) {
+            std::erase_if(pieces, isInside);
+            std::ranges::move(GetEntries(*table), std::back_inserter(pieces));
+        }
         table = FindTable(rows, table->end);
     }
     if (!table) {

@@ -20,6 +20,8 @@ struct CDivision {
     bool isRightToLeft = false;
     /// Whether tables without lines are such. Otherwise their rows are lines of a text.
     bool hasTables = true;
+    /// Whether the order of the words tells texts that stand side by side from tables, as `PutInWritingOrder` does.
+    bool tellsTables = false;
 };
 
 /// Puts words together that one reads together: lines whole, texts that stand side by side apart, tables without lines

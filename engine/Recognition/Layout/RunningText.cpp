@@ -110,21 +110,52 @@ double FindSizeOfHeadings(const CPieces& column) {
 
 namespace {
 
-/// Whether a column holds words below a heading, and begins where that does. The heads of most tables are as large as
-/// their cells.
-bool HasTitle(const CPieces& column) {
-    constexpr std::size_t fewest = 4;
+/// Whether all lines but the last are long, and end because the next word had no room.
+bool IsParagraph(const CPieces& lines) {
+    const int32_t end = std::ranges::max(lines, {}, [](const CPiece& line) { return line.rect.right; }).rect.right;
+    return std::ranges::adjacent_find(lines, [=](const CPiece& line, const CPiece& next) {
+               return !IsLong(line) || !IsBroken(line, next, end);
+           }) == lines.end();
+}
+
+/// Whether a column begins with a heading, or with several side by side, and holds words below each, which begin where
+/// that does. The heads of most tables are as large as their cells; then it is one paragraph, as tables have more than
+/// one row.
+bool HasTitles(const CPieces& column) {
+    constexpr std::size_t fewest = 3;
     constexpr double farthest = 2.5;
     const VObj::CArray<CRow> rows = FindRowsOfTexts(column);
-    if (rows.size() < fewest || rows.front().size() > 1) {
+    const auto isBullet = [](const CPiece& part) { return part.beginsItem && part.words.empty(); };
+    if (rows.size() < fewest || std::ranges::any_of(rows[0], isBullet) ||
+        GetStep(rows[0], rows[1]) > farthest * rows[0].front().size) {
         return false;
     }
-    const CPiece& title = rows.front().front();
-    const auto beginsBelow = [&](const CRow& row) {
-        return AreFlush(row.front().rect.left, title.rect.left, title.size);
-    };
-    return title.size > FindSizeOfHeadings(column) && GetStep(rows[0], rows[1]) < farthest * title.size &&
-           std::ranges::count_if(rows, beginsBelow) * 4 >= std::ssize(rows) * 3 && HoldsWords({column, {}});
+    const CRow& titles = rows.front();
+    VObj::CArray<CPieces> texts(titles.size());
+    for (const CRow& row : std::span(rows).subspan(1)) {
+        for (const CPiece& part : row) {
+            const auto next = std::ranges::find_if(
+                titles, [&](const CPiece& title) { return title.rect.left > part.rect.left + part.size; });
+            CPieces& text = texts[static_cast<std::size_t>(std::max<std::ptrdiff_t>(next - titles.begin() - 1, 0))];
+            if (!text.empty() && AreOnOneLine(text.back(), part)) {  // behind the mark of an item
+                Join(text.back(), part);
+            } else {
+                text.push_back(part);
+            }
+        }
+    }
+    CPieces lines;
+    std::ptrdiff_t flushCount = 0;
+    for (std::size_t i = 0; i < texts.size(); ++i) {
+        std::ranges::copy(texts[i], std::back_inserter(lines));
+        flushCount += std::ranges::count_if(
+            texts[i], [&](const CPiece& line) { return AreFlush(line.rect.left, titles[i].rect.left, line.size); });
+    }
+    const double size = FindSizeOfHeadings(lines);
+    const auto isLarger = [=](const CPiece& title) { return title.size > size; };
+    const auto holdsWords = [](const CPieces& text) { return text.size() == 1 || HoldsWords({text, {}}); };
+    return flushCount * 4 >= std::ssize(lines) * 3 && std::ranges::all_of(texts, holdsWords) &&
+           (std::ranges::all_of(titles, isLarger) || std::ranges::all_of(texts, IsParagraph));
 }
 
 }  // namespace
@@ -136,7 +167,7 @@ bool HaveTitles(CPieces left, CPieces right) {
     const auto isAbove = [=](const CPiece& part) { return part.baseline < top; };
     std::erase_if(left, isAbove);
     std::erase_if(right, isAbove);
-    return HasTitle(left) && HasTitle(right) &&
+    return HasTitles(left) && HasTitles(right) &&
            std::abs(findFirst(left).baseline - findFirst(right).baseline) < SameLine * title.size;
 }
 

@@ -14,8 +14,7 @@ bool IsRunningText(const CPieces& parts);
 /// How large the letters of a column's headings are at least: larger than those of the text below them.
 double FindSizeOfHeadings(const CPieces& column);
 
-/// Whether both begin with a heading at the same height. The last line of a text above them may be so short that it
-/// seems to be the first one of the left column.
+/// Whether texts side by side begin at the same height, each below a heading of its own. Both columns may hold several.
 bool HaveTitles(CPieces left, CPieces right);
 
 }  // namespace Recognition

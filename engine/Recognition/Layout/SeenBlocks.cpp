@@ -100,7 +100,8 @@ CPieces CLayoutFinder::FindWords(VObj::CArray<VObj::CRect> letters, const CThing
 VObj::CArray<CDividedBlock> CLayoutFinder::Divide(const CThings& things, const CPieces& words) const {
     CPieces pieces = MakePieces(things.items);
     std::ranges::copy(words, std::back_inserter(pieces));
-    VObj::CArray<CDividedBlock> divided = DivideIntoBlocks(std::move(pieces), {reader.MayRunToLeft(), CanHaveTables()});
+    VObj::CArray<CDividedBlock> divided =
+        DivideIntoBlocks(std::move(pieces), {reader.MayRunToLeft(), CanHaveTables(), reader.CanSeeWords()});
     const int32_t margin = straight.resolution / 30;  // letters that touch the edge of a cell are misread
     VObj::CArray<CDividedBlock> blocksWithTables;
     for (CDividedBlock& block : divided) {

@@ -110,9 +110,15 @@ struct CLine {
     /// Whether it is only the bullet before a line.
     bool isBullet = false;
 
-    /// The tall ones are as high as capitals.
+    /// The tall ones are as high as capitals, of which a short line may have only the first.
     explicit CLine(CLetters own) : letters(std::move(own)) {
-        const int32_t tall = FindValue(letters, 0.9, Height);
+        constexpr std::size_t shortest = 11;
+        const VObj::CRect& first = letters.front();
+        int32_t tall = FindValue(letters, 0.9, Height);
+        if (letters.size() > 1 && letters.size() < shortest && Height(first) * 2 < tall * 3 &&
+            std::abs(first.bottom - letters[1].bottom) * 8 < tall) {
+            tall = std::max(tall, Height(first));
+        }
         size = tall / Capital;
         baseline = FindBaseline(letters);
         isEven = tall * 4 <= FindValue(letters, 0.5, Height) * 5;

@@ -264,16 +264,13 @@ bool AreItems(const CRow& row) {
 bool AreTexts(const CFoundTable& table) {
     constexpr std::size_t fewestLines = 5;  // the notes at a page's end have less
     constexpr int32_t longLine = 20;
-    VObj::CArray<CWrittenPart> columns(table.grid.columns.size() - 1);
     std::ptrdiff_t balance = 0;  // of long lines and others
     for (const CRow& row : table.cells) {
         for (const CPiece& piece : row) {
-            columns[static_cast<std::size_t>(ColumnOf(table.grid, piece.rect.left))].Add(piece);
             balance += piece.letterCount >= longLine ? 1 : -1;
         }
     }
-    return table.cells.size() >= fewestLines && balance >= 0 &&
-           std::ranges::adjacent_find(columns, std::not_fn(AreWrittenApart)) == columns.end();
+    return table.cells.size() >= fewestLines && balance >= 0 && IsWrittenInColumns(table);
 }
 
 }  // namespace
@@ -283,6 +280,16 @@ bool AreTiles(std::span<const CRow> rows) {
                return above.front().size > 1.1 * row.front().size &&
                       !AreWrittenApart(GetWrittenPart(above), GetWrittenPart(row));
            }) != rows.end();
+}
+
+bool IsWrittenInColumns(const CFoundTable& table) {
+    VObj::CArray<CWrittenPart> columns(table.grid.columns.size() - 1);
+    for (const CRow& row : table.cells) {
+        for (const CPiece& piece : row) {
+            columns[static_cast<std::size_t>(ColumnOf(table.grid, piece.rect.left))].Add(piece);
+        }
+    }
+    return std::ranges::adjacent_find(columns, std::not_fn(AreWrittenApart)) == columns.end();
 }
 
 VObj::COptional<CFoundTable> FindTable(const VObj::CArray<CRow>& rows, std::size_t from) {

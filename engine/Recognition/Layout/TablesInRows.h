@@ -19,6 +19,9 @@ struct CFoundTable {
 /// after the other.
 bool AreTiles(std::span<const CRow> rows);
 
+/// Whether each column is written as a whole.
+bool IsWrittenInColumns(const CFoundTable& table);
+
 /// The first one from a row on.
 VObj::COptional<CFoundTable> FindTable(const VObj::CArray<CRow>& rows, std::size_t from);
 

@@ -294,6 +294,25 @@ void MoveRest(CColumns& columns) {
     longer.erase(rest.begin(), rest.end());
 }
 
+/// Rows of texts side by side may stand far apart, as where each text has a picture above it. Adds lines that end the
+/// columns there.
+void AddLinesBetween(const CPieces& parts, CPieces& all) {
+    constexpr double farApart = 5;
+    constexpr int32_t farAway = INT32_MAX / 2;
+    CPieces sorted = parts;
+    std::ranges::sort(sorted, {}, [](const CPiece& part) { return part.rect.top; });
+    int32_t bottom = sorted.empty() ? 0 : sorted.front().rect.bottom;
+    for (const CPiece& part : sorted) {
+        if (part.rect.top - bottom > farApart * part.size) {
+            CPiece& line = all.emplace_back();
+            line.rect = {-farAway, bottom, farAway, bottom + 1};
+            line.thing = 0;
+            line.isRule = true;
+        }
+        bottom = std::max(bottom, part.rect.bottom);
+    }
+}
+
 void RemoveLines(CColumns& columns) {
     for (CPieces* const column : {&columns.above, &columns.left, &columns.right, &columns.below}) {
         std::erase_if(*column, [](const CPiece& piece) { return !IsText(piece); });
@@ -315,6 +334,7 @@ void AddInOrder(const CPieces& own, const CPieces& lines, bool isRunning, CPiece
     const CPieces parts = JoinWords(InRows(own));
     CPieces all = parts;
     std::ranges::copy(lines, std::back_inserter(all));
+    AddLinesBetween(parts, all);
     VObj::COptional<CColumns> columns = parts.size() > most ? std::nullopt : FindColumns(all, areRunning);
     if (!columns) {
         AddRows(parts, isRunning, words);
