@@ -122,9 +122,8 @@ VObj::CArray<VObj::CArray<std::size_t>> FindFootnotes(const CDocumentFacts& fact
     };
     const auto hasSign = [&](std::size_t i) {
         const CParagraphFacts& paragraph = facts.paragraphs[i];
-        return paragraph.letters.count > 4 &&
-               (paragraph.beginsRaised ||
-                (IsNoteSign(paragraph.beginning.front()) && !BeginsWithAmount(paragraph.beginning)));
+        return paragraph.letters.count > 4 && (paragraph.beginsRaised || (IsNoteSign(paragraph.beginning.front()) &&
+                                                                          !BeginsWithAmount(paragraph.beginning)));
     };
     VObj::CArray<VObj::CArray<std::size_t>> notes;
     for (std::size_t i = page.beginParagraph; i < page.endParagraph; ++i) {

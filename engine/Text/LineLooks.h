@@ -66,8 +66,9 @@ constexpr bool IsSquareLetter(char16_t letter) {
 /// What is neither a letter nor a digit, and says nothing of their height.
 constexpr bool IsMark(char16_t letter) {
     return letter < u'0' || (letter > u'9' && letter < u'A') || (letter > u'Z' && letter < u'a') ||
-           (letter > u'z' && letter < u'\u00C0') || (letter >= u'\u2000' && letter < u'\u2E80') ||
-           (letter >= u'\u3000' && letter < u'\u3040') || letter >= u'\uFF00';
+           (letter > u'z' && letter < u'\u00C0') || letter == u'\u00D7' || letter == u'\u00F7' ||
+           (letter >= u'\u2000' && letter < u'\u2E80') || (letter >= u'\u3000' && letter < u'\u3040') ||
+           letter >= u'\uFF00';
 }
 
 /// Where the room of a letter ends: full-width commas and points stand in a corner of their square.
@@ -177,7 +178,7 @@ public:
     /// Of letters like "x" and of all that are higher, in pixels; 0 where there are none. Letters of other scripts
     /// count as capitals of their size. Digits that are hardly higher than "x" are those of a face with low ones.
     CLetterHeights GetHeights() const {
-        const int32_t small = MedianOf(smallHeights);
+        const int32_t small = GetSmall();
         const int32_t digits = MedianOf(digitHeights);
         const int32_t tall = HasTall()                    ? MedianOf(tallHeights)
                              : digits > small + small / 4 ? digits
@@ -223,7 +224,15 @@ private:
     VObj::CArray<int32_t> slants;
 
     /// Those that seem lower than small letters were cut.
-    bool HasTall() const { return !tallHeights.empty() && MedianOf(tallHeights) > 0.9 * MedianOf(smallHeights); }
+    bool HasTall() const { return !tallHeights.empty() && MedianOf(tallHeights) > 0.9 * GetSmall(); }
+    /// Without small letters that seem higher than tall ones, unless all do: they have the places of others.
+    int32_t GetSmall() const {
+        const int32_t small = MedianOf(smallHeights);
+        const int32_t tall = MedianOf(tallHeights);
+        VObj::CArray<int32_t> lower = smallHeights;
+        std::erase_if(lower, [=](int32_t height) { return height > tall; });
+        return small > tall && !lower.empty() ? MedianOf(std::move(lower)) : small;
+    }
     /// How much half of the values differ, against their middle.
     static double GetSpread(VObj::CArray<double> values) {
         std::ranges::sort(values);
@@ -295,8 +304,7 @@ private:
                 continue;
             }
             steps.push_back((rect.left + rect.right - before.left - before.right) / 2.0);
-            if (IsOneOf(text.text[static_cast<std::size_t>(i) - 1], wide) ||
-                IsOneOf(letter, wide)) {
+            if (IsOneOf(text.text[static_cast<std::size_t>(i) - 1], wide) || IsOneOf(letter, wide)) {
                 wideSteps.push_back(steps.back());
             }
         }

@@ -652,8 +652,8 @@ TEST_F(DigitalPages, HaveTheTicksThatAreOnlyDrawn) {
     const VObj::CString row = "160 114 9 9 re 170 114 9 9 re 180 114 9 9 re S ";
     EXPECT_EQ(Read({.content = Write(Story, 60, 260) + boxes + row + "131 151 m 138 158 l 131 158 m 138 151 l S " +
                                "61 133 7 7 re f " + Write("Friends", 75, 151, 10) + Write("Family", 145, 151, 10) +
-                               Write("Adults", 75, 133, 10) + Write("x", 132, 134, 8) + Write("Children", 145, 133, 10) +
-                               Write("7", 63, 115, 8) + Write("Number", 75, 115, 10),
+                               Write("Adults", 75, 133, 10) + Write("x", 132, 134, 8) +
+                               Write("Children", 145, 133, 10) + Write("7", 63, 115, 8) + Write("Number", 75, 115, 10),
                     .entries = Page}),
               Story + "\n\u2610 Friends \u2612 Family\n\u2612 Adults \u2612 Children\n7 Number");
 }

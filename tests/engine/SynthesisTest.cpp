@@ -765,6 +765,21 @@ TEST(LetterHeights, AreNotThoseOfJoinedLetters) {
     EXPECT_EQ(look.GetHeights().tall, 72);
 }
 
+/// No small letter is higher than the tall ones.
+TEST(LetterHeights, AreNotThoseOfOtherLetters) {
+    TextLayout::CRecognizedText text;
+    text.text = u"Tricks";
+    for (const int32_t height : {32, 39, 32, 39, 32, 23}) {
+        const auto left = static_cast<int32_t>(text.chars.size()) * 25;
+        text.chars.push_back({.rect = {left, 40 - height, left + 20, 40}});
+    }
+    text.words.push_back({.begin = 0, .end = 6});
+    TextLayout::CLook look;
+    look.Add(text, 0, 6);
+    EXPECT_EQ(look.GetHeights().small, 23);
+    EXPECT_EQ(look.GetHeights().tall, 32);
+}
+
 /// The figures of some fonts are higher than their letters, and headings hardly larger than the bold sums.
 TEST_F(Synthesis, CellsOfATableAreOfOneSize) {
     Tests::CComposedPage& heading = document->AddPage();

@@ -106,8 +106,7 @@ void JoinFineDots(PIX* binary, int32_t resolution) {
     const int32_t largest = resolution / 100;
     const int32_t apart = resolution / 25;
     const int32_t thickest = resolution / 40;  // halftones have rows above each other
-    const CPix dots =
-        Checked(pixSelectBySize(binary, largest, largest, 8, L_SELECT_IF_BOTH, L_SELECT_IF_LTE, nullptr));
+    const CPix dots = Checked(pixSelectBySize(binary, largest, largest, 8, L_SELECT_IF_BOTH, L_SELECT_IF_LTE, nullptr));
     const CPix rows = Checked(pixDilateBrick(nullptr, dots.get(), 1, 3));
     pixCloseSafeBrick(rows.get(), rows.get(), apart, 1);
     pixOpenBrick(rows.get(), rows.get(), resolution, 1);
