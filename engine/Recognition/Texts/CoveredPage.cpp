@@ -43,7 +43,7 @@ bool IsEdgeOfGround(const VObj::CRect& shape, const VObj::CRect& cell, const VOb
         return other != shape && Height(other) * 2 > Height(shape) &&
                !Common(Widened(shape, border, 0), other).IsEmpty();
     };
-    return std::min(shape.left - cell.left, cell.right - shape.right) <= 0 &&
+    return Height(shape) > border && std::min(shape.left - cell.left, cell.right - shape.right) <= 0 &&
            (above < corner || Height(shape) > 2 * Width(shape)) && std::ranges::none_of(shapes, isBeside);
 }
 
