@@ -2634,17 +2634,23 @@ TEST(Recognition, FindsHeadsAboveTheLinesOfTables) {
         page.Write("12.50", 620, y);
         page.Write("7.25", 1000, y);
     }
+    page.Write("Together", 620, 605);
+    page.Write("59.25", 1000, 605);
+    page.Write("The house opens at seven.", 150, 750);
     CWork work(page);
     work.Analyze();
     work.Recognize();
     const VObj::CString row = " / Evening|12.50|7.25";
-    EXPECT_EQ(Describe(work), "Prices from the first of April; Ticket|Adult|Child" + row + row + row);
-    // The head has no lines of its own.
+    EXPECT_EQ(Describe(work), "Prices from the first of April; Ticket|Adult|Child" + row + row + row +
+                                  " / |Together|59.25; The house opens at seven.");
+    // The head and the sum have no lines of their own.
     const auto table = work.Find<ITableBlock>();
     EXPECT_LT(table->GetRowLineKind(0, 0), 0);
     EXPECT_LT(table->GetColumnLineKind(1, 0), 0);
     EXPECT_GE(table->GetRowLineKind(1, 0), 0);
     EXPECT_GE(table->GetColumnLineKind(1, 1), 0);
+    EXPECT_GE(table->GetRowLineKind(4, 0), 0);
+    EXPECT_LT(table->GetRowLineKind(5, 0), 0);
 }
 
 /// A line may part the head from all else, and others the columns, but none the rows. The last one may be shorter.

@@ -103,8 +103,8 @@ void CBlockMaker::SetGrid(ITableBlock& table, const CTableGrid& grid) const {
     MergeSpans(table, grid);
     if (!grid.hasLines) {
         MarkUnseenLines(table, grid.isToSign);
-    } else if (grid.isHeadOpen) {
-        HideLinesAbove(table, grid.rows[1]);
+    } else if (grid.openHeadCount + grid.openSumCount > 0) {
+        HideLinesOutside(table, {grid.rows[grid.openHeadCount], grid.rows[grid.rows.size() - 1 - grid.openSumCount]});
     }
     for (const DocumentProcessing::CTableCell& cell : table.GetCells()) {
         auto& text = dynamic_cast<ITextBlock&>(*cell.content);
@@ -116,21 +116,23 @@ void CBlockMaker::SetGrid(ITableBlock& table, const CTableGrid& grid) const {
     }
 }
 
-/// The names of columns above a table's first line have no lines round them.
-void CBlockMaker::HideLinesAbove(ITableBlock& table, int32_t first) const {
+/// The names of columns above a table's first line have no lines round them, nor have the sums below its last one.
+void CBlockMaker::HideLinesOutside(ITableBlock& table, const VObj::CInterval& drawn) const {
     constexpr int32_t unseen = -1;
-    const auto isAbove = [&](const VObj::CRect& line) {
+    const auto isOutside = [&](const VObj::CRect& line) {
         const VObj::CRect rect = straight.placement.FromPicture(line);
-        return (rect.top + rect.bottom) / 2 < first - straight.resolution / 50;
+        const int32_t middle = (rect.top + rect.bottom) / 2;
+        const int32_t edge = straight.resolution / 50;
+        return middle < drawn.begin - edge || middle > drawn.end + edge;
     };
     for (int32_t row = 0; row <= table.GetRowCount(); ++row) {
         for (int32_t column = 0; column <= table.GetColumnCount(); ++column) {
             const int32_t x = table.GetColumnLine(column);
             const int32_t y = table.GetRowLine(row);
-            if (column < table.GetColumnCount() && isAbove({x, y, table.GetColumnLine(column + 1), y})) {
+            if (column < table.GetColumnCount() && isOutside({x, y, table.GetColumnLine(column + 1), y})) {
                 table.SetRowLineKind(row, column, unseen);
             }
-            if (row < table.GetRowCount() && isAbove({x, y, x, table.GetRowLine(row + 1)})) {
+            if (row < table.GetRowCount() && isOutside({x, y, x, table.GetRowLine(row + 1)})) {
                 table.SetColumnLineKind(column, row, unseen);
             }
         }

@@ -35,7 +35,7 @@ private:
     VObj::CPtr<Block> Make(const char16_t* className, const VObj::CArray<VObj::CRect>& rects) const;
     void Describe(DocumentProcessing::ITextBlock& text) const;
     void MergeSpans(DocumentProcessing::ITableBlock& table, const CTableGrid& grid) const;
-    void HideLinesAbove(DocumentProcessing::ITableBlock& table, int32_t first) const;
+    void HideLinesOutside(DocumentProcessing::ITableBlock& table, const VObj::CInterval& drawn) const;
     void MarkUnseenLines(DocumentProcessing::ITableBlock& table, bool isToSign) const;
     bool HasRule(const VObj::CRect& place, bool isLevel, bool isWhole = false) const;
     int32_t FindCellQuarters(const VObj::CRect& cell) const;

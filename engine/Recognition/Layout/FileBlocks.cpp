@@ -24,6 +24,7 @@ VObj::CArray<CTableGrid> CLayoutFinder::FindFileTables(const CFileText& file) co
         if (std::ranges::count_if(words, isCut) * 2 <= std::ssize(words)) {
             DivideAsWritten(grid, words);
             AddHeadAbove(pieces, grid);
+            AddSumsBelow(pieces, grid);
             tables.push_back(std::move(grid));
         }
     }

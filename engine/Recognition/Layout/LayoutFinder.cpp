@@ -147,13 +147,15 @@ CLinedTables CLayoutFinder::FindDrawnTables() const {
     CLinedTables found = FindLinedTables(straight, params.tables);
     for (CTableGrid& grid : found.tables) {
         const VObj::CRect table = grid.GetRect();
-        const VObj::CRect above{table.left, table.top - straight.resolution / 2, table.right, table.top};
-        VObj::CArray<VObj::CRect> letters = shapes;
-        std::erase_if(letters, [&](const VObj::CRect& letter) { return !CoversMost(above, letter); });
-        AddHeadAbove(FindSeenWords(std::move(letters), straight.resolution), grid);
-        letters = shapes;
-        std::erase_if(letters, [&](const VObj::CRect& letter) { return !CoversMost(table, letter); });
-        AddRowsBetweenLines(FindSeenWords(std::move(letters), straight.resolution), grid);
+        const auto findWords = [&](const VObj::CRect& place) {
+            VObj::CArray<VObj::CRect> letters = shapes;
+            std::erase_if(letters, [&](const VObj::CRect& letter) { return !CoversMost(place, letter); });
+            return FindSeenWords(std::move(letters), straight.resolution);
+        };
+        const int32_t inch = straight.resolution;
+        AddHeadAbove(findWords({table.left, table.top - inch / 2, table.right, table.top}), grid);
+        AddRowsBetweenLines(findWords(table), grid);
+        AddSumsBelow(findWords({table.left, table.bottom, table.right, table.bottom + inch}), grid);
     }
     return found;
 }

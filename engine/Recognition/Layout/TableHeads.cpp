@@ -47,9 +47,46 @@ void AddHeadAbove(const CPieces& words, CTableGrid& grid) {
         return;  // low signs on the table's edge
     }
     grid.rows.insert(grid.rows.begin(), top);
-    grid.isHeadOpen = true;
+    grid.openHeadCount = 1;
     for (VObj::CRect& span : grid.spans) {
         span = Moved(span, 0, 1);
+    }
+}
+
+/// Whether these are a name, which doesn't stand in a table's first column, and a number in its last one.
+static bool AreSum(const CPieces& texts, const CTableGrid& grid) {
+    const auto last = grid.columns.end() - 2;
+    const double tolerance = SameLine * texts.back().size;
+    return texts.size() == 2 && texts[0].rect.left >= grid.columns[1] && texts[0].rect.right <= *last + tolerance &&
+           texts[1].rect.left >= *last - tolerance && texts[1].rect.right <= grid.columns.back();
+}
+
+void AddSumsBelow(const CPieces& words, CTableGrid& grid) {
+    constexpr double furthest = 2.5;
+    CPieces below;
+    std::ranges::copy_if(words, std::back_inserter(below), [&](const CPiece& word) {
+        return IsText(word) && word.baseline > grid.rows.back() && word.rect.right > grid.columns.front() &&
+               word.rect.left < grid.columns.back();
+    });
+    const auto last = static_cast<int32_t>(grid.columns.size()) - 2;
+    double baseline = grid.rows.back();
+    for (const CRow& row : FindRowsOfTexts(below)) {
+        const CPieces texts = JoinWords(row);
+        if (last < 2 || !AreSum(texts, grid) || texts[1].baseline - baseline > furthest * texts[1].size) {
+            return;
+        }
+        const auto name =
+            static_cast<int32_t>(std::ranges::upper_bound(grid.columns, texts[0].rect.left) - grid.columns.begin()) - 1;
+        const auto index = static_cast<int32_t>(grid.rows.size()) - 1;
+        if (name + 1 < last) {
+            grid.spans.push_back({name, index, last, index + 1});
+        }
+        if (grid.openSumCount > 0) {
+            grid.rows.back() = (grid.rows.back() + texts[1].rect.top) / 2;
+        }
+        baseline = texts[1].baseline;
+        grid.rows.push_back(texts[1].rect.bottom + 2);
+        ++grid.openSumCount;
     }
 }
 

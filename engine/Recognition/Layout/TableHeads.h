@@ -8,6 +8,10 @@ namespace Recognition {
 /// be all of the page.
 void AddHeadAbove(const CPieces& words, CTableGrid& grid);
 
+/// Adds the sums below a table's last line: each is a name and a number in the last column. The words may be all of the
+/// page.
+void AddSumsBelow(const CPieces& words, CTableGrid& grid);
+
 /// Divides a scanned table that has lines round it and between its columns, but none between its rows, as texts that
 /// stand in rows do. The words are those inside it.
 void AddRowsBetweenLines(const CPieces& words, CTableGrid& grid);

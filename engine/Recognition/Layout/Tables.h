@@ -16,8 +16,9 @@ struct CTableGrid {
     bool hasLines = true;
     /// Whether grounds tell its cells.
     bool hasGrounds = false;
-    /// Whether its first row stands above the lines that are drawn.
-    bool isHeadOpen = false;
+    /// How many of its first rows stand above the lines that are drawn, and how many of the last ones below.
+    std::size_t openHeadCount = 0;
+    std::size_t openSumCount = 0;
     /// Whether it has names below lines to sign, which are no lines of its own.
     bool isToSign = false;
 
