@@ -2653,6 +2653,58 @@ TEST(Recognition, FindsHeadsAboveTheLinesOfTables) {
     EXPECT_LT(table->GetRowLineKind(5, 0), 0);
 }
 
+/// The name of what is carried over goes over several columns. Sums with more room above them are a table of their own.
+TEST(Recognition, KeepsCarriedSumsInTheirTable) {
+    Tests::CDrawnPage page({1700, 1100});
+    page.Write("Day", 150, 200);
+    page.Write("What", 350, 200);
+    page.WriteBefore("Sum", 1300, 200);
+    page.Write("Left over from the month of May", 150, 290);
+    page.WriteBefore("20.50", 1300, 290);
+    int y = 370;
+    for (const char* const day : {"12", "14", "19"}) {
+        page.Write(day, 150, y);
+        page.Write("Flowers", 350, y);
+        page.WriteBefore("14.00", 1300, y);
+        y += 80;
+    }
+    y += 40;
+    for (const char* const name : {"Flowers", "Taxes", "All together"}) {
+        page.Write(name, 800, y);
+        page.WriteBefore("62.50", 1300, y);
+        y += 80;
+    }
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    const VObj::CString row = "|Flowers|14.00";
+    EXPECT_EQ(Describe(work), "Day|What|Sum / Left over from the month of May|20.50 / 12" + row + " / 14" + row +
+                                  " / 19" + row + "; Flowers|62.50 / Taxes|62.50 / All together|62.50");
+}
+
+/// They have hardly a high letter, and so seem to be smaller than the head.
+TEST(Recognition, KeepsHeadingsOfRowsBelowTheHead) {
+    Tests::CDrawnPage page({1500, 900});
+    page.Write("Ref. number", 150, 200);
+    page.Write("Article", 450, 200);
+    page.WriteBefore("Day", 1000, 200);
+    page.WriteBefore("Month", 1300, 200);
+    int y = 280;
+    for (const char* const heading : {"we move over an acre or more", "and remove moss"}) {
+        page.Write(heading, 150, y);
+        page.Write("10103", 150, y + 80);
+        page.Write("Machine", 450, y + 80);
+        page.WriteBefore("45", 1000, y + 80);
+        page.WriteBefore("600", 1300, y + 80);
+        y += 160;
+    }
+    CWork work(page);
+    work.Analyze();
+    const auto table = work.Find<ITableBlock>();
+    ASSERT_TRUE(table);
+    EXPECT_EQ(table->GetRowCount(), 5);
+}
+
 /// A line may part the head from all else, and others the columns, but none the rows. The last one may be shorter.
 TEST(Recognition, FindsRowsBetweenTheLinesOfTables) {
     const char* const rows[][4] = {{"Subject", "Effort", "Result", "Remarks"},

@@ -237,9 +237,21 @@ private:
         }
         mostRoom = std::max(mostRoom, room);
         // A column of names often has no head, and there is more room below the others' heads.
-        const bool isBelowHead =
-            (row == 1 || (row == 2 && rows[1].cells.size() == 1)) && rows[row].cells.size() == rows[0].cells.size() + 1;
+        const bool isBelowHead = ((row == 1 || (row == 2 && rows[1].cells.size() == 1)) &&
+                                  rows[row].cells.size() == rows[0].cells.size() + 1) ||
+                                 (row == 1 && IsFlushWithHead());
         return Widen(row) || ((isBelowHead || (isClose && !IsBelowHeadings(row))) && FindAnew(row));
+    }
+
+    /// Whether all cells below the head begin or end where some of that do, as a balance that is carried over does,
+    /// whose name goes over several columns.
+    bool IsFlushWithHead() const {
+        return std::ranges::all_of(rows[1].cells, [&](const CWrittenCell& cell) {
+            return std::ranges::any_of(rows[0].cells, [&](const CWrittenCell& name) {
+                return AreFlush(cell.rect.left, name.rect.left, GetSize(0)) ||
+                       AreFlush(cell.rect.right, name.rect.right, GetSize(0));
+            });
+        });
     }
 
     /// Whether the first row has larger letters: these are headings of parts beside each other, one of which is a
@@ -263,13 +275,14 @@ private:
     }
 
     /// Scanned words without high letters seem smaller, so that any cell of the row above may show it. A heading with a
-    /// single high letter still has a higher one.
+    /// single high letter still has a higher one, and may itself seem smaller above other rows.
     bool IsAsLargeAsAbove(std::size_t row) const {
+        const double otherSize = IsHeading(row) ? 0.13 : 0.08;
         const auto heightOf = [](const CPiece& line) { return line.baseline - line.rect.top; };
         const CPiece& own = rows[row].cells.front().lines.front();
         return std::ranges::any_of(rows[row - 1].cells, [&](const CWrittenCell& cell) {
             const CPiece& other = cell.lines.front();
-            return std::abs(other.size - own.size) < 0.08 * own.size && heightOf(own) < 1.15 * heightOf(other);
+            return std::abs(other.size - own.size) < otherSize * own.size && heightOf(own) < 1.15 * heightOf(other);
         });
     }
 
@@ -325,7 +338,7 @@ private:
 };
 
 /// The last rows may be the first of the sums that follow a table: they begin where these do, and not where it does.
-/// Its head may have nothing above the first column.
+/// Its head may have nothing above the first column. All sums may seem to be of the table, but for the room above them.
 std::size_t CountWithoutSums(std::span<const CWrittenRow> rows, std::size_t count) {
     const auto beginTogether = [](const CWrittenRow& row, const CWrittenRow& other) {
         return AreFlush(row.GetRect().left, other.GetRect().left, row.cells.front().lines.front().size);
@@ -335,6 +348,18 @@ std::size_t CountWithoutSums(std::span<const CWrittenRow> rows, std::size_t coun
         return beginTogether(rows[last], rows[last + 1]) &&
                std::ranges::none_of(first, [&](const auto& row) { return beginTogether(row, rows[last]); });
     };
+    const auto getRoom = [&](std::size_t row) { return rows[row].GetRect().top - rows[row - 1].GetRect().bottom; };
+    std::size_t begin = count - 1;
+    while (begin > 1 && isSum(begin - 1)) {
+        --begin;
+    }
+    int32_t usual = 0;
+    for (std::size_t row = 1; row < begin; ++row) {
+        usual = std::max(usual, getRoom(row));
+    }
+    if (begin > 1 && begin + 1 < count && getRoom(begin) > usual + 0.3 * rows[begin].cells.front().lines.front().size) {
+        return begin;
+    }
     while (count > 1 && count < rows.size() && isSum(count - 1)) {
         --count;
     }
