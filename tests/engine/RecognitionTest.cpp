@@ -2705,6 +2705,22 @@ TEST(Recognition, KeepsHeadingsOfRowsBelowTheHead) {
     EXPECT_EQ(table->GetRowCount(), 5);
 }
 
+/// All cells of a row may have a second line, which stands closer to the first one than the next row.
+TEST(Recognition, KeepsRowsTogetherWhoseCellsAllGoOn) {
+    Tests::CDrawnPage page({1500, 900});
+    int y = 200;
+    for (int i = 0; i < 3; ++i) {
+        page.Write("The light does\nnot come on", 150, y);
+        page.Write("Look whether the jug\nstands on its base", 500, y);
+        y += 160;
+    }
+    CWork work(page);
+    work.Analyze();
+    const auto table = work.Find<ITableBlock>();
+    ASSERT_TRUE(table);
+    EXPECT_EQ(table->GetCells().size(), 6);
+}
+
 /// A line may part the head from all else, and others the columns, but none the rows. The last one may be shorter.
 TEST(Recognition, FindsRowsBetweenTheLinesOfTables) {
     const char* const rows[][4] = {{"Subject", "Effort", "Result", "Remarks"},

@@ -167,6 +167,33 @@ bool StandsApartFromNext(std::span<const CRow> lines, const CWrittenRow& row, do
     return next == lines.size() || GetStep(lines[next - 1], lines[next]) > room;
 }
 
+/// Whether a line goes on with all cells of the row above it: these have several words each, and end because the next
+/// one had no room in their column. It stands closer to them than they do to the line before and what follows.
+bool AreAllBroken(const CWrittenRow& row, std::span<const CRow> lines, const CRow* before) {
+    const CRow& line = lines.front();
+    if (line.size() != row.cells.size()) {
+        return false;
+    }
+    int32_t end = 0;  // of the last column
+    for (const CRow& other : lines) {
+        const bool isInColumn = AreFlush(other.back().rect.left, line.back().rect.left, line.back().size);
+        end = isInColumn ? std::max(end, other.back().rect.right) : end;
+    }
+    for (std::size_t i = 0; i < line.size(); ++i) {
+        const CPiece& last = row.cells[i].lines.back();
+        const bool isLast = i + 1 == line.size();
+        const int32_t next = isLast ? std::max(end, last.rect.right) : row.cells[i + 1].rect.left;
+        const double room = isLast ? 0 : WideRoom * last.size;
+        if (last.words.size() < 2 || !IsBroken(last, line[i], static_cast<int32_t>(next - room))) {
+            return false;
+        }
+    }
+    const CPieces& first = row.cells.front().lines;
+    const double apart = line.front().baseline - first.back().baseline + 0.15 * line.front().size;
+    return (before == nullptr || first.front().baseline - before->front().baseline > apart) &&
+           (lines.size() == 1 || GetStep(line, lines[1]) > apart);
+}
+
 /// Whether a line goes on with some cells of the row above it: it stands closer to them than to what follows and than
 /// they do to the row before, or has nothing in the first column.
 bool GoesOn(CWrittenRow& row, std::span<const CRow> lines, const CRow* before) {
@@ -245,6 +272,12 @@ void AddRows(const CPieces& parts, bool isRunning, CPieces& words) {
     const CRow* before = nullptr;  // the line above the row
     for (std::size_t i = 0; i < lines.size(); ++i) {
         const CRow& line = lines[i];
+        if (row.cells.size() > 1 && AreAllBroken(row, std::span(lines).subspan(i), before)) {
+            for (std::size_t cell = 0; cell < line.size(); ++cell) {
+                row.cells[cell].Add(line[cell]);
+            }
+            continue;
+        }
         if (!row.cells.empty() && GoesOn(row, std::span(lines).subspan(i), before)) {
             std::ranges::for_each(line, [&](const CPiece& part) { FindCell(row, part)->Add(part); });
             continue;
