@@ -300,6 +300,9 @@ void AddBullets(CLetters marks, VObj::CArray<CLine>& lines) {
     }
 }
 
+/// How far an opening quote stands from the next letter at most.
+constexpr double Close = 0.15;
+
 /// Gives a point, a comma or a hyphen to the line that it stands in, so that no room seems to be there. Signs of
 /// degrees and opening quotes may stand far behind the letter before them, but are close to the next one.
 bool AddMark(const VObj::CRect& mark, VObj::CArray<CLine>& lines) {
@@ -310,9 +313,9 @@ bool AddMark(const VObj::CRect& mark, VObj::CArray<CLine>& lines) {
             continue;
         }
         const auto next = std::ranges::upper_bound(line.letters, mark.left, {}, &VObj::CRect::left);
-        if (next != line.letters.begin() &&
-            (mark.left - (next - 1)->right < std::max(line.size / 2, 2 * line.pitch) ||
-             (next != line.letters.end() && next->left - mark.right < 0.15 * line.size))) {
+        const bool isBehind =
+            next != line.letters.begin() && mark.left - (next - 1)->right < std::max(line.size / 2, 2 * line.pitch);
+        if (isBehind || (next != line.letters.end() && next->left - mark.right < Close * line.size)) {
             line.letters.insert(next, mark);
             return true;
         }
@@ -326,7 +329,7 @@ CLetters TakeMarks(VObj::CArray<CLine>& lines) {
         return std::ranges::any_of(lines, [&](const CLine& other) {
             return other.size > 1.2 * line.size && line.baseline > other.baseline - 0.8 * other.size &&
                    line.baseline < other.baseline + other.size / 3 &&
-                   other.letters.front().left < line.letters.front().left &&
+                   other.letters.front().left < line.letters.back().right + Close * other.size &&
                    other.letters.back().right + other.size > line.letters.front().left;
         });
     };
@@ -494,7 +497,9 @@ CPieces FindSeenWords(VObj::CArray<VObj::CRect> shapes, int32_t resolution,
     std::erase_if(lines, [&](const CLine& line) {
         return isSmallThing(line) && std::ranges::find(marks, line.letters.front()) != marks.end();
     });
-    std::erase_if(marks, [&](const VObj::CRect& mark) { return AddMark(mark, lines); });
+    while (std::erase_if(marks, [&](const VObj::CRect& mark) { return AddMark(mark, lines); }) > 0) {
+        // half of a double quote is close to a letter, and the other to it
+    }
     AddBullets(std::move(marks), lines);
     CPieces words;
     std::ranges::for_each(lines, [&](const CLine& line) { AddWords(line, words); });
