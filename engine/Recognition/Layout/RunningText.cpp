@@ -152,7 +152,11 @@ bool HasTitles(const CPieces& column) {
             texts[i], [&](const CPiece& line) { return AreFlush(line.rect.left, titles[i].rect.left, line.size); });
     }
     const double size = FindSizeOfHeadings(lines);
-    const auto isLarger = [=](const CPiece& title) { return title.size > size; };
+    // Letters of a few words tell their size badly: lines as large as the titles are none below each other.
+    const auto isLarger = [&](const CPiece& title) {
+        const auto isAsLarge = [&](const CPiece& line) { return line.size > 0.95 * title.size; };
+        return title.size > size && std::ranges::count_if(lines, isAsLarge) * 4 < std::ssize(lines);
+    };
     const auto holdsWords = [](const CPieces& text) { return text.size() == 1 || HoldsWords({text, {}}); };
     return flushCount * 4 >= std::ssize(lines) * 3 && std::ranges::all_of(texts, holdsWords) &&
            (std::ranges::all_of(titles, isLarger) || std::ranges::all_of(texts, IsParagraph));
