@@ -921,6 +921,26 @@ TEST(WordExport, FramedPagesBeginWithBoxes) {
     EXPECT_EQ(docx.FindAll("w:pBdr")[0]->children.size(), 4u);
 }
 
+TEST(WordExport, BoxesWithRoundCornersAreBoxes) {
+    constexpr int thick = 4;
+    constexpr int round = 30;
+    Tests::CDrawnPage drawn({2480, 3508});
+    const auto document = VObj::Make<CExportedDocument>();
+    auto& page = document->AddPage({2480, 3508});
+    for (const int top : {400, 600 - thick}) {
+        drawn.Fill({300 + round, top, 1500 - round, top + thick}, 0);
+        page.AddBlock(u"DocumentProcessing.SeparatorBlock", top, {300 + round, top, 1500 - round, top + thick});
+    }
+    drawn.Fill({300, 400 + round, 300 + thick, 600 - round}, 0);
+    drawn.Fill({1500 - thick, 400 + round, 1500, 600 - round}, 0);
+    page.AddParagraph(1, {{u"a notice", 340, 480}});
+    page.picture = drawn.MakeDocument();
+    const CXmlElement docx =
+        Tests::ReadXml(Write(EFormat::Docx, MakeWordParams(Word::Columns), *document)["word/document.xml"]);
+    ASSERT_EQ(docx.FindAll("w:pBdr").size(), 1u);
+    EXPECT_EQ(docx.FindAll("w:pBdr")[0]->children.size(), 4u);
+}
+
 TEST(WordExport, ShortWordsInFilledBoxesHaveRoomBesideThem) {
     Tests::CDrawnPage drawn({2480, 3508});
     const auto document = VObj::Make<CExportedDocument>();

@@ -285,18 +285,35 @@ bool IsSide(const CPage& page, const CPageColors& colors, int32_t x, int32_t top
     return found * 10 >= count * 9;
 }
 
+/// How far the sides stand beside the ends of two level lines, as at round corners; nothing without sides.
+VObj::COptional<int32_t> FindSides(const CPage& page, const CPageColors& colors, const CRect& top,
+                                   const CRect& bottom) {
+    const int32_t left = (top.left + bottom.left) / 2;
+    const int32_t right = (top.right + bottom.right) / 2;
+    const int32_t step = page.resolution / 40;
+    for (int32_t beside = 0; beside * 6 <= page.resolution; beside += step) {
+        if (IsSide(page, colors, left - beside, top.bottom + beside, bottom.top - beside) &&
+            IsSide(page, colors, right + beside, top.bottom + beside, bottom.top - beside)) {
+            return beside;
+        }
+    }
+    return std::nullopt;
+}
+
 /// The place between four lines whose ends meet; empty if there are none.
 CRect FindFrame(const CPage& page, const CPageColors& colors, const CRect& top) {
     const int32_t near = page.resolution / 12;
     const auto meets = [near](int32_t a, int32_t b) { return std::abs(a - b) <= near; };
     for (const CBlock& block : page.blocks) {
         const CRect& rect = block.rect;
-        if (IsLevelLine(block) && rect.top > top.bottom + near && meets(rect.left, top.left) &&
-            meets(rect.right, top.right) && IsSide(page, colors, (top.left + rect.left) / 2, top.bottom, rect.top) &&
-            IsSide(page, colors, (top.right + rect.right) / 2, top.bottom, rect.top)) {
+        if (!IsLevelLine(block) || rect.top <= top.bottom + near || !meets(rect.left, top.left) ||
+            !meets(rect.right, top.right)) {
+            continue;
+        }
+        if (const VObj::COptional<int32_t> beside = FindSides(page, colors, top, rect)) {
             CRect frame = top;
             Unite(frame, rect);
-            return frame;
+            return {frame.left - *beside, frame.top, frame.right + *beside, frame.bottom};
         }
     }
     return {};
