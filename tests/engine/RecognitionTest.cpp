@@ -1092,6 +1092,34 @@ TEST(Recognition, TellsSignsAndUnitsFromLettersThatLookAlike) {
     EXPECT_THAT(work.GetText(), testing::EndsWith("The 47\u00AA Fair\nLamp \u00D8 12 mm\nMilk 20 ml"));
 }
 
+/// Writes parts of a line so near to each other that the engine takes them for one word.
+void WriteNarrowly(Tests::CDrawnPage& page, std::initializer_list<const char*> parts, int blank, int y) {
+    L_BMF* font = bmfCreate(nullptr, 10);
+    int x = 150;
+    for (const char* const part : parts) {
+        l_int32 width = 0;
+        bmfGetStringWidth(font, part, &width);
+        page.Write(part, x, y);
+        x += width + blank;
+    }
+    bmfDestroy(&font);
+}
+
+TEST(Recognition, KeepsNarrowBlanksBeforeSigns) {
+    for (const int blank : {12, 13}) {
+        Tests::CDrawnPage page({1500, 1000});
+        page.Write(Story, 150, 150);
+        WriteNarrowly(page, {"Mars", ": le", "3"}, blank, 700);
+        WriteNarrowly(page, {"All", "100", "% of it", "5", "%"}, blank, 770);
+        WriteNarrowly(page, {"Page", "1", "of", "1"}, blank, 840);
+        page.Scale(0.8f);
+        CWork work(page);
+        work.Analyze();
+        work.Recognize();
+        EXPECT_THAT(work.GetText(), testing::EndsWith("Mars : le 3\nAll 100 % of it 5 %\nPage 1 of 1")) << blank;
+    }
+}
+
 TEST(Recognition, ReadsTouchingLettersByOthersThatLookTheSame) {
     const char* const amounts[] = {"34", "98", "750"};
     Tests::CDrawnPage page({1500, 1500});

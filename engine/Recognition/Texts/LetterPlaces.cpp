@@ -53,6 +53,13 @@ void DropStrips(CReadWord& word) {
     });
 }
 
+/// The frame of a word may hold the next one, too, as in "100 %".
+void DropNextWord(CReadWord& word) {
+    if (word.nextBegin && word.rect.left < *word.nextBegin && *word.nextBegin < word.rect.right) {
+        std::erase_if(word.shapes, [&](const VObj::CRect& shape) { return MiddleOf(shape).x > *word.nextBegin; });
+    }
+}
+
 /// The frame of a word may cut its last letter, as the raised figure of "s\u00B2", which goes on beside it then.
 void WidenCutEnd(CReadWord& word) {
     const VObj::CRect& rect = word.rect;
@@ -399,6 +406,7 @@ void PlaceLetters(CReadWord& word) {
     word.shapes = FindLetterShapes(word.ink, word.rect);
     const bool runsToLeft = RunsToLeft(word);
     DropStrips(word);
+    DropNextWord(word);
     WidenCutEnd(word);
     FindLetterBeside(word);
     DropLineInGap(word);

@@ -36,11 +36,36 @@ bool IsBesideStroke(const CReadWord& word, std::size_t next) {
     return IsStroke(word.letters[next - 1]) || IsStroke(word.letters[next]);
 }
 
-/// Letters stand near to a dash or a stroke, unless it has blanks around it, as in "10 \u2013 20", "l / 100" and
+bool IsLetterOrFigure(const CReadLetter& letter) {
+    return !TextLayout::IsMark(letter.text[0]) || letter.IsOneOf(u"\u00BC\u00BD\u00BE");
+}
+
+/// How wide gaps between letters are, though most may be blanks; 0 where nothing tells. Those beside marks may be left
+/// out.
+int32_t GetUsualGap(const CReadWord& word, std::size_t next, bool withMarks) {
+    VObj::CArray<int32_t> others;
+    for (std::size_t i = 1; i < word.letters.size(); ++i) {
+        const bool isOfLetters = IsLetterOrFigure(word.letters[i - 1]) && IsLetterOrFigure(word.letters[i]);
+        if (i != next && !IsBesideNarrowOne(word, i) && !IsBesideStroke(word, i) && (withMarks || isOfLetters)) {
+            others.push_back(GetGap(word, i));
+        }
+    }
+    const auto usual = others.begin() + std::max<std::ptrdiff_t>(std::ssize(others) - 1, 0) / 4;
+    std::ranges::nth_element(others, usual);
+    return others.empty() ? 0 : *usual;
+}
+
+/// Letters stand near to a dash or a stroke, unless it has blanks on both sides, as in "10 \u2013 20", "l / 100" and
 /// "\u2013 3 \u2013".
 bool IsBlankBesideStroke(const CReadWord& word, std::size_t next) {
+    const std::size_t stroke = IsStroke(word.letters[next]) ? next : next - 1;
+    const int32_t own = GetGap(word, next);
+    const int32_t before = stroke > 0 ? GetGap(word, stroke) : own;
+    const int32_t behind = stroke + 1 < word.letters.size() ? GetGap(word, stroke + 1) : own;
     const bool isPageNumber = IsStroke(word.letters.front()) && IsStroke(word.letters.back());
-    return static_cast<float>(GetGap(word, next)) > (isPageNumber ? 0.6f : 0.85f) * word.blank;
+    return IsLetterOrFigure(word.letters[stroke == next ? next - 1 : next]) &&
+           static_cast<float>(own) > 0.6f * word.blank &&
+           static_cast<float>(before + behind) > (isPageNumber ? 1.2f : 1.7f) * word.blank;
 }
 
 /// Figures stand near behind a comma, and a colon near behind a word, but for "2, 3" and a French "Mars :".
@@ -60,9 +85,12 @@ float GetLeastBlank(const CReadWord& word, std::size_t next) {
     const bool isIf = next == 2 && word.letters[0].text == u"I" && before == u'f';  // it leans over; no word begins so
     const bool isArticle = next == 1 && before == u'A';                             // "Ais" may be a name
     const bool isBesideOne = IsBesideNarrowOne(word, next) && (behind == u'1' || !TextLayout::IsSmallLetter(behind));
+    constexpr VObj::CUnicodeStringView stems = u"Iil1|";  // those of typewriters stand far apart
+    const bool areStems = stems.find(before) != stems.npos && stems.find(behind) != stems.npos;
     const float share = isIf                                                         ? 0.5f
                         : TextLayout::IsDigit(behind) && TextLayout::IsDigit(before) ? (isBesideOne ? 1.3f : 0.8f)
-                        : isBesideOne                                                ? 1.0f
+                        : isBesideOne                                                ? (before == u'1' ? 1.2f : 0.9f)
+                        : areStems                                                   ? 0.9f
                         : word.isKnown && !isArticle                                 ? 0.85f
                                                                                      : 0.65f;
     return share * word.blank;
@@ -80,10 +108,12 @@ bool IsBlankLost(const CReadWord& word, std::size_t next) {
     if (word.isEndApart && next + 1 == letters.size()) {
         return true;
     }
+    const int32_t gap = GetGap(word, next);
+    const auto isWide = [&](bool withMarks) { return gap * 10 > GetUsualGap(word, next, withMarks) * 19; };
     if (IsBesideStroke(word, next)) {
-        return IsBlankBesideStroke(word, next);
+        return IsBlankBesideStroke(word, next) && isWide(false);
     }
-    if (IsBlankBesideMark(word, next)) {
+    if (IsBlankBesideMark(word, next) && isWide(false)) {
         return true;
     }
     const char16_t before = letters[next - 1].text[0];
@@ -98,8 +128,8 @@ bool IsBlankLost(const CReadWord& word, std::size_t next) {
         TextLayout::IsWithoutBlanks(behind)) {
         return false;
     }
-    const int32_t gap = GetGap(word, next);
-    if (static_cast<float>(gap) < GetLeastBlank(word, next)) {
+    constexpr float narrowest = 0.3f;  // where a line has blanks in its words, too
+    if (static_cast<float>(gap) < std::max(GetLeastBlank(word, next), narrowest * word.smallLetterHeight)) {
         return false;
     }
     // As in "3 \u00E0 5", where all gaps are blanks.
@@ -111,20 +141,14 @@ bool IsBlankLost(const CReadWord& word, std::size_t next) {
     if (letters.size() == 2) {
         return !word.isKnown || static_cast<float>(gap) >= word.blank;  // as in "A 1", which may be "Al"
     }
-    VObj::CArray<int32_t> others;
     for (std::size_t i = 1; i < letters.size(); ++i) {
         const int32_t other = GetGap(word, i);
-        if (i != next && !IsBesideNarrowOne(word, i) && !IsBesideStroke(word, i)) {
-            others.push_back(other);
-        }
         if (i != next && IsBesideOne(word, i) == IsBesideOne(word, next) && gap * 5 < other * 6 &&
             static_cast<float>(other) < GetLeastBlank(word, i)) {
             return false;
         }
     }
-    const auto usual = others.begin() + std::max<std::ptrdiff_t>(std::ssize(others) - 1, 0) / 3;  // some may be blanks
-    std::ranges::nth_element(others, usual);
-    return others.empty() || gap * 10 > *usual * 19;
+    return isWide(true);
 }
 
 bool IsEndOfAddress(const CReadWord& word) {

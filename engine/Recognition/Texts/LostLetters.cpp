@@ -28,6 +28,9 @@ void AddLostInitial(CReadWord& word) {
     const VObj::CRect& own = word.letters[0].found.rect;
     const int32_t farthest = own.left - 2 * word.lineHeight;
     const int32_t end = std::max(word.lastEnd.value_or(farthest), farthest);
+    if (word.letters.size() == 2 && word.letters[1].text == u"%" && !shapes.empty() && Width(own) <= 2) {
+        shapes = {FrameOf(shapes)};  // its parts may stand apart
+    }
     if (shapes.size() + 1 != word.letters.size() || Width(own) > 2 || end + 1 >= own.left) {
         return;
     }
@@ -46,7 +49,7 @@ void AddLostEnd(CReadWord& word) {
     const VObj::CRect& own = letters.back().found.rect;
     const char16_t last = letters.back().text[0];
     if (shapes.empty() || shapes.size() + 1 != letters.size() || Width(own) * 4 > Height(own) ||
-        TextLayout::IsMark(last) || narrow.find(last) != narrow.npos) {
+        (TextLayout::IsMark(last) && last != u':') || narrow.find(last) != narrow.npos) {
         return;
     }
     const VObj::CRect behind = {word.rect.right, word.rect.top, word.rect.right + 2 * word.lineHeight,

@@ -29,8 +29,8 @@ void RestoreForms(CReadWord& word) {
         const CPix pixels = letter.text.size() == 1 ? Cut(word.ink, rect) : nullptr;
         if (pixels != nullptr) {
             const bool isApart = isFirstApart && &letter == &letters.front();
-            const char16_t form =
-                CorrectByForm(letter.text[0], pixels.get(), word.smallLetterHeight, isApart ? EAlone::Word : alone);
+            const EAlone own = !isApart ? alone : letter.MayBe(u"1", 70) ? EAlone::Line : EAlone::Word;
+            const char16_t form = CorrectByForm(letter.text[0], pixels.get(), word.smallLetterHeight, own);
             // Among figures that reach below the line, a point seems to stand high.
             letter.text = form == u'\u00B7' && letters.size() > 1 && letter.MayBe(u".", 20) ? u'.' : form;
         }
