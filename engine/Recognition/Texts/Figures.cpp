@@ -127,8 +127,8 @@ bool IsBesideFigure(const VObj::CArray<CReadLetter>& letters, std::size_t letter
 }
 
 /// In codes, as "DE02" and "CO2", zeros and an "O" are taken for each other. But an "O" is no narrower than other
-/// capitals, nor much higher than wide. Without figures only the round ones are sure enough. Beside a figure, a zero is
-/// as wide as that. One that stands in a line, as in "O Lord", is no zero.
+/// capitals, nor much higher than wide. Beside a figure, a zero is as wide as that. In what is no code, only the round
+/// capitals are sure enough, as typewriters have narrow ones. One that stands in a line, as in "O Lord", is no zero.
 void RestoreZeros(CReadWord& word) {
     VObj::CArray<CReadLetter>& letters = word.letters;
     int32_t narrowest = INT32_MAX;
@@ -146,17 +146,19 @@ void RestoreZeros(CReadWord& word) {
             widestFigure = std::max(widestFigure, width);
         }
     }
-    const int32_t widestSure = widestFigure > 0 ? std::max(widest, widestOther) : widest;
+    const auto isSmall = [](const CReadLetter& letter) { return TextLayout::IsSmallLetter(letter.text[0]); };
+    const bool endsWithTwo = letters.size() == 4 && letters[2].IsOneOf(u"0O") && letters[3].IsOneOf(u"0O");
+    const bool isCode = (widestFigure > 0 || endsWithTwo) && std::ranges::none_of(letters, isSmall);
     for (std::size_t i = 0; i < letters.size(); ++i) {
         CReadLetter& letter = letters[i];
         const int32_t width = Width(letter.found.rect);
         const int32_t height = Height(letter.found.rect);
         const bool isInNumber = i > 0 && TextLayout::IsDigit(letters[i - 1].text[0]) && letter.MayBe(u"0", 50);
+        const bool isNarrower = isCode ? width * 9 <= std::max(widest, widestOther) * 8 : width * 8 < widest * 7;
         const bool isAsFigures = width * 20 <= widestFigure * 23 && width <= narrowest && IsBesideFigure(letters, i);
-        const bool isNarrow =
-            letters.size() > 1
-                ? width * 4 <= height * 3 && (isInNumber || isAsFigures || width * 9 <= widestSure * 8)
-                : word.isAlone && width * 3 < height * 2 && static_cast<float>(height) < 1.6f * word.smallLetterHeight;
+        const bool isNarrow = letters.size() > 1 ? width * 4 <= height * 3 && (isInNumber || isAsFigures || isNarrower)
+                                                 : word.isAlone && width * 3 < height * 2 &&
+                                                       static_cast<float>(height) < 1.6f * word.smallLetterHeight;
         if (letter.text == u"O" && isNarrow) {  // a higher one has an accent
             letter.text = u"0";
         } else if (letter.text == u"0" && width >= narrowest && letter.MayBe(u"O", 50)) {
