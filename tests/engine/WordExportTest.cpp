@@ -168,20 +168,26 @@ TEST(WordExport, ColumnsStandAsFarBelowOthersWhicheverOfThoseIsLongest) {
     EXPECT_EQ(findGap({{u"a name", 200, 300}, {u"a street", 200, 350}, {u"a town", 200, 400}}), gap);
 }
 
+/// A heading may run over some columns only. What stands behind these is a box with a place of its own; where something
+/// stands before them, all texts have one.
 TEST(WordExport, TextsThatAreNoColumnsKeepTheirPlaces) {
-    const auto document = VObj::Make<CExportedDocument>();
-    auto& page = document->AddPage();
-    page.AddParagraph(1, {{u"left column", 200, 300}, {u"goes on", 200, 550}});
-    page.AddParagraph(2, {{u"next column", 450, 300}, {u"goes on", 450, 550}});
-    const auto frames = [&] {
-        return Tests::ReadXml(Write(EFormat::Docx, MakeWordParams(Word::Columns), *document)["word/document.xml"])
-            .FindAll("w:framePr")
-            .size();
-    };
-    EXPECT_EQ(frames(), 0u);
-    page.AddParagraph(3, {{u"a heading as wide as two of the columns", 200, 600}});
-    page.AddParagraph(4, {{u"a column", 1400, 300}, {u"that reaches", 1400, 500}, {u"below it", 1400, 700}});
-    EXPECT_EQ(frames(), 4u);
+    for (const int left : {1400, 50}) {
+        const auto document = VObj::Make<CExportedDocument>();
+        auto& page = document->AddPage();
+        page.AddParagraph(1, {{u"left column", 300, 300}, {u"goes on", 300, 550}});
+        page.AddParagraph(2, {{u"next column", 550, 300}, {u"goes on", 550, 550}});
+        const auto count = [&](const char* tag) {
+            return Tests::ReadXml(Write(EFormat::Docx, MakeWordParams(Word::Columns), *document)["word/document.xml"])
+                .FindAll(tag)
+                .size();
+        };
+        EXPECT_EQ(count("w:framePr"), 0u);
+        page.AddParagraph(3, {{u"a heading as wide as two of the columns", 300, 600}});
+        page.AddParagraph(4, {{u"a column", left, 300}, {u"that reaches", left, 500}, {u"below it", left, 700}});
+        const bool isBehind = left > 300;
+        EXPECT_EQ(count("w:framePr"), isBehind ? 0u : 4u);
+        EXPECT_EQ(count("w:tblpPr"), isBehind ? 1u : 0u);
+    }
 }
 
 TEST(WordExport, LongColumnsComeWholeBeforeShorterOnes) {

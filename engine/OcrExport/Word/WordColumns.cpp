@@ -49,6 +49,32 @@ static bool IsLonger(const CPage& page, const CBand::CColumn& column) {
     return written - bottom > page.resolution / 2;
 }
 
+/// Of a text, with the box around it.
+static CRect GetPlace(const CBlock& block) {
+    return block.frame.IsEmpty() ? block.rect : block.frame;
+}
+
+/// A heading may run over some columns, but not over the last one. No section has such columns, so the texts of that
+/// one are taken: they keep their places.
+static VObj::CArray<CBlock> TakeBesideHeadings(CPage& page) {
+    const VObj::CArray<CBand> bands = FindBands(page);
+    const auto isBeside = [&](const CBlock& block) {
+        return block.content == EContent::Text && std::ranges::any_of(bands, [&](const CBand& band) {
+                   const auto last = band.columns.end() - 1;
+                   return std::ranges::find(last->blocks, &block) != last->blocks.end() &&
+                          std::any_of(band.columns.begin(), last,
+                                      [&](const auto& each) { return IsLonger(page, each); });
+               });
+    };
+    VObj::CArray<CBlock> taken;
+    VObj::CArray<CBlock> others;
+    for (const CBlock& block : page.blocks) {
+        (isBeside(block) ? taken : others).push_back(block);
+    }
+    page.blocks = std::move(others);
+    return taken;
+}
+
 /// As little as printers can, so that what became a little longer still has room.
 static int32_t GetLowestMargin(const CPage& page) {
     constexpr int32_t usual = 360;
@@ -78,7 +104,7 @@ static bool HasSingleLinesOnly(const CBand::CColumn& column) {
 
 /// The outer columns of all bands reach to the edges of the page's text, and each a little further than its letters: a
 /// font that is a little wider than the page's must not break the lines.
-static void WidenColumns(const CPage& wholePage, VObj::CArray<CBand>& bands) {
+static void WidenColumns(const CPage& wholePage, std::span<const CBlock> beside, VObj::CArray<CBand>& bands) {
     constexpr int32_t part = 50;
     int32_t left = wholePage.size.width;
     int32_t right = 0;
@@ -89,8 +115,14 @@ static void WidenColumns(const CPage& wholePage, VObj::CArray<CBand>& bands) {
     const int32_t spare = (right - left) / part + wholePage.resolution / 25;
     for (CBand& band : bands) {
         band.columns.front().left = left;
-        band.columns.back().right = right + spare;
-        band.columns.back().spare = spare;
+        CBand::CColumn& last = band.columns.back();
+        int32_t end = right + spare;
+        for (const CBlock& block : beside) {
+            const bool isBesideBand = block.rect.top < band.bottom && block.rect.bottom > band.top;
+            end = isBesideBand ? std::min(end, last.right + (GetPlace(block).left - last.right) / 3) : end;
+        }
+        last.spare = std::min(spare, end - last.right);
+        last.right = end;
         for (std::size_t i = 1; i < band.columns.size(); ++i) {
             CBand::CColumn& column = band.columns[i - 1];
             CBand::CColumn& next = band.columns[i];
@@ -175,6 +207,7 @@ void CWordWriter::AddColumns(const CPage& writtenPage) {
     TakeNotes(page);
     JoinBlocks(page);
     pageTurn.Mark(page);
+    const VObj::CArray<CBlock> beside = TakeBesideHeadings(page);
     VObj::CArray<CBand> bands = FindBands(page);
     const auto isLonger = [&](const CBand& band) {
         return std::ranges::any_of(band.columns, [&](const auto& column) { return IsLonger(page, column); });
@@ -189,7 +222,7 @@ void CWordWriter::AddColumns(const CPage& writtenPage) {
     if (bands.empty()) {
         bands = {{0, page.size.height, {{0, page.size.width, {}}}}};
     } else {
-        WidenColumns(wholePage, bands);
+        WidenColumns(wholePage, beside, bands);
         KeepEdges(page, wholePage, bands);
     }
     if (!frame.IsEmpty()) {
@@ -197,9 +230,10 @@ void CWordWriter::AddColumns(const CPage& writtenPage) {
     }
     CSectionLooks looks = MakePageLooks(wholePage, frame, bands.front());
     const int32_t pageTop = looks.margins.top;
-    const bool isAlone = !frame.IsEmpty() || std::ranges::any_of(writtenPage.blocks, &CBlock::IsSideways);
+    const bool isAlone =
+        !frame.IsEmpty() || !beside.empty() || std::ranges::any_of(writtenPage.blocks, &CBlock::IsSideways);
     const int32_t top = GoOnWithSection(page, isAlone, bands, looks);
-    const int32_t bottom = AddBands(writtenPage, page, bands, looks, top);
+    const int32_t bottom = AddBands(writtenPage, page, beside, bands, looks, top);
     if (looks.canGrow) {
         EndPage(page, bottom, notes, pageTop);
     } else {
@@ -208,8 +242,8 @@ void CWordWriter::AddColumns(const CPage& writtenPage) {
 }
 
 /// Below where the last line ended. Answers where the page's text ends.
-int32_t CWordWriter::AddBands(const CPage& writtenPage, const CPage& page, std::span<const CBand> bands,
-                              CSectionLooks& looks, int32_t bottom) {
+int32_t CWordWriter::AddBands(const CPage& writtenPage, const CPage& page, std::span<const CBlock> beside,
+                              std::span<const CBand> bands, CSectionLooks& looks, int32_t bottom) {
     int32_t lastColumnBottom = bottom;
     for (const CBand& band : bands) {
         looks.columns = MeasureColumns(page, band);
@@ -222,6 +256,10 @@ int32_t CWordWriter::AddBands(const CPage& writtenPage, const CPage& page, std::
         if (std::exchange(looks.beginsPage, false)) {
             AddSidewaysTexts(writtenPage);
             AddGap(GetTop(page, band), bottom);  // below the lines around the page
+        }
+        const bool isLast = &band == &bands.back();
+        for (; !beside.empty() && (isLast || beside.front().rect.top < band.bottom); beside = beside.subspan(1)) {
+            AddPlacedText(page, beside.front());
         }
         lastColumnBottom = AddBand(page, band, bottom);
     }

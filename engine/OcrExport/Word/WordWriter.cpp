@@ -324,7 +324,7 @@ void CWordWriter::AddPlaces(const CPage& page) {
     EnterSection({page.paper, {margin, margin, margin, margin}, {}, true});
     for (const CBlock* const block : GetFromBelow(page)) {
         if (block->IsSideways()) {
-            AddSidewaysText(page, *block);
+            AddPlacedText(page, *block);
             continue;
         }
         if (block->content != EContent::Text) {
@@ -351,28 +351,29 @@ void CWordWriter::AddPlaces(const CPage& page) {
     }
 }
 
-/// Only the cells of tables can hold one in every program.
-void CWordWriter::AddSidewaysText(const CPage& page, const CBlock& block) {
+/// Only the cells of tables can hold sideways texts and filled boxes in every program.
+void CWordWriter::AddPlacedText(const CPage& page, const CBlock& block) {
+    const CRect rect = block.frame.IsEmpty() ? block.rect : block.frame;
     CBlock table;
     table.content = EContent::Table;
-    table.rect = block.rect;
-    table.columns = {block.rect.left, block.rect.right};
-    table.rows = {block.rect.top, block.rect.bottom};
-    table.cells = {{{0, 0, 1, 1}, block}};
+    table.rect = rect;
+    table.columns = {rect.left, rect.right};
+    table.rows = {rect.top, rect.bottom};
+    table.cells = {{{0, 0, 1, 1}, block, block.ground}};
     // Cells keep a little room around their texts.
-    constexpr int32_t edge = 120;
-    CRect place = page.ToTwips(block.rect);
+    const int32_t edge = block.frame.IsEmpty() ? 120 : 0;
+    CRect place = page.ToTwips(rect);
     place = {place.left - edge, place.top - edge, place.right + edge, place.bottom + edge};
     CTableLooks looks{{place}, {place.right - place.left}, {place.bottom - place.top}};
     looks.padding = edge;
-    looks.hasLines = false;
+    looks.hasLines = !block.frame.IsEmpty() && block.hasLines;
     AddTable(page, table, looks);
 }
 
 void CWordWriter::AddSidewaysTexts(const CPage& page) {
     for (const CBlock& block : page.blocks) {
         if (block.IsSideways()) {
-            AddSidewaysText(page, block);
+            AddPlacedText(page, block);
         }
     }
 }

@@ -302,8 +302,8 @@ private:
     void KeepGap(const CPage& page, const CParagraph& paragraph, int32_t above);
     void EndPage(const CPage& page, int32_t bottom, const VObj::CRect& notes, int32_t top);
     void AddPlaces(const CPage& page);
-    int32_t AddBands(const CPage& writtenPage, const CPage& page, std::span<const CBand> bands, CSectionLooks& looks,
-                     int32_t bottom);
+    int32_t AddBands(const CPage& writtenPage, const CPage& page, std::span<const CBlock> beside,
+                     std::span<const CBand> bands, CSectionLooks& looks, int32_t bottom);
     int32_t AddBand(const CPage& page, const CBand& band, int32_t& bottom);
     void AddColumnBlock(const CPage& page, const CBlock& block, const CBand::CColumn& column, int32_t& bottom);
     int32_t FitLines(const CParagraph& paragraph, CMeasures& measures);
@@ -316,7 +316,7 @@ private:
     void AddGap(int32_t top, int32_t& bottom);
     void AddRoomyTable(const CPage& page, const CBlock& block, CTableLooks looks, double scale);
     void AddNonText(const CPage& page, const CBlock& block, int32_t width, CPosition position);
-    void AddSidewaysText(const CPage& page, const CBlock& block);
+    void AddPlacedText(const CPage& page, const CBlock& block);
     void AddSidewaysTexts(const CPage& page);
     void EnterSection(CSectionLooks looks);
     void EnterNextSection();
