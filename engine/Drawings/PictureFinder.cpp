@@ -205,7 +205,7 @@ bool CPictureFinder::IsFrame(const std::vector<CDrawnShape>& group, const CPlace
     const auto isAtEdge = [&](const CDrawnShape& shape) {
         return shape.kind == EKind::Line      ? !Touch(inner, shape.place)
                : shape.kind == EKind::Drawing ? isCorner(shape.place)
-                                              : shape.kind == EKind::Outline && Holds(shape.place, inner);
+                                              : IsBox(shape) && Holds(shape.place, inner);
     };
     return !IsFlat(whole) && std::ranges::all_of(group, isAtEdge) &&
            hasLine(&CPlace::left, &CPlace::right, {whole.left, whole.top, whole.right, inner.top}) &&

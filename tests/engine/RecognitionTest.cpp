@@ -289,10 +289,38 @@ TEST(Recognition, ReadsLightTextBelowAPhotoOnADarkSide) {
     CWork work(page);
     work.Analyze();
     work.Recognize();
-    EXPECT_EQ(work.GetText(), Story + VObj::CString("\nThe old clock\nNobody knew\nThe summer"));
+    EXPECT_EQ(work.GetText(), VObj::CString("The old clock\nNobody knew\nThe summer\n") + Story);
     const auto photo = work.Find<IRasterPictureBlock>();
     ASSERT_NE(photo, nullptr);
     EXPECT_LT(photo->region->GetBoundingRect().bottom, 650);
+}
+
+TEST(Recognition, KeepsSideColumnsApartFromTheTextBesideThem) {
+    const VObj::CString side = "CONTACT\nThe old clock\nNobody knew\nSKILLS\nSummer\nChildren";
+    for (const uint8_t ground : {70, 225}) {
+        SCOPED_TRACE(int(ground));
+        Tests::CDrawnPage page({2000, 1500});
+        page.Fill({50, 50, 600, 1450}, ground);
+        for (int i = 0; i < 40; ++i) {  // with round corners
+            const int cut = 40 - static_cast<int>(std::sqrt(i * (80 - i)));
+            for (const int y : {50 + i, 1449 - i}) {
+                page.Fill({50, y, 50 + cut, y + 1}, 255);
+                page.Fill({600 - cut, y, 600, y + 1}, 255);
+            }
+        }
+        int y = 250;
+        for (const char* const line : {"CONTACT", "The old clock", "Nobody knew", "SKILLS", "Summer", "Children"}) {
+            y += VObj::CString(line) == "SKILLS" ? 120 : 0;
+            page.Write(line, 100, y, ground < 128 ? 255 : 0);
+            y += VObj::CString(line) == "CONTACT" ? 90 : 60;
+        }
+        page.Write(Story, 760, 250);
+        page.Write("When the summer came", 760, 620);
+        CWork work(page);
+        work.Analyze();
+        work.Recognize();
+        EXPECT_EQ(work.GetText(), side + "\n" + Story + "\nWhen the summer came");
+    }
 }
 
 TEST(Recognition, ReadsLightColors) {

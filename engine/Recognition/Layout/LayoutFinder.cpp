@@ -161,8 +161,8 @@ CLinedTables CLayoutFinder::FindDrawnTables() const {
 }
 
 /// The pictures of a scan. What looked like a table and belongs to one of them is none.
-VObj::CArray<VObj::CRect> CLayoutFinder::FindSeenPictures(CLinedTables& lined) const {
-    CKnownPlaces known{{}, lined.withoutLetters, lined.tables, scribbles};
+VObj::CArray<VObj::CRect> CLayoutFinder::FindSeenPictures(CLinedTables& lined) {
+    CKnownPlaces known{{}, lined.withoutLetters, lined.tables, scribbles, {}};
     std::erase_if(known.tables, [&](const CTableGrid& table) {
         const bool isDrawn = !table.hasGrounds && IsDrawnGrid(table, straight.pix.binary.get(), straight.resolution);
         if (isDrawn) {
@@ -171,6 +171,7 @@ VObj::CArray<VObj::CRect> CLayoutFinder::FindSeenPictures(CLinedTables& lined) c
         return isDrawn;
     });
     VObj::CArray<VObj::CRect> pictures = FindPictures(straight, shapes, known);
+    grounds = std::move(known.boxes);
     std::erase_if(lined.tables, [&](const CTableGrid& table) {
         const VObj::CRect place = table.GetRect();
         const auto isOver = [&](const VObj::CRect& picture) { return CoversMost(picture, place); };

@@ -53,6 +53,8 @@ private:
     VObj::CArray<CSolid> solids;
     /// Of a scan.
     VObj::CArray<VObj::CRect> scribbles;
+    /// Of a scan: coloured places, and then those of them that have a text of their own.
+    VObj::CArray<VObj::CRect> grounds;
     /// Those that the page's file tells. Then there are no others.
     VObj::COptional<VObj::CArray<VObj::CRect>> filePictures;
     CBlocks blocks;
@@ -63,7 +65,7 @@ private:
     VObj::CArray<VObj::CRect> FindIllegibleMarks() const;
     bool AreStrokes(const VObj::CRect& mark) const;
     CLinedTables FindDrawnTables() const;
-    VObj::CArray<VObj::CRect> FindSeenPictures(CLinedTables& lined) const;
+    VObj::CArray<VObj::CRect> FindSeenPictures(CLinedTables& lined);
     bool IsHeadline(const VObj::CRect& picture) const;
     VObj::CArray<CSolid> FindTablesAndPictures();
     CThings MakeThings(const VObj::CRect& part) const;

@@ -14,6 +14,8 @@ struct CKnownPlaces {
     VObj::CArray<CTableGrid> tables;
     /// Signatures and the like are no drawings.
     VObj::CArray<VObj::CRect> scribbles;
+    /// Found among the drawings: coloured places that may lie behind texts.
+    VObj::CArray<VObj::CRect> boxes;
 };
 
 /// Photos, which are darker than the paper and hold no text but a title, and drawings, logos and signs, among the

@@ -3,6 +3,7 @@
 #include "Recognition/Layout/Scribbles.h"
 #include "Recognition/Layout/SeenWords.h"
 #include "Recognition/Layout/TablesBeside.h"
+#include "Recognition/Layout/TextGrounds.h"
 #include "Recognition/Layout/TurnedLines.h"
 #include "Recognition/Layout/WritingOrder.h"
 #include "Recognition/Texts/TextComparison.h"
@@ -93,15 +94,21 @@ CPieces CLayoutFinder::FindWords(VObj::CArray<VObj::CRect> letters, const CThing
     if (params.page.singleColumn || IsOnly(params.recognizer, {Recognizer::TRecognizerTextType::Receipt})) {
         return JoinRows(words);
     }
-    PutInWritingOrder(words, levelLines);
-    return words;
+    CPieces inOrder;
+    const auto put = [&](CPieces own) {
+        PutInWritingOrder(own, levelLines);
+        std::ranges::move(own, std::back_inserter(inOrder));
+    };
+    std::ranges::for_each(grounds, [&](const VObj::CRect& ground) { put(TakeFrom(words, ground)); });
+    put(std::move(words));
+    return inOrder;
 }
 
 VObj::CArray<CDividedBlock> CLayoutFinder::Divide(const CThings& things, const CPieces& words) const {
     CPieces pieces = MakePieces(things.items);
     std::ranges::copy(words, std::back_inserter(pieces));
     VObj::CArray<CDividedBlock> divided =
-        DivideIntoBlocks(std::move(pieces), {reader.MayRunToLeft(), CanHaveTables(), reader.CanSeeWords()});
+        DivideOnGrounds(std::move(pieces), grounds, {reader.MayRunToLeft(), CanHaveTables(), reader.CanSeeWords()});
     const int32_t margin = straight.resolution / 30;  // letters that touch the edge of a cell are misread
     VObj::CArray<CDividedBlock> blocksWithTables;
     for (CDividedBlock& block : divided) {
@@ -210,6 +217,8 @@ void CLayoutFinder::DivideSeen(const VObj::CRect& searched, const Image::IRegion
     if (reader.CanSeeWords()) {
         VObj::CArray<VObj::CRect> letters = FindLetters(things, part);
         turnedLines = TakeTurnedLines(letters, straight.resolution);
+        std::erase_if(grounds, [&](const VObj::CRect& ground) { return things.Hold(ground); });
+        grounds = FindTextGrounds(std::move(grounds), FindSeenWords(letters, straight.resolution));
         words = FindWords(std::move(letters), things);
     } else {
         words = FindRecognizerLines(things, searched, part);

@@ -163,8 +163,12 @@ void CDrawingSeeker::FindShapesOfDrawings(PIX* ground, int32_t scale) {
     std::ranges::transform(FindRows(letters), std::back_inserter(rows), &CShapeRow::rect);
     for (const CDrawnArea& area : FindDrawnAreas(page, shapes, rows, ground, scale)) {
         Add(area.isBox ? EKind::Area : EKind::Drawing, area.place);
+        if (area.isBox) {
+            known.boxes.push_back(area.place);
+        }
     }
     Add(EKind::Area, page.invertedZones);
+    std::ranges::copy(page.invertedZones, std::back_inserter(known.boxes));
     const CDrawnLines drawn = FindDrawnLines(FindInk(ground, scale), rows, resolution);
     Add(EKind::Area, drawn.marks);
     Add(EKind::Outline, drawn.frames);
