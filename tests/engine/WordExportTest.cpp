@@ -979,6 +979,31 @@ TEST(WordExport, ShortWordsInFilledBoxesHaveRoomBesideThem) {
     EXPECT_EQ(grounds.size(), 2u);
 }
 
+TEST(WordExport, GroundsAreWholeBehindTextsWithLinesAndBesideEachOther) {
+    Tests::CDrawnPage drawn({2480, 3508});
+    const auto document = VObj::Make<CExportedDocument>();
+    auto& page = document->AddPage({2480, 3508});
+    drawn.Fill({300, 300, 2200, 500}, 60);  // a bar with two texts
+    page.AddParagraph(1, {{u"Cinema", 400, 380}});
+    page.AddParagraph(2, {{u"from Monday", 1700, 380}});
+    drawn.Fill({1700, 700, 2480, 3508}, 60);  // a side column that ends with the page
+    page.AddParagraph(3, {{u"Contact", 1850, 900}});
+    page.AddBlock(u"DocumentProcessing.SeparatorBlock", 4, {1850, 925, 2300, 930});
+    page.AddParagraph(5, {{u"Mill Lane", 1850, 1000}});
+    page.picture = drawn.MakeDocument();
+    const CXmlElement docx =
+        Tests::ReadXml(Write(EFormat::Docx, MakeWordParams(Word::Columns), *document)["word/document.xml"]);
+    std::vector<std::string> filled;
+    for (const CXmlElement* const paragraph : docx.FindAll("w:p")) {
+        if (!paragraph->FindAll("w:pBdr").empty() && !paragraph->text.empty()) {
+            filled.push_back(paragraph->text);
+        }
+    }
+    EXPECT_THAT(filled, testing::ElementsAre("Cinemafrom Monday", "Contact", "Mill Lane", " "));
+    EXPECT_EQ(docx.FindAll("w:tab").size(), 2u);  // and its stop
+    EXPECT_EQ(docx.FindAll("w:u").size(), 1u);
+}
+
 TEST(WordExport, ParagraphsAreWholeWhereTheyGoOnInTheNextBlock) {
     const auto document = VObj::Make<CExportedDocument>();
     auto& page = document->AddPage();

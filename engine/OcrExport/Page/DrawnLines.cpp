@@ -340,11 +340,11 @@ void EraseLines(CPage& page, const CRect& frame) {
     std::erase_if(page.blocks, [&](const CBlock& block) { return IsLineOf(page, frame, block); });
 }
 
-/// Whether the box has one text below the other, and nothing else.
-bool HasTextsOnly(const CPage& page, const CRect& frame) {
+/// Whether the box has one text below the other, and nothing else but lines, if it may have any.
+bool HasTextsOnly(const CPage& page, const CRect& frame, bool mayHaveLines) {
     const CBlock* last = nullptr;
     for (const CBlock& block : page.blocks) {
-        if (IsInside(frame, block.rect) && !IsLineOf(page, frame, block)) {
+        if (IsInside(frame, block.rect) && !IsLineOf(page, frame, block) && !(mayHaveLines && IsLevelLine(block))) {
             if (block.content != EContent::Text || block.paragraphs.empty() ||
                 (last != nullptr && block.rect.top < last->rect.bottom - page.resolution / 20)) {
                 return false;
@@ -355,13 +355,31 @@ bool HasTextsOnly(const CPage& page, const CRect& frame) {
     return true;
 }
 
+/// The single line of text that one stands right below.
+void UnderlineHeading(CPage& page, const CRect& line) {
+    for (CBlock& block : page.blocks) {
+        for (CParagraph& paragraph : block.paragraphs) {
+            const CRect text = paragraph.lines.size() == 1 ? paragraph.lines.front().rect : CRect();
+            if (std::abs(line.top - text.bottom) < Height(text) / 2 && line.left < text.right &&
+                line.right > text.left) {
+                std::ranges::for_each(paragraph.runs, [](CRun& run) { run.params.isUnderlined = true; });
+            }
+        }
+    }
+}
+
 }  // namespace
 
-CBlock* PutIntoFrame(CPage& page, const CRect& frame) {
-    if (!HasTextsOnly(page, frame)) {
+CBlock* PutIntoFrame(CPage& page, const CRect& frame, bool mayHaveLines) {
+    if (!HasTextsOnly(page, frame, mayHaveLines)) {
         return nullptr;
     }
     EraseLines(page, frame);
+    for (const CBlock& block : page.blocks) {
+        if (IsLevelLine(block) && IsInside(frame, block.rect)) {
+            UnderlineHeading(page, block.rect);
+        }
+    }
     const auto isInside = [&](const CBlock& block) { return IsInside(frame, block.rect); };
     CBlock boxed;
     const auto first = std::ranges::find_if(page.blocks, isInside);

@@ -26,8 +26,8 @@ void RemoveGroundEdges(CPage& page);
 void WriteBlanks(CPage& page);
 
 /// Makes one block of the texts in a box and answers it; null if they don't stand below each other, or anything else is
-/// there.
-CBlock* PutIntoFrame(CPage& page, const VObj::CRect& frame);
+/// there. Lines below headings underline these, where there may be any.
+CBlock* PutIntoFrame(CPage& page, const VObj::CRect& frame, bool mayHaveLines = false);
 
 /// Lines around texts become the frame of these: a box has one text block then, or none of it if it is empty. Answers
 /// the place of the frame around all of the page, if there is one.

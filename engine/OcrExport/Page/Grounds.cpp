@@ -1,5 +1,6 @@
 #include "OcrExport/Page/Grounds.h"
 
+#include "OcrExport/Page/Directions.h"
 #include "OcrExport/Page/DrawnLines.h"
 #include "OcrExport/Page/PageColors.h"
 #include "OcrExport/Page/Tables.h"
@@ -171,11 +172,16 @@ private:
     VObj::CArray<CBlockColor> known;
 };
 
+/// Whether letters have another ground than the place that they stand on. What is dark without a colour counts as
+/// black.
+bool IsOtherGround(CBlockColor ofLetters, CBlockColor ground) {
+    return GetDistance(ofLetters, ground) >= OtherGround && (ofLetters != Kavari::BlackColor || ground.IsLight());
+}
+
 /// What was read as black letters on a dark ground are light ones.
 void PutOnGround(CBlockColor ground, CBlockColor ofDoubts, TextLayout::CCharParams& params) {
-    const bool isOther =
-        params.backgroundColor != Kavari::NoColor &&
-        (params.backgroundColor == ofDoubts || GetDistance(params.backgroundColor, ground) >= OtherGround);
+    const bool isOther = params.backgroundColor != Kavari::NoColor &&
+                         (params.backgroundColor == ofDoubts || IsOtherGround(params.backgroundColor, ground));
     params.backgroundColor = isOther ? params.backgroundColor : Kavari::NoColor;
     if (!ground.IsLight() && params.textColor == Kavari::NoColor) {
         params.textColor = Kavari::WhiteColor;
@@ -212,8 +218,7 @@ void TakeGround(CTableCell& cell, CBlockColor ofLetters) {
 /// Finds the bar or box of one colour that a text stands on.
 class CTextGrounds {
 public:
-    explicit CTextGrounds(const CPage& ofPage)
-        : colors(ofPage), page(ofPage), paper(colors.GetUsual({0, 0, page.size.width, page.size.height}, 60, 80)) {}
+    explicit CTextGrounds(const CPage& ofPage) : colors(ofPage), page(ofPage), paper(FindPaper()) {}
 
     /// Where it ends; empty where the text stands on the paper, or is only marked.
     CRect Find(const CRect& text, const CParagraph& first) const {
@@ -241,6 +246,15 @@ private:
     const CPageColors colors;
     const CPage& page;
     const CBlockColor paper;
+
+    /// What is light and strongly coloured is printed, even if it fills most of the page.
+    CBlockColor FindPaper() const {
+        constexpr int32_t mostTint = 64;
+        const CBlockColor usual = colors.GetUsual({0, 0, page.size.width, page.size.height}, 60, 80);
+        return TextLayout::GetTint(usual) < mostTint || !usual.IsLight()
+                   ? usual
+                   : CBlockColor::FromGray(std::max({usual.Red(), usual.Green(), usual.Blue()}));
+    }
 
     /// Bold letters cover most of the place that they need, but not what is around them.
     CBlockColor GetGround(const CRect& text) const {
@@ -280,35 +294,36 @@ private:
         return right + down < 0 ? ends[1] : ends[count - 2];
     }
 
-    /// Whether there is ground along the inner edge and paper along the outer one.
+    /// Whether there is ground along the inner edge, and paper or another ground along the outer one. Where the page
+    /// ends there is nothing to be seen.
     bool EndsThere(const CRect& box, CBlockColor ground) const {
         constexpr int32_t count = 24;
         const int32_t near = page.resolution / 40;
-        int32_t found = 0;
-        const auto look = [&](int32_t x, int32_t y, int32_t right, int32_t down) {
+        const auto isEnd = [&](int32_t x, int32_t y, int32_t right, int32_t down) {
             const auto get = [&](int32_t distance) {
                 const int32_t left = x + right * distance;
                 const int32_t top = y + down * distance;
                 return colors.GetUsual({left - 2, top - 2, left + 3, top + 3}, 5, 5);
             };
             const CBlockColor inside = get(-near);
-            const CBlockColor outside = get(near);
             // Shadows end little by little.
-            found += IsGround(inside, ground) && outside.Luminance() > inside.Luminance() &&
-                             2 * GetDistance(inside, outside) > GetDistance(ground, paper)
-                         ? 1
-                         : 0;
+            return IsGround(inside, ground) && 2 * GetDistance(inside, get(near)) > GetDistance(ground, paper);
         };
-        ForEachSample(box, count, 1, [&](int32_t x, int32_t) {
-            look(x, box.top, 0, -1);
-            look(x, box.bottom, 0, 1);
-        });
-        const int32_t level = found;
-        ForEachSample(box, 1, count, [&](int32_t, int32_t y) {
-            look(box.left, y, -1, 0);
-            look(box.right, y, 1, 0);
-        });
-        return level * 5 >= 2 * count * 4 && (found - level) * 5 >= 2 * count * 3;
+        const auto measure = [&](const CRect& edge, int32_t right, int32_t down) {
+            int32_t found = 0;
+            ForEachSample(edge, down != 0 ? count : 1, right != 0 ? count : 1,
+                          [&](int32_t x, int32_t y) { found += isEnd(x, y, right, down) ? 1 : 0; });
+            return found;
+        };
+        const int32_t margin = page.resolution / 10;
+        const int32_t top = box.top < margin ? count : measure({box.left, box.top, box.right, box.top}, 0, -1);
+        const int32_t bottom = box.bottom + margin > page.size.height
+                                   ? count
+                                   : measure({box.left, box.bottom, box.right, box.bottom}, 0, 1);
+        const int32_t left = box.left < margin ? count : measure({box.left, box.top, box.left, box.bottom}, -1, 0);
+        const int32_t right =
+            box.right + margin > page.size.width ? count : measure({box.right, box.top, box.right, box.bottom}, 1, 0);
+        return (top + bottom) * 5 >= 2 * count * 4 && (left + right) * 5 >= 2 * count * 3;
     }
 };
 
@@ -348,6 +363,63 @@ void DivideByGrounds(CPage& page, const CTextGrounds& grounds) {
     }
 }
 
+/// Adds what stands beside a line to it, behind a blank that becomes a tab.
+void AddBeside(CParagraph& paragraph, const CParagraph& next) {
+    CLine& line = paragraph.lines.front();
+    const CLine& other = next.lines.front();
+    line.text += u' ';
+    const auto shift = static_cast<int32_t>(line.text.size());
+    line.text += other.text;
+    line.chars.resize(static_cast<std::size_t>(shift));
+    std::ranges::copy(other.chars, std::back_inserter(line.chars));
+    line.params.Append(
+        1, line.params.GetLength() > 0 ? line.params.At(line.params.GetLength() - 1) : TextLayout::CCharParams());
+    line.params.Append(other.params);
+    for (CWord word : other.words) {
+        word.begin += shift;
+        word.end += shift;
+        line.words.push_back(std::move(word));
+    }
+    Unite(line.rect, other.rect);
+    line.size = std::max(line.size, other.size);
+    if (!paragraph.runs.empty()) {
+        paragraph.runs.back().text += u' ';
+    }
+    std::ranges::copy(next.runs, std::back_inserter(paragraph.runs));
+}
+
+/// Texts of one line each, side by side on a bar, are one line of it.
+void JoinTextsOn(const CRect& bar, CPage& page) {
+    VObj::CArray<CBlock*> texts;
+    for (CBlock& block : page.blocks) {
+        if (Touches(block.rect, bar)) {
+            texts.push_back(&block);
+        }
+    }
+    std::ranges::sort(texts, {}, [](const CBlock* text) { return text->rect.left; });
+    const auto isLine = [](const CBlock* text) {
+        return IsPlainText(*text) && text->paragraphs.size() == 1 && text->paragraphs.front().lines.size() == 1 &&
+               !IsRightToLeft(text->paragraphs.front());
+    };
+    const auto isNotBeside = [](const CBlock* text, const CBlock* next) {
+        return next->rect.left < text->rect.right ||
+               std::max(text->rect.top, next->rect.top) >= std::min(text->rect.bottom, next->rect.bottom);
+    };
+    if (texts.size() < 2 || !std::ranges::all_of(texts, isLine) ||
+        std::ranges::adjacent_find(texts, isNotBeside) != texts.end()) {
+        return;
+    }
+    CBlock& first = *texts.front();
+    for (std::size_t i = 1; i < texts.size(); ++i) {
+        AddBeside(first.paragraphs.front(), texts[i]->paragraphs.front());
+        texts[i]->paragraphs.clear();
+    }
+    FitToLines(first);
+    std::erase_if(page.blocks, [&](const CBlock& block) {
+        return block.content == EContent::Text && block.paragraphs.empty() && Touches(block.rect, bar);
+    });
+}
+
 }  // namespace
 
 void TakeGrounds(CPage& page, CBlockColor ofDoubts) {
@@ -370,7 +442,8 @@ void TakeGrounds(CPage& page, CBlockColor ofDoubts) {
             continue;
         }
         const CRect box = grounds.Find(block.rect, block.paragraphs.front());
-        if (CBlock* const boxed = box.IsEmpty() ? nullptr : PutIntoFrame(page, box)) {
+        JoinTextsOn(box, page);
+        if (CBlock* const boxed = box.IsEmpty() ? nullptr : PutIntoFrame(page, box, true)) {
             boxed->hasLines = false;
             color(*boxed);
         }
@@ -410,8 +483,7 @@ void ColorCells(CPage& page, bool asSeen, CBlockColor ofDoubts) {
             const CBlockColor ground = isSeen ? grounds.Find(cell.content.rect) : Kavari::NoColor;
             const CBlockColor ofLetters = FindGround(cell.content.paragraphs, ofDoubts);
             // Letters that somebody has given another ground keep it.
-            if (ground != Kavari::NoColor &&
-                (ofLetters == Kavari::NoColor || GetDistance(ofLetters, ground) < OtherGround)) {
+            if (ground != Kavari::NoColor && (ofLetters == Kavari::NoColor || !IsOtherGround(ofLetters, ground))) {
                 cell.ground = known.Share(ground);
                 PutOnGround(cell.ground, ofDoubts, cell.content);
             } else if (!isSeen || !ofLetters.IsLight() || !grounds.HasColor(cell.content.rect, ofLetters)) {

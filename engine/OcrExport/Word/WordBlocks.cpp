@@ -47,7 +47,8 @@ CWordWriter::CBox CWordWriter::MakeBox(const CPage& page, const CBlock& block, c
         const auto lineCount = static_cast<int32_t>(block.paragraphs.back().lines.size());
         distances = {limit(text.left - frame.left), limit(GetTextTop(page, block) - frame.top), 0,
                      limit(frame.bottom - last.top - lineCount * last.lineDistance)};
-        distances.right = std::min(distances.left, limit(frame.right - text.right));
+        const int32_t spare = (text.right - text.left) / 12;  // letters of another font may be wider
+        distances.right = std::min(distances.left, limit(frame.right - text.right - spare));
         // Short words have room beside them, or those of a wider font would break.
         if (distances.right > distances.top && AreCentred(page, block)) {
             made.isCentred = true;

@@ -163,10 +163,10 @@ static void DrawAround(const CPage& page, const CRect& frame, CSectionLooks& loo
 CRect CWordWriter::PrepareForColumns(CPage& page) const {
     RemoveGroundEdges(page);
     const CRect frame = TakeFrames(page);
+    WriteBlanks(page);
     if (Has(TRtfExportOptions::KeepTextAndBackgroundColor)) {
         TakeGrounds(page, GetGroundOfDoubts(params));
     }
-    WriteBlanks(page);
     WidenToLines(page);
     std::erase_if(page.blocks, [](const CBlock& block) { return block.IsSideways() || block.IsUprightLine(); });
     return frame;
