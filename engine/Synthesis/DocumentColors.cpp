@@ -122,7 +122,7 @@ TextLayout::TRuns<CWordColors> Spread(const VObj::CArray<CColoredWord>& words, i
 
 }  // namespace
 
-CPageLight FindLight(const CSeenColors& seen, int32_t colorType) {
+CPageLight FindLight(const CSeenColors& seen) {
     constexpr int32_t lightestInk = 127;
     TextLayout::CColorCounts papers;
     TextLayout::CColorCounts inks;
@@ -135,7 +135,7 @@ CPageLight FindLight(const CSeenColors& seen, int32_t colorType) {
             elsewhere += count;
         }
     }
-    if (colorType < 2 && elsewhere > 4 * papers.GetCount()) {
+    if (elsewhere > 4 * papers.GetCount()) {
         return {BlackColor, BlackColor};
     }
     if (papers.GetCount() == 0) {

@@ -8,8 +8,8 @@ namespace Synthesis {
 
 /// How many letters have been seen in which colours.
 using CSeenColors = VObj::CMap<TextLayout::CWordColors, int32_t>;
-/// Of a page; its colour type is 2 when it has colours at all.
-CPageLight FindLight(const CSeenColors& seen, int32_t colorType);
+/// Of a page.
+CPageLight FindLight(const CSeenColors& seen);
 
 /// Finds out which letters have a colour that a reader would name. Black ink on paper has none, whatever scanners,
 /// shadows and compression have made of it.

@@ -36,7 +36,7 @@ void CPageReader::Read() {
     pageFacts.endParagraph = facts.paragraphs.size();
     pageFacts.endText = facts.texts.size();
     pageFacts.colorType = page.GetImageColorType();
-    pageFacts.light = FindLight(seenColors, pageFacts.colorType);
+    pageFacts.light = FindLight(seenColors);
     facts.pages.push_back(pageFacts);
 }
 

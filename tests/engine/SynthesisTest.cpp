@@ -1339,6 +1339,18 @@ TEST_F(Synthesis, GivesTextsTheColorsThatReadersSee) {
     }
 }
 
+TEST_F(Synthesis, MakesTextsOnDarkPagesBlack) {
+    constexpr auto color = Kavari::CBlockColor::FromChannels;
+    Tests::CComposedPage& page = document->AddPage();
+    page.AddBlock(1, Body, {.colors = {color(240, 240, 236), color(34, 42, 50)}});
+    page.AddBlock(2, u"Campanula", {.colors = {color(250, 205, 90), color(34, 42, 50)}});
+    Run();
+    for (const int block : {1, 2}) {
+        const auto text = VObj::As<IText>(page.texts->FindElement(IdOf(block)));
+        EXPECT_EQ(ColorsOf(text->GetParagraphs()[0]->params.At(0)), "- on -") << block;
+    }
+}
+
 TEST_F(Synthesis, GivesGroundsTheColorsOfThePage) {
     constexpr auto color = Kavari::CBlockColor::FromChannels;
     constexpr auto yellow = color(251, 211, 35);
