@@ -159,7 +159,8 @@ public:
     /// strokes, which are wider in bold letters. Some faces without serifs bend the foot of "l", but none that of "i".
     VObj::COptional<EFace> FindFace() const {
         const CLetterHeights heights = GetHeights();
-        if (steps.size() >= 8 && GetSpread(steps) < 0.1 && MedianOf(wideSteps) < 1.08 * heights.step &&
+        const bool areSpread = heights.step > 1.12 * heights.GetTall();  // as in titles, which look more even then
+        if (!areSpread && steps.size() >= 8 && GetSpread(steps) < 0.1 && MedianOf(wideSteps) < 1.08 * heights.step &&
             (heights.step > 0.72 * heights.GetTall() || AreLettersFull())) {
             return EFace::Monospaced;
         }

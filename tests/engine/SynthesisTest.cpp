@@ -765,6 +765,24 @@ TEST(LetterHeights, AreNotThoseOfJoinedLetters) {
     EXPECT_EQ(look.GetHeights().tall, 72);
 }
 
+/// Capitals with much room between them stand nearly as evenly as those of a typewriter.
+TEST(LetterFaces, AreNoTypewritersForTheirRoom) {
+    const auto findFace = [](int32_t step) {
+        TextLayout::CRecognizedText text;
+        text.text = u"ALLINTHECLUB";
+        for (std::size_t i = 0; i < text.text.size(); ++i) {
+            const int32_t left = static_cast<int32_t>(i) * step;
+            text.chars.push_back({.rect = {left, 0, left + (text.text[i] == u'I' ? 16 : 24), 40}});
+        }
+        text.words.push_back({.begin = 0, .end = static_cast<int32_t>(text.text.size())});
+        TextLayout::CLook look;
+        look.Add(text, 0, text.words[0].end);
+        return look.FindFace();
+    };
+    EXPECT_EQ(findFace(36), TextLayout::EFace::Monospaced);
+    EXPECT_NE(findFace(50), TextLayout::EFace::Monospaced);
+}
+
 /// No small letter is higher than the tall ones.
 TEST(LetterHeights, AreNotThoseOfOtherLetters) {
     TextLayout::CRecognizedText text;
