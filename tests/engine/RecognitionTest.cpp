@@ -1148,6 +1148,19 @@ TEST(Recognition, KeepsNarrowBlanksBeforeSigns) {
     }
 }
 
+TEST(Recognition, KeepsTheAccentsOfForeignNames) {
+    Tests::CDrawnPage page({1500, 1000});
+    page.Write(Story, 150, 150);
+    page.WriteBefore("Mr Aydo", 290, 700);
+    page.DrawRing({293, 666, 307, 676}, 2);
+    page.Fill({290, 664, 310, 670}, 255);
+    page.Write("gan is here", 291, 700);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_THAT(work.GetText(), testing::EndsWith("Mr Aydo\u011Fan is here"));
+}
+
 TEST(Recognition, ReadsTouchingLettersByOthersThatLookTheSame) {
     const char* const amounts[] = {"34", "98", "750"};
     Tests::CDrawnPage page({1500, 1500});

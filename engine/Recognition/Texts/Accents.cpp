@@ -33,6 +33,7 @@ constexpr VObj::CUnicodeStringView Accented[] = {u"a\u00E1\u00E0\u00E2\u00E4  \u
                                                  u"s\u015B   \u0161  ",
                                                  u"z\u017A   \u017E  \u017C",
                                                  u"r    \u0159  ",
+                                                 u"g    \u011F\u011F ",
                                                  u"I\u00CD  \u00CF   ",
                                                  u"N\u0143   \u0147\u00D1 ",
                                                  u"C\u0106   \u010C  ",

@@ -1,5 +1,8 @@
 #include "Recognition/Texts/MisreadWords.h"
 
+#include "Recognition/Texts/Accents.h"
+#include "Recognition/Texts/SmallShapes.h"
+
 #include <TextLayout/Letters.h>
 
 #include <algorithm>
@@ -37,7 +40,7 @@ public:
     }
     /// "rn" is taken for an "m", an "r" or "rm", and the engine is in doubt. An "\u0153" is taken for "ce" or "oe".
     VObj::CArray<CChange> FindJoined() const;
-    /// What else the engine finds possible. An accent was seen, so it stays.
+    /// What else the engine finds possible. An accent was seen, so it stays, and none was above a letter that is low.
     VObj::CArray<CChange> FindOthers() const;
 
 private:
@@ -70,7 +73,10 @@ VObj::CArray<CChange> CCore::FindOthers() const {
         const CReadLetter& letter = word.letters[i];
         for (const TextLayout::CReading& other : letter.others) {
             const bool losesAccent = letter.text[0] > u'z' && other.text[0] <= u'z';
-            if (other.quality >= leastQuality && TextLayout::IsLetter(other.text[0]) && !losesAccent) {
+            const bool isLow = static_cast<float>(Height(letter.found.rect)) <
+                               (IsCapital(letter.text[0]) ? 1.5f : 1.15f) * word.smallLetterHeight;
+            const bool winsAccent = letter.isPlaced && isLow && MayHaveAccent(letter.text[0]) && other.text[0] > u'z';
+            if (other.quality >= leastQuality && TextLayout::IsLetter(other.text[0]) && !losesAccent && !winsAccent) {
                 changes.push_back({i, 1, other.text});
             }
         }
