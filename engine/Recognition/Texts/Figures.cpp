@@ -13,16 +13,20 @@ namespace Recognition {
 
 namespace {
 
-/// In numbers some fives are taken for nines, and the engine is in doubt. But a nine has a hole.
-void RestoreFives(CReadWord& word) {
+/// In numbers some fives are taken for nines, and the engine is in doubt. But a nine has a hole. And what is taken for
+/// a three and has two is an eight.
+void RestoreFivesAndEights(CReadWord& word) {
     constexpr uint8_t leastDoubt = 10;
     for (CReadLetter& letter : word.letters) {
         const auto five = std::ranges::find(letter.others, u"5", &TextLayout::CReading::text);
-        if (letter.text == u"9" && five != letter.others.end() && five->quality >= leastDoubt) {
-            const CPix pixels = Cut(word.ink, letter.found.rect);
-            if (pixels != nullptr && CountHoles(pixels.get()) == 0) {
-                std::swap(letter.text, five->text);
-            }
+        const bool mayBeFive = letter.text == u"9" && five != letter.others.end() && five->quality >= leastDoubt;
+        const bool mayBeEight = letter.text == u"3" && letter.isPlaced;
+        const CPix pixels = mayBeFive || mayBeEight ? Cut(word.ink, letter.found.rect) : nullptr;
+        const int32_t holes = pixels != nullptr ? CountHoles(pixels.get()) : 1;
+        if (mayBeFive && holes == 0) {
+            std::swap(letter.text, five->text);
+        } else if (mayBeEight && holes == 2) {
+            letter.text = u"8";
         }
     }
 }
@@ -98,16 +102,22 @@ void RestoreOldOnes(CReadWord& word) {
     }
 }
 
-/// A figure that stands above the line behind an "m" belongs to the unit, as in "m\u00B2". Another one, as in
-/// "10\u2079", is taken for the ring of degrees, which is as wide as high.
+/// A figure that stands above the line behind an "m" belongs to the unit, as in "m\u00B2", also where it is taken for a
+/// letter. Another one, as in "10\u2079", is taken for the ring of degrees, which is as wide as high.
 void RestoreRaised(CReadWord& word) {
     constexpr VObj::CUnicodeStringView figures = u"0123456789";
     constexpr VObj::CUnicodeStringView raised = u"\u2070\u00B9\u00B2\u00B3\u2074\u2075\u2076\u2077\u2078\u2079";
     for (std::size_t i = 0; i < word.letters.size(); ++i) {
         CReadLetter& letter = word.letters[i];
         const VObj::CRect& rect = letter.found.rect;
-        const bool isPower = i > 0 && word.letters[i - 1].text == u"m" && letter.IsOneOf(u"23") &&
-                             (word.letters[i - 1].found.rect.bottom - rect.bottom) * 3 > Height(rect);
+        const bool isRaised = i > 0 && word.letters[i - 1].text == u"m" &&
+                              (word.letters[i - 1].found.rect.bottom - rect.bottom) * 3 > Height(rect);
+        const bool isLast = i + 1 == word.letters.size();
+        const CPix pixels = isRaised && isLast && TextLayout::IsLetter(letter.text[0]) ? Cut(word.ink, rect) : nullptr;
+        if (pixels != nullptr) {
+            letter.text = CorrectByForm(u'?', pixels.get(), static_cast<float>(Height(rect)), EAlone::Nothing);
+        }
+        const bool isPower = isRaised && letter.IsOneOf(u"23");
         const bool isNoRing = letter.text == u"\u00B0" && Height(rect) * 4 > Width(rect) * 5;
         const auto figure = std::ranges::find_if(figures, [&](char16_t each) {
             return isPower ? letter.text[0] == each : isNoRing && letter.MayBe(VObj::CUnicodeStringView(&each, 1), 50);
@@ -297,15 +307,16 @@ void RestorePostCodes(TextLayout::CRecognizedText& text) {
         const VObj::CUnicodeString areaRead = text.text.substr(area, areaSize);
         const VObj::CUnicodeString areaText = ToPostArea(areaRead);
         const bool isWord = areaText != areaRead && isKnown(text.words[i - 1]);  // as "TWO"
-        if (areaText.empty() || isWord || isKnown(half)) {
+        const bool hasVowel = text.text.substr(begin, 3).find_first_of(u"AEIOUY") != text.text.npos;
+        if (areaText.empty() || isWord || (isKnown(half) && hasVowel)) {
             continue;
         }
         const char16_t first = text.text[begin];
+        constexpr uint8_t likely = 50;
         const char16_t figure = TextLayout::IsDigit(first)       ? first
                                 : first == u'O' || first == u'o' ? u'0'
                                 : first == u'I'                  ? u'1'
-                                                                 : u'\0';
-        constexpr uint8_t likely = 50;
+                                                                 : FindOtherReading(text, begin, u"23456789", likely);
         const bool isOneLikely = toLetter(begin + 1, likely) != 0 || toLetter(begin + 2, likely) != 0;
         const char16_t second = toLetter(begin + 1, isOneLikely ? 1 : likely);
         const char16_t third = toLetter(begin + 2, isOneLikely ? 1 : likely);
@@ -328,7 +339,7 @@ char16_t FindOtherReading(const TextLayout::CRecognizedText& text, std::size_t l
 }
 
 void RestoreFigures(CReadWord& word) {
-    RestoreFives(word);
+    RestoreFivesAndEights(word);
     RestoreFirstZero(word);
     if (word.arePlaced) {
         RestoreGrams(word);
