@@ -1133,6 +1133,18 @@ void WriteNarrowly(Tests::CDrawnPage& page, std::initializer_list<const char*> p
     bmfDestroy(&font);
 }
 
+TEST(Recognition, JoinsAddressesWithMuchRoomAroundTheirSign) {
+    Tests::CDrawnPage page({1500, 1000});
+    page.Write(Story, 150, 150);
+    WriteNarrowly(page, {"Write to all: ringers", "@", "bells.example and wait"}, 14, 700);
+    page.Write("Six bells @ 30 pounds each", 150, 770);
+    page.Scale(0.8f);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_THAT(work.GetText(), testing::EndsWith("ringers@bells.example and wait\nSix bells @ 30 pounds each"));
+}
+
 TEST(Recognition, KeepsNarrowBlanksBeforeSigns) {
     for (const int blank : {12, 13}) {
         Tests::CDrawnPage page({1500, 1000});

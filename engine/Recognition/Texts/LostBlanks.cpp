@@ -151,14 +151,13 @@ bool IsBlankLost(const CReadWord& word, std::size_t next) {
     return isWide(true);
 }
 
-bool IsEndOfAddress(const CReadWord& word) {
-    const VObj::CArray<CReadLetter>& letters = word.letters;
-    const auto isPoint = [](const CReadLetter& letter, const CReadLetter& next) {
-        return letter.text == u"." && TextLayout::IsLetter(next.text[0]);
-    };
-    return letters.size() > 3 && letters[0].text == u"@" && word.lastEnd &&
-           static_cast<float>(letters[0].found.rect.left - *word.lastEnd) < 2 * word.blank &&
-           std::adjacent_find(letters.begin() + 2, letters.end(), isPoint) != letters.end();
+bool IsInAddress(const CReadWord& word, char16_t last, VObj::CUnicodeStringView next) {
+    VObj::CUnicodeString text;
+    std::ranges::for_each(word.letters, [&](const CReadLetter& letter) { text += letter.text; });
+    const VObj::CUnicodeStringView host = text == u"@" ? next : VObj::CUnicodeStringView(text);
+    const std::size_t point = host.find(u'.', 1);
+    return (text[0] == u'@' || last == u'@') && point < host.size() - 1 && TextLayout::IsLetter(host[point + 1]) &&
+           word.lastEnd && static_cast<float>(word.letters[0].found.rect.left - *word.lastEnd) < 2 * word.blank;
 }
 
 bool IsBehindMinus(const CReadWord& word, char16_t last) {

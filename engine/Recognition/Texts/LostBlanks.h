@@ -11,8 +11,9 @@ bool IsBlankLost(const CReadWord& word, std::size_t next);
 /// The stroke before a corrected word that the engine left out: "so I filled" is "so filled" then.
 VObj::COptional<CReadLetter> FindLostStroke(const CReadWord& word);
 
-/// Whether the word before it goes on there, as "@mail.example", which has much room around its sign.
-bool IsEndOfAddress(const CReadWord& word);
+/// Whether the word before it goes on there, as with "@mail.example", which has much room around its sign. The last
+/// letter of that is told, and the next word where the sign stands alone.
+bool IsInAddress(const CReadWord& word, char16_t last, VObj::CUnicodeStringView next);
 
 /// Whether an amount follows the minus that belongs to it, with less room than any blank has, as in "-$400".
 bool IsBehindMinus(const CReadWord& word, char16_t last);

@@ -175,6 +175,13 @@ void CTextReader::AddBlock(CReadPlace& place, TextLayout::CRecognizedText& text)
     text.text = InWantedCase(std::move(text.text));  // which corrections by height may have left
 }
 
+/// As the engine has it; empty behind the last one of the line.
+static VObj::CUnicodeString ReadNextWord(const CReadPlace& place) {
+    CReadPlace next(place);
+    const bool isLast = !next.Next(RIL_WORD) || next.IsAtBeginningOf(RIL_TEXTLINE);
+    return isLast ? VObj::CUnicodeString() : TakeText(next.GetUTF8Text(RIL_WORD));
+}
+
 /// Whether another word begins with a letter, which is not the first one.
 static bool IsCutBefore(const CReadWord& word, std::size_t letter) {
     return IsBox(word.letters[letter]) || IsBox(word.letters[letter - 1]) || IsBlankLost(word, letter);
@@ -202,7 +209,9 @@ void CTextReader::AddWord(const CReadPlace& place, float blank, TextLayout::CRec
         text.words.back().look = word.look;
         AddLetters(std::span(&*stroke, 1), text);
     }
-    const bool isJoined = params.flags.Has(Recognizer::TRecognizerFlag::OneWordPerLine) || IsEndOfAddress(word) ||
+    const char16_t last = text.text.empty() ? u'\0' : text.text.back();
+    const bool isJoined = params.flags.Has(Recognizer::TRecognizerFlag::OneWordPerLine) ||
+                          IsInAddress(word, last, word.letters[0].text == u"@" ? ReadNextWord(place) : u"") ||
                           (!text.text.empty() && IsBehindMinus(word, text.text.back())) ||
                           (!text.text.empty() && text.text.back() == u'_' && word.letters[0].IsOneOf(u".,;:!?)")) ||
                           (!text.text.empty() && TextLayout::IsWithoutBlanks(text.text.back()) &&
