@@ -75,7 +75,8 @@ bool IsBlankBesideMark(const CReadWord& word, std::size_t next) {
     const auto gap = static_cast<float>(GetGap(word, next));
     return (before.text == u"," && TextLayout::IsDigit(behind.text[0]) && next > 1 && gap > 1.15f * word.blank &&
             gap > 2 * static_cast<float>(GetGap(word, next - 1))) ||
-           (behind.IsOneOf(u":;!?") && TextLayout::IsLetter(before.text[0]) && gap > word.blank);
+           (behind.IsOneOf(u":;!?") && TextLayout::IsLetter(before.text[0]) && gap > word.blank &&
+            gap * 10 > static_cast<float>(GetUsualGap(word, next, false)) * 19);
 }
 
 /// How wide a gap has to be for a lost blank.
@@ -113,7 +114,7 @@ bool IsBlankLost(const CReadWord& word, std::size_t next) {
     if (IsBesideStroke(word, next)) {
         return IsBlankBesideStroke(word, next) && isWide(false);
     }
-    if (IsBlankBesideMark(word, next) && isWide(false)) {
+    if (IsBlankBesideMark(word, next)) {
         return true;
     }
     const char16_t before = letters[next - 1].text[0];
