@@ -35,15 +35,15 @@ void ClearMargins(PIX* pix, const VObj::CArray<VObj::CRect>& lines) {
 }
 
 /// Whether a shape is left of the edge of a tinted ground with round corners: it lies in a corner of the cell or along
-/// a side, and has no letter beside it.
+/// a side, and has no letter nor dot beside it.
 bool IsEdgeOfGround(const VObj::CRect& shape, const VObj::CRect& cell, const VObj::CArray<VObj::CRect>& shapes) {
     const int32_t corner = std::min(Width(cell), Height(cell)) / 8;
     const int32_t above = std::min(shape.top - cell.top, cell.bottom - shape.bottom);
     const auto isBeside = [&](const VObj::CRect& other) {
         return other != shape && Height(other) * 2 > Height(shape) &&
-               !Common(Widened(shape, border, 0), other).IsEmpty();
+               !Common(Widened(shape, 2 * border, 0), other).IsEmpty();
     };
-    return Height(shape) > border && std::min(shape.left - cell.left, cell.right - shape.right) <= 0 &&
+    return std::min(shape.left - cell.left, cell.right - shape.right) <= 0 &&
            (above < corner || Height(shape) > 2 * Width(shape)) && std::ranges::none_of(shapes, isBeside);
 }
 
