@@ -3111,6 +3111,10 @@ TEST(Recognition, TellsTablesBelowEachOtherApart) {
 TEST(Recognition, TellsASingleRowOfCellsFromADiagram) {
     for (const bool isForm : {true, false}) {
         Tests::CDrawnPage page({1700, 900});
+        DrawFrame(page, {150, 600, 903, 800});
+        DrawFrame(page, {900, 600, 1500, 800});
+        page.Write("Send to\nMary Hall\nOld House", 170, 650);
+        page.Write("Number 12\nof the third\nof March", 920, 650);
         int x = 150;
         for (const char* const text : {"Name: Peter", "Born: 1961", "House: 12"}) {
             DrawFrame(page, {x, 200, x + 453, 290});
@@ -3123,6 +3127,7 @@ TEST(Recognition, TellsASingleRowOfCellsFromADiagram) {
         work.Recognize();
         const VObj::CString all = Describe(work);
         EXPECT_EQ(all.starts_with("Name: Peter|Born: 1961|House: 12; "), isForm) << all;
+        EXPECT_TRUE(all.ends_with("Send to Mary Hall Old House|Number 12 of the third of March")) << all;
     }
 }
 

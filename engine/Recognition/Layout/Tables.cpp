@@ -30,8 +30,7 @@ VObj::CArray<int32_t> FindGaps(VObj::CArray<VObj::CInterval> spans, int32_t leas
 /// Whether the texts of a single row of cells all begin next to the lines at their left, as on a form. In diagrams they
 /// stand in the middle.
 bool AreFields(const CTableGrid& grid, PIX* text, int32_t resolution) {
-    constexpr std::size_t fewest = 3;
-    if (grid.columns.size() <= fewest || grid.rows.back() - grid.rows.front() >= resolution / 2) {
+    if (grid.rows.back() - grid.rows.front() >= resolution) {
         return false;
     }
     const int32_t edge = resolution / 40;
