@@ -2451,6 +2451,27 @@ TEST(Recognition, FindsTablesWithFaintLinesAndADarkHead) {
     }
 }
 
+/// It only marks some columns of a timetable.
+TEST(Recognition, ReadsDarkHeadsWithFewLetters) {
+    Tests::CDrawnPage page({1500, 900});
+    page.Fill({100, 200, 1400, 270}, 90);
+    page.Write("S", 620, 250, 255);
+    page.Write("F", 1180, 250, 255);
+    int y = 330;
+    for (const char* const name : {"Village hall", "Old bridge", "Station"}) {
+        page.Write(name, 120, y);
+        for (const int x : {600, 880, 1160}) {
+            page.Write("0728", x, y);
+        }
+        y += 80;
+    }
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_EQ(Describe(work),
+              "|S||F / Village hall|0728|0728|0728 / Old bridge|0728|0728|0728 / Station|0728|0728|0728");
+}
+
 TEST(Recognition, ReadsSheetsThatWereScannedAskew) {
     Tests::CDrawnPage page({2400, 1200});
     page.Write("The list of the baskets", 150, 240);

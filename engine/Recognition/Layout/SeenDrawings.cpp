@@ -61,6 +61,7 @@ private:
     void RemoveBars();
     void AddWords(std::span<const CPiece> ofLine);
     void FindWords();
+    bool IsDark(const VObj::CRect& place) const;
     bool IsFrameOfTitle(const CPlace& place) const;
     bool IsSigned(const CPlace& place) const;
 };
@@ -293,6 +294,14 @@ void CDrawingSeeker::FindWords() {
     }
 }
 
+/// Whether most of a place is dark, though light letters that could be read have been made dark ones on paper.
+bool CDrawingSeeker::IsDark(const VObj::CRect& place) const {
+    const CPix part = Cut(page.pix.gray.get(), place);
+    return part != nullptr &&
+           GetBlackShare(Checked(pixThresholdToBinary(part.get(), MeasurePaper(page.pix.gray.get()) * 3 / 5)).get()) >
+               0.5f;
+}
+
 /// Whether there is a single line in the middle that is more than a label: it would be lost in a picture.
 bool CDrawingSeeker::IsFrameOfTitle(const CPlace& place) const {
     std::vector<CPlace> inside;
@@ -335,13 +344,13 @@ VObj::CArray<VObj::CRect> CDrawingSeeker::Find(PIX* ground, int32_t scale) {
     }
     VObj::CArray<VObj::CRect> pictures;
     for (const auto& [place, isRaster] : *found) {
-        if (!isRaster && (IsFrameOfTitle(place) || IsSigned(place))) {
-            continue;
+        const VObj::CRect picture =
+            Common({static_cast<int32_t>(place.left * pixels), static_cast<int32_t>(place.top * pixels),
+                    static_cast<int32_t>(place.right * pixels) + 1, static_cast<int32_t>(place.bottom * pixels) + 1},
+                   BoundsOf(gray));
+        if (isRaster || IsDark(picture) || !(IsFrameOfTitle(place) || IsSigned(place))) {
+            pictures.push_back(picture);
         }
-        const VObj::CRect picture{static_cast<int32_t>(place.left * pixels), static_cast<int32_t>(place.top * pixels),
-                                  static_cast<int32_t>(place.right * pixels) + 1,
-                                  static_cast<int32_t>(place.bottom * pixels) + 1};
-        pictures.push_back(Common(picture, BoundsOf(gray)));
     }
     return pictures;
 }

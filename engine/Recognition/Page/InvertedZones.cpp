@@ -113,6 +113,17 @@ void Darken(PIX* gray, PIX* letters, PIX* ground, int32_t paper) {
     pixTRCMap(gray, nullptr, turned.get());
 }
 
+/// Whether a dark bar across the page is as high as a line and holds nothing but letters, however few: it is the head
+/// of a table. Elsewhere they may be signs of a drawing.
+bool IsHeadAcross(PIX* letters, const VObj::CRect& bar, int32_t pageWidth, int32_t resolution) {
+    const VObj::CArray<VObj::CRect> shapes = FindShapes(letters);
+    return Width(bar) * 3 > pageWidth * 2 && Height(bar) * 5 < resolution * 2 && !shapes.empty() &&
+           std::ranges::all_of(shapes, [&](const VObj::CRect& shape) {
+               return Height(shape) >= LeastLetterHeight(resolution) && Height(shape) * 4 > Height(bar) &&
+                      Width(shape) < 2 * Height(shape);
+           });
+}
+
 /// A dark place with light letters.
 struct CInvertedZone {
     VObj::CRect place;
@@ -144,7 +155,9 @@ VObj::COptional<CInvertedZone> FindLetters(PIX* gray, const VObj::CRect& dark, i
     zone.photos = FindPhotos(letters, resolution);
     std::ranges::for_each(zone.photos, [=](const VObj::CRect& photo) { Fill(letters, photo, PIX_CLR); });
     RemoveLinesBetween(letters, resolution);
-    return AreLetters(letters, resolution) ? VObj::COptional(std::move(zone)) : std::nullopt;
+    return AreLetters(letters, resolution) || IsHeadAcross(letters, dark, pixGetWidth(gray), resolution)
+               ? VObj::COptional(std::move(zone))
+               : std::nullopt;
 }
 
 void PutOnPaper(PIX* gray, const CInvertedZone& zone, int32_t paper) {
