@@ -2807,6 +2807,24 @@ TEST(Recognition, KeepsHeadingsOfRowsBelowTheHead) {
     EXPECT_EQ(table->GetRowCount(), 5);
 }
 
+/// Its words may stand a little further apart than others, as a "1" is narrow.
+TEST(Recognition, KeepsADateAboveItsProgramme) {
+    Tests::CDrawnPage page({1500, 900});
+    page.WriteBefore("Thursday", 340, 200);
+    page.Write("14", 364, 200);
+    int y = 280;
+    for (const char* const what : {"A word from the balcony", "Supper in the old square", "Music until midnight"}) {
+        page.Write("20.30", 150, y);
+        page.Write(what, 410, y);
+        y += 80;
+    }
+    CWork work(page);
+    work.Analyze();
+    const auto table = work.Find<ITableBlock>();
+    ASSERT_TRUE(table);
+    EXPECT_EQ(table->GetRowCount(), 3);
+}
+
 /// All cells of a row may have a second line, which stands closer to the first one than the next row.
 TEST(Recognition, KeepsRowsTogetherWhoseCellsAllGoOn) {
     Tests::CDrawnPage page({1500, 900});

@@ -381,6 +381,20 @@ bool IsHeadOfLastColumn(const CWrittenRow& row, std::span<const CWrittenRow> tab
            std::abs(row.cells.front().lines.front().size - size) < 0.2 * size;
 }
 
+/// Whether the first row is no cells, but a heading of two words: these stand hardly further apart than those of a
+/// text, and the second one not where the cells below do.
+bool IsHeadingOfWords(std::span<const CWrittenRow> rows) {
+    if (rows.size() < 2 || rows[0].cells.size() != 2 || rows[1].cells.size() < 2) {
+        return false;
+    }
+    const CWrittenCell& word = rows[0].cells[1];
+    return RoomBetween(rows[0].cells[0].lines.back(), word.lines.front()) < WideRoom &&
+           std::ranges::none_of(rows[1].cells, [&](const CWrittenCell& cell) {
+               return AreFlush(word.rect.left, cell.rect.left, word.lines.front().size) ||
+                      AreFlush(word.rect.right, cell.rect.right, word.lines.front().size);
+           });
+}
+
 /// The tables among rows that follow each other.
 void AddTables(std::span<const CWrittenRow> rows, VObj::CArray<CTableGrid>& tables) {
     std::size_t end = 0;  // of the last table
@@ -388,6 +402,9 @@ void AddTables(std::span<const CWrittenRow> rows, VObj::CArray<CTableGrid>& tabl
         const std::span rest = rows.subspan(begin);
         const CTableRows found(rest, begin > 0 ? &rows[begin - 1] : nullptr);
         next = begin + 1;
+        if (IsHeadingOfWords(rest)) {
+            continue;
+        }
         for (const std::size_t most : {found.GetCount(), found.GetCountBefore()}) {
             const std::span own = rest.first(CountWithoutSums(rest, most));
             if (AreTable(own, FindColumnsOfCells(own))) {
