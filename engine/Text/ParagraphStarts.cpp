@@ -75,6 +75,7 @@ private:
         bool isAddress = false;  // and nothing else
         /// It names what it tells: "Date: 4 July".
         bool hasName = false;
+        bool beginsWithName = false;
         /// Dots that lead to a price or a page.
         bool hasLeader = false;
         /// One that refers to a note makes room for it above the line.
@@ -149,7 +150,10 @@ private:
             line.hasDigit = letters.find_first_of(u"0123456789") != letters.npos;
             line.hasAddress = letters.find(u'@') != letters.npos;
             line.isAddress = line.hasAddress && letters.find(u' ') == letters.npos && !line.endsSentence;
-            line.hasName = letters.find(u": ") != letters.npos;
+            const VObj::CUnicodeStringView name = letters.substr(0, letters.find(u": "));
+            line.hasName = name.size() < letters.size();
+            line.beginsWithName = line.hasName && std::ranges::count(name, u' ') < 3 &&
+                                  name.find_first_of(u".,;!?") == name.npos && !line.beginsSmall;
             line.hasBlank = letters.find(u"____") != letters.npos;
             line.hasLeader = FindLeader(letters).has_value();
             line.wordsBehindGap = CountWordsBehindGap(text, found.begin, found.end, line.size);
@@ -398,6 +402,9 @@ private:
         const bool isInSentence = IsInSentence(above, line);
         const VObj::COptional<int32_t>& number = lines[paragraph].number;
         if (number && line.number == *number + 1) {  // notes have no other marks
+            return true;
+        }
+        if (lines[paragraph].beginsWithName && line.beginsWithName && above.endsSentence) {
             return true;
         }
         if (LooksDifferent(above, line) || IsFarBelow(above, line) || IsFarBelowWhereUnsure(above, line) ||
