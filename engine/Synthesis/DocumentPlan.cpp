@@ -238,8 +238,12 @@ bool CDocumentPlan::GoesOn(std::size_t endIndex, std::size_t nextIndex) const {
     const auto pagesBetween =
         std::span(facts.pages)
             .subspan(static_cast<std::size_t>(end.page) + 1, static_cast<std::size_t>(next.page - end.page));
-    if (end.text == next.text || endClass.isBold != nextClass.isBold ||
-        std::abs(endClass.size / nextClass.size - 1) > 0.07 || TextLayout::GetMarkerLength(next.beginning) > 0 ||
+    // The letters of a few lines may be taken for those of another face, which would be larger or smaller.
+    const double ratio = endClass.face == nextClass.face
+                             ? endClass.size / nextClass.size
+                             : end.letters.GetSize(endClass.face) / std::max(next.letters.GetSize(endClass.face), 1.0);
+    if (end.text == next.text || endClass.isBold != nextClass.isBold || std::abs(ratio - 1) > 0.07 ||
+        TextLayout::GetMarkerLength(next.beginning) > 0 ||
         (end.page != next.page && !params.flags.Has(TSynthesisFlag::DetectOverflowingParagraphs)) ||
         !std::ranges::all_of(pagesBetween, &CPageFacts::followsLast)) {
         return false;

@@ -1155,15 +1155,20 @@ TEST_F(Synthesis, JoinsParagraphsOverColumnsAndPages) {
         const char16_t* end;
         const char16_t* next;
         bool goesOn;
+        Tests::CSetting setting = {.left = 310, .right = 518};
     } columns[] = {{u"knows what it\n", u"sometimes is that makes him run", true},
+                   {u"knows what it\n",  // the same letters, but for their serifs
+                    u"sometimes is that makes him run",
+                    true,
+                    {.left = 310, .right = 518, .hasSerifs = false}},
                    {u"knows what it\n", u"Reynardine says that makes him", true},  // a name
                    {u"knows it yet.\n", u"Be that as it may, he does run", false}};
-    for (const auto& [end, next, goesOn] : columns) {
+    for (const auto& [end, next, goesOn, setting] : columns) {
         Tests::CComposedPage& page = document->AddPage();
         page.AddBlock(1, half + end, {.right = 280});
         page.MoveTo(100);
         page.AddBlock(2, next + VObj::CUnicodeString(u"\nthis on such a warm day in the\nmiddle of a long summer."),
-                      {.left = 310, .right = 518});
+                      setting);
     }
     Run();
     for (uint32_t page = 1; page <= std::size(columns); ++page) {
