@@ -104,6 +104,14 @@ bool CPageTexts::HaveTitle(const CPlace& place, const CPlace& drawing) const {
     });
 }
 
+bool CPageTexts::HaveHeadline(const CPlace& place, const CPlace& drawing) const {
+    effort.Add(texts.size());
+    return std::ranges::any_of(texts, [&](const CText& text) {
+        return HoldsMiddle(place, text.place) && !Touch(drawing, text.place) && text.lineHeight > LargestLabel &&
+               text.place.bottom > drawing.top;
+    });
+}
+
 bool CPageTexts::IsBullet(const CPlace& mark, const CPlace& drawing) const {
     constexpr double largest = 6;
     if (std::max(Width(mark), Height(mark)) >= largest) {

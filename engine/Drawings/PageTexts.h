@@ -31,6 +31,8 @@ public:
     bool AreLabels(const CPlace& place) const;
     /// Whether a text there beside the drawing is too large for a label of that, as a name beside a logo is.
     bool HaveTitle(const CPlace& place, const CPlace& drawing) const;
+    /// Whether a text there beside or below the drawing is larger than any label.
+    bool HaveHeadline(const CPlace& place, const CPlace& drawing) const;
     /// Whether a tiny mark stands before a text outside the drawing, as before the items of a list.
     bool IsBullet(const CPlace& mark, const CPlace& drawing) const;
     /// How often several texts stand side by side.
@@ -38,6 +40,7 @@ public:
 
     static constexpr int32_t MostLines = 3;     ///< Of a label.
     static constexpr double NarrowLabel = 4;    ///< Times the height of a line; the numbers of a scale have more lines.
+    static constexpr double LargestLabel = 26;  ///< The height of its lines, in points.
     static constexpr double LongestLabel = 14;  ///< Times the height of a line.
 
 private:

@@ -2,6 +2,7 @@
 
 #include "Drawings/DrawingParts.h"
 #include "Drawings/DrawingSigns.h"
+#include "Drawings/Headlines.h"
 
 #include <algorithm>
 #include <cmath>
@@ -296,7 +297,13 @@ void CPictureFinder::AddDrawing(const std::vector<CDrawnShape>& group) {
     if (DecoratesPage(place)) {
         return;
     }
-    if (sure && (isRaster || texts.GetWords(place).size() <= mostWords * group.size())) {
+    if (sure && texts.HaveLongLines(place)) {  // nothing grows over the bars with headings in a page's frame
+        for (const CDrawnShape& shape : group) {
+            if (shape.kind == EKind::Area && !texts.GetWords(shape.place).empty()) {
+                tables.push_back(shape.place);
+            }
+        }
+    } else if (sure && (isRaster || texts.GetWords(place).size() <= mostWords * group.size())) {
         pictures.push_back({place, isRaster});
     } else if (!sure && texts.GetWords(whole).size() > mostWords / 2) {
         tables.push_back(whole);
@@ -416,6 +423,9 @@ bool CPictureFinder::IsGroundOf(const CDrawnShape& ground, const std::vector<CDr
     for (const CDrawing& picture : inside) {
         whole = Joined(whole, picture.place);
     }
+    if (texts.HaveHeadline(ground.place, whole)) {
+        return false;
+    }
     const std::vector<CDrawnShape> drawn = GetShapes(Widened(ground.place, IsBox(ground) ? -1 : 1));
     if (!drawn.empty()) {
         CPlace all = drawn.front().place;
@@ -473,8 +483,9 @@ void CPictureFinder::GrowToGrounds() {
 std::vector<CFoundPicture> CPictureFinder::Take() {
     std::vector<CFoundPicture> found;
     for (const CDrawing& picture : pictures) {
-        const CPlace place = Common(picture.place, page);
-        if (!IsFlat(place) && !IsBehindText({place, picture.isRaster})) {
+        const CPlace whole = Common(picture.place, page);
+        const CPlace place = picture.isRaster ? whole : WithoutHeadline(whole, texts, shapes, effort);
+        if (!IsFlat(place) && !IsBehindText({whole, picture.isRaster})) {
             found.push_back({place, picture.isRaster});
         }
     }

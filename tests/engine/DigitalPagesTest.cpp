@@ -910,6 +910,11 @@ TEST_F(DrawingsOnDigitalPages, LeaveOutTextsOnTheSameGround) {
          "\nWe wrote down all that we saw there in spring, day by day, and the whole summer,\nto the end"},
         {"a name beside a logo",
          "q 60 40 300 60 re W n Q 70 45 m 90 95 l 110 45 l h f " + Write("Greenleaf", 120, 60, 18), "\nGreenleaf"},
+        {"a headline on the ground of a poster",
+         ".9 .8 .3 rg 60 20 300 190 re f .8 .1 .1 rg 80 15 m 150 140 l 220 15 l h f 240 15 m 290 100 l 340 15 l h f 0 "
+         "g " +
+             Write("Summer", 90, 155, 32),
+         "\nSummer"},
         {"no ground, but a heading right above",
          "100 60 m 160 145 l 220 60 l h S " + Write("Roof", 152, 80, 7) + Write("The house", 130, 149), "\nThe house"},
         {"no ground, but a list right below",

@@ -133,7 +133,9 @@ VObj::CArray<VObj::CRect> CLayoutFinder::FindIllegibleMarks() const {
     for (const VObj::CRect& place : inked) {
         const VObj::CRect mark = straight.placement.FromPicture(place);
         const auto isOver = [&](const CSolid& solid) { return CoversMost(solid.place, mark); };
+        const auto isGround = [&](const VObj::CRect& zone) { return CoversMost(zone, mark); };
         if (std::min(Width(mark), Height(mark)) > straight.resolution / 8 && std::ranges::none_of(solids, isOver) &&
+            std::ranges::none_of(straight.invertedZones, isGround) &&  // that is what shows between light letters
             !IsPrintedInLine(mark, shapes) &&
             (reader.MeasureReading(mark, 0) < LegibleConfidence || AreStrokes(mark)) && !reader.HasSureWord({mark})) {
             illegible.push_back(mark);
