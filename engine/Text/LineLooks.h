@@ -66,9 +66,8 @@ constexpr bool IsSquareLetter(char16_t letter) {
 /// What is neither a letter nor a digit, and says nothing of their height.
 constexpr bool IsMark(char16_t letter) {
     return letter < u'0' || (letter > u'9' && letter < u'A') || (letter > u'Z' && letter < u'a') ||
-           (letter > u'z' && letter < u'\u00C0') || letter == u'\u00D7' || letter == u'\u00F7' ||
-           (letter >= u'\u2000' && letter < u'\u2E80') || (letter >= u'\u3000' && letter < u'\u3040') ||
-           letter >= u'\uFF00';
+           (letter > u'z' && letter < u'\u00C0') || (letter >= u'\u2000' && letter < u'\u2E80') ||
+           (letter >= u'\u3000' && letter < u'\u3040') || letter >= u'\uFF00';
 }
 
 /// Where the room of a letter ends: full-width commas and points stand in a corner of their square.
@@ -313,7 +312,7 @@ private:
             const char16_t letter = text.text[static_cast<std::size_t>(i)];
             const VObj::CRect& rect = text.chars[static_cast<std::size_t>(i)].rect;
             const int32_t height = rect.bottom - rect.top;
-            if (height <= 0 || IsMark(letter)) {
+            if (height <= 0 || IsMark(letter) || letter == u'\u00D7') {
                 continue;
             }
             ++letterCount;

@@ -151,7 +151,13 @@ CLinedTables CLayoutFinder::FindDrawnTables() const {
         const VObj::CRect table = grid.GetRect();
         const auto findWords = [&](const VObj::CRect& place) {
             VObj::CArray<VObj::CRect> letters = shapes;
-            std::erase_if(letters, [&](const VObj::CRect& letter) { return !CoversMost(place, letter); });
+            const auto isInTable = [&](const VObj::CRect& letter) {
+                return std::ranges::any_of(found.tables, [&](const CTableGrid& other) {
+                    return &other != &grid && CoversMost(other.GetRect(), letter);
+                });
+            };
+            std::erase_if(letters,
+                          [&](const VObj::CRect& letter) { return !CoversMost(place, letter) || isInTable(letter); });
             return FindSeenWords(std::move(letters), straight.resolution);
         };
         const int32_t inch = straight.resolution;

@@ -255,18 +255,15 @@ void CDrawingSeeker::RemoveBars() {
     });
 }
 
-/// They are as high as their font. What is huge and lies on something drawn is none, unless it is a title on a ground,
-/// nor is a large sign that stands alone there, nor a part of an upright line.
+/// They are as high as their font. What is huge and lies on something drawn is none, nor is a large sign that stands
+/// alone there, nor a part of an upright line.
 void CDrawingSeeker::AddWords(std::span<const CPiece> ofLine) {
     constexpr double largest = 40;
     constexpr double largestAlone = 20;
-    constexpr int32_t shortestTitle = 6;
     VObj::CRect line = ofLine.front().rect;
     std::ranges::for_each(ofLine, [&](const CPiece& word) { line = Joined(line, word.rect); });
     line.bottom = static_cast<int32_t>(ofLine.front().baseline) + 1;
     const double size = MeasureLetters(line);
-    const int32_t letterCount = std::accumulate(
-        ofLine.begin(), ofLine.end(), 0, [](int32_t count, const CPiece& word) { return count + word.letterCount; });
     const bool isLarge = size > FromPoints(largest);
     for (const CPiece& word : ofLine) {
         const CPlace place = ToPoints({word.rect.left, static_cast<int32_t>(word.baseline - 0.9 * size),
@@ -275,10 +272,7 @@ void CDrawingSeeker::AddWords(std::span<const CPiece> ofLine) {
         const auto isOver = [&](const CDrawnShape& shape) {
             const bool isUpright =
                 shape.kind == EKind::Line && Drawings::Height(shape.place) > 3 * Drawings::Width(shape.place);
-            const bool isGround =
-                letterCount >= shortestTitle &&
-                (Drawings::Holds(shape.place, place) || Drawings::Holds(place, shape.place));  // or its letter
-            return ((isHuge && !isGround) || isUpright) && Touch(Drawings::Widened(shape.place, 1), place);
+            return (isHuge || isUpright) && Touch(Drawings::Widened(shape.place, 1), place);
         };
         if ((!isLarge && word.letterCount > 1) || std::ranges::none_of(seen, isOver)) {
             words.push_back(place);

@@ -87,7 +87,10 @@ void ClearGrid(PIX* pix) {
     };
     const CPix grid = Checked(pixOpenCompBrick(nullptr, ink.get(), lengthOf(letter * 4, pixGetWidth(pix)), 1));
     const CPix upright = Checked(pixOpenCompBrick(nullptr, ink.get(), 1, lengthOf(letter * 3, pixGetHeight(pix))));
-    if (GetBlackShare(grid.get()) > 0 && GetBlackShare(upright.get()) > 0) {
+    // A line to write on has nothing to do with the stems of the letters before it.
+    const CPix crossings = Checked(pixDilateBrick(nullptr, grid.get(), 5, 5));
+    pixAnd(crossings.get(), crossings.get(), upright.get());
+    if (GetBlackShare(crossings.get()) > 0) {
         pixOr(grid.get(), grid.get(), upright.get());
         pixSetMasked(pix, Checked(pixDilateBrick(nullptr, grid.get(), 3, 3)).get(), pixGetDepth(pix) == 1 ? 0 : 255);
     }

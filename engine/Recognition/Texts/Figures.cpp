@@ -184,7 +184,9 @@ void RestoreOrdinals(CReadWord& word) {
         const CPix pixels = letter.text == u"\u00B0" && TextLayout::IsDigit(word.letters[i - 1].text[0])
                                 ? Cut(word.ink, letter.found.rect)
                                 : nullptr;
-        if (pixels != nullptr && GetExtent(pixels.get(), 34, 42).left * 3 > Width(letter.found.rect)) {
+        const int32_t width = Width(letter.found.rect);
+        const int32_t begin = pixels != nullptr ? GetExtent(pixels.get(), 34, 42).left : 0;
+        if (begin < width && begin * 3 > width) {
             letter.text = u"\u00AA";
         }
     }
