@@ -184,9 +184,7 @@ void RestoreOrdinals(CReadWord& word) {
         const CPix pixels = letter.text == u"\u00B0" && TextLayout::IsDigit(word.letters[i - 1].text[0])
                                 ? Cut(word.ink, letter.found.rect)
                                 : nullptr;
-        const int32_t width = Width(letter.found.rect);
-        const int32_t begin = pixels != nullptr ? GetExtent(pixels.get(), 34, 42).left : 0;
-        if (begin < width && begin * 3 > width) {
+        if (pixels != nullptr && GetExtent(pixels.get(), 34, 42).left > Width(letter.found.rect) / 3) {
             letter.text = u"\u00AA";
         }
     }
