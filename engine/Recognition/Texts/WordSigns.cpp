@@ -109,7 +109,9 @@ void RestoreRing(CReadWord& word) {
 void RestorePointBetween(CReadWord& word) {
     const VObj::CRect& point = word.shapes[0];
     const auto above = static_cast<float>(word.baseline - point.bottom);
-    if (word.letters.size() == 1 && word.lastEnd && word.nextBegin && TextLayout::IsMark(word.letters[0].text[0]) &&
+    const auto isNear = [&](int32_t gap) { return static_cast<float>(gap) < 2 * word.smallLetterHeight; };
+    if (word.letters.size() == 1 && word.lastEnd && word.nextBegin && isNear(point.left - *word.lastEnd) &&
+        isNear(*word.nextBegin - point.right) && TextLayout::IsMark(word.letters[0].text[0]) &&
         Width(point) <= 2 * Height(point) && Height(point) <= 2 * Width(point) &&
         static_cast<float>(std::max(Width(point), Height(point))) < 0.4f * word.smallLetterHeight &&
         above > 0.25f * word.smallLetterHeight && above < 0.8f * word.smallLetterHeight) {
