@@ -198,7 +198,10 @@ void CWordWriter::AddColumnItem(const CLineRoom& room, const CParagraph& paragra
     looks.indent = std::abs(usual - text) < nearly ? std::max(usual, marker + 1) : text;
     const int32_t markerWidth = looks.indent - marker;
     const int32_t beforeText = isHanging ? 0 : markerWidth;
-    KeepLineBreaks(paragraph, room.GetWidth() + beforeText, beforeText, room.page.ToTwips(room.column.spare), looks);
+    if (!box) {  // whose paragraphs all end where it does
+        KeepLineBreaks(paragraph, room.GetWidth() + beforeText, beforeText, room.page.ToTwips(room.column.spare),
+                       looks);
+    }
     AddItem(paragraph, std::move(looks), markerWidth, isHanging);
 }
 
