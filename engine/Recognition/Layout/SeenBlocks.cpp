@@ -218,7 +218,9 @@ void CLayoutFinder::DivideSeen(const VObj::CRect& searched, const Image::IRegion
         VObj::CArray<VObj::CRect> letters = FindLetters(things, part);
         turnedLines = TakeTurnedLines(letters, straight.resolution);
         std::erase_if(grounds, [&](const VObj::CRect& ground) { return things.Hold(ground); });
-        grounds = FindTextGrounds(std::move(grounds), FindSeenWords(letters, straight.resolution));
+        if (!grounds.empty()) {
+            grounds = FindTextGrounds(std::move(grounds), FindSeenWords(letters, straight.resolution));
+        }
         words = FindWords(std::move(letters), things);
     } else {
         words = FindRecognizerLines(things, searched, part);

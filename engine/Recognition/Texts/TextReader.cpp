@@ -317,9 +317,12 @@ void CTextReader::AddLeader(const CReadPlace& place, TextLayout::CRecognizedText
 const VObj::CRect* CTextReader::FindBlankAt(const VObj::CRect& word, int32_t lineHeight) const {
     const auto blank = std::ranges::find_if(signs.blanks, [&](const VObj::CRect& line) {
         const int32_t room = 2 * Height(line);
+        if (word.left < line.left - room || word.right > line.right + room || word.bottom < line.top ||
+            word.top >= line.bottom) {
+            return false;
+        }
         const CPix above = Cut(ink, {line.left, line.top - lineHeight / 2, line.right, line.top});
-        return word.left >= line.left - room && word.right <= line.right + room && word.bottom >= line.top &&
-               word.top < line.bottom && (above == nullptr || GetBlackShare(above.get()) == 0);
+        return above == nullptr || GetBlackShare(above.get()) == 0;
     });
     return blank != signs.blanks.end() ? &*blank : nullptr;
 }
