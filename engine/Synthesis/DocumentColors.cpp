@@ -188,14 +188,15 @@ TextLayout::TRuns<CWordColors> CDocumentColors::Find(const TextLayout::CParagrap
         JoinShades(words);
     }
     const auto groundOf = [](const CColoredWord& word) { return word.colors.ground; };
-    bool haveOneGround = std::ranges::adjacent_find(words, std::ranges::not_equal_to(), groundOf) == words.end();
-    if (!haveOneGround && !isDrawn) {
+    const auto haveOneGround = [&] {
+        return std::ranges::adjacent_find(words, std::ranges::not_equal_to(), groundOf) == words.end();
+    };
+    if (!isDrawn && !haveOneGround()) {
         for (CColoredWord& word : words) {
             word.colors.ground = IsSpreadInk(word.colors) ? NoColor : word.colors.ground;
         }
-        haveOneGround = std::ranges::adjacent_find(words, std::ranges::not_equal_to(), groundOf) == words.end();
     }
-    if (haveOneGround ? !wanted.backgroundColor : !wanted.wordBackgroundColor) {
+    if (haveOneGround() ? !wanted.backgroundColor : !wanted.wordBackgroundColor) {
         std::ranges::for_each(words, RemoveGround, &CColoredWord::colors);
     }
     return Spread(words, paragraph.GetLength());

@@ -442,8 +442,11 @@ void TakeGrounds(CPage& page, CBlockColor ofDoubts) {
             continue;
         }
         const CRect box = grounds.Find(block.rect, block.paragraphs.front());
+        if (box.IsEmpty()) {
+            continue;
+        }
         JoinTextsOn(box, page);
-        if (CBlock* const boxed = box.IsEmpty() ? nullptr : PutIntoFrame(page, box, true)) {
+        if (CBlock* const boxed = PutIntoFrame(page, box, true)) {
             boxed->hasLines = false;
             color(*boxed);
         }

@@ -152,13 +152,15 @@ bool CBlockDivision::DivideAtTable(CPieces& pieces, bool asWritten) {
         return IsText(piece) && piece.baseline >= first.front().baseline - SameLine * piece.size &&
                piece.baseline <= last.back().baseline + SameLine * piece.size;
     };
-    const auto areTexts = [&] { return how.tellsTables && IsWrittenInColumns(*table); };
-    while (table && (IsList(*table) || areTexts())) {
-        if (!areTexts()) {
-            std::erase_if(pieces, isInside);
-            std::ranges::move(GetEntries(*table), std::back_inserter(pieces));
+    for (; table; table = FindTable(rows, table->end)) {
+        if (how.tellsTables && IsWrittenInColumns(*table)) {
+            continue;  // texts side by side
         }
-        table = FindTable(rows, table->end);
+        if (!IsList(*table)) {
+            break;
+        }
+        std::erase_if(pieces, isInside);
+        std::ranges::move(GetEntries(*table), std::back_inserter(pieces));
     }
     if (!table) {
         return false;

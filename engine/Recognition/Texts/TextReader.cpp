@@ -175,11 +175,22 @@ void CTextReader::AddBlock(CReadPlace& place, TextLayout::CRecognizedText& text)
     text.text = InWantedCase(std::move(text.text));  // which corrections by height may have left
 }
 
-/// As the engine has it; empty behind the last one of the line.
-static VObj::CUnicodeString ReadNextWord(const CReadPlace& place) {
+/// The next word of the line; nothing behind the last one.
+static VObj::COptional<CReadPlace> FindNext(const CReadPlace& place) {
     CReadPlace next(place);
     const bool isLast = !next.Next(RIL_WORD) || next.IsAtBeginningOf(RIL_TEXTLINE);
-    return isLast ? VObj::CUnicodeString() : TakeText(next.GetUTF8Text(RIL_WORD));
+    return isLast ? VObj::COptional<CReadPlace>() : next;
+}
+
+static VObj::COptional<int32_t> FindNextBegin(const CReadPlace& place) {
+    const VObj::COptional<CReadPlace> next = FindNext(place);
+    return next ? VObj::COptional<int32_t>(GetRect(*next, RIL_WORD).left) : std::nullopt;
+}
+
+/// As the engine has it.
+static VObj::CUnicodeString ReadNextWord(const CReadPlace& place) {
+    const VObj::COptional<CReadPlace> next = FindNext(place);
+    return next ? TakeText(next->GetUTF8Text(RIL_WORD)) : VObj::CUnicodeString();
 }
 
 /// Whether another word begins with a letter, which is not the first one.
@@ -285,13 +296,6 @@ bool CTextReader::AddDash(TextLayout::CRecognizedText& text) const {
     return isDash;
 }
 
-/// Where the next word of the line begins; nothing behind the last one.
-static VObj::COptional<int32_t> FindNextBegin(const CReadPlace& place) {
-    CReadPlace next(place);
-    const bool isLast = !next.Next(RIL_WORD) || next.IsAtBeginningOf(RIL_TEXTLINE);
-    return isLast ? VObj::COptional<int32_t>() : GetRect(next, RIL_WORD).left;
-}
-
 /// The one that begins close behind a word, and before the next one.
 void CTextReader::AddLeader(const CReadPlace& place, TextLayout::CRecognizedText& text) const {
     if (signs.leaders.empty()) {
@@ -329,6 +333,9 @@ const VObj::CRect* CTextReader::FindBlankAt(const VObj::CRect& word, int32_t lin
 
 /// The line to write on that begins close behind a word, and ends before the next one.
 void CTextReader::AddNextBlank(const CReadPlace& place, TextLayout::CRecognizedText& text) const {
+    if (signs.blanks.empty()) {
+        return;
+    }
     const VObj::CRect last = GetRect(place, RIL_WORD);
     const int32_t end = FindNextBegin(place).value_or(INT32_MAX);
     const int32_t height = Height(text.lines.back().rect);
