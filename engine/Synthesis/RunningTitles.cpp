@@ -119,12 +119,13 @@ void CRunningTitles::TakeOuterRows(const CPageFacts& page, bool isUpper, VObj::C
         return isUpper ? facts.paragraphs[i].GetBottom() : page.height - facts.paragraphs[i].GetTop();
     };
     std::ranges::stable_sort(order, {}, beginOf);
+    const double lowestTenth = 0.1 * page.height;  // names below a line to sign on stand higher
     int32_t row = 0;
     double edge = -1;
     for (const std::size_t i : order) {
         const double size = facts.paragraphs[order.front()].GetSize();
         const double room = std::min(beginOf(i), page.height - page.GetLowestOther()) - edge;
-        if (!isUpper && room > 4 * size && facts.paragraphs[i].GetSize() > 1.07 * size) {
+        if (!isUpper && beginOf(order.front()) < lowestTenth && room > 4 * size && facts.paragraphs[i].GetSize() > 1.07 * size) {
             for (CCandidate& each : candidates) {
                 each.isSmallPrint = !each.title.isAbove && !IsCounted(each, candidates);
             }

@@ -555,6 +555,20 @@ TEST_F(Synthesis, KnowsTheNumberOfASinglePage) {
     }
 }
 
+/// Names below a line to sign on are none.
+TEST_F(Synthesis, SmallPrintStandsAtTheFootOfThePage) {
+    for (const int32_t top : {790, 690}) {
+        document->pages.clear();
+        document->served.clear();
+        Tests::CComposedPage& page = document->AddPage();
+        page.AddBlock(1, Body);
+        page.MoveTo(top);
+        page.AddBlock(2, u"Place and date", {.size = 8});
+        Run();
+        EXPECT_EQ(StyleAt(Paragraph(1, 2)).role == EStyleRole::RunningTitle, top == 790) << top;
+    }
+}
+
 TEST_F(Synthesis, StretchesNoShortLines) {
     Tests::CComposedPage& page = document->AddPage();
     page.AddBlock(1, Body);

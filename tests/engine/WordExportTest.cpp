@@ -308,25 +308,6 @@ TEST(WordExport, LinesNeedNoMoreRoomThanOnThePage) {
     EXPECT_LT(findSize(fonts), findSize(nullptr));
 }
 
-TEST(WordExport, ALineFarBelowAllTextsLeavesThemSomeRoom) {
-    const auto document = VObj::Make<CExportedDocument>();
-    auto& page = document->AddPage();
-    page.AddParagraph(1, {{u"a short letter", 200, 300}});
-    const auto findGap = [&] {
-        const CXmlElement docx =
-            Tests::ReadXml(Write(EFormat::Docx, MakeWordParams(Word::Columns), *document)["word/document.xml"]);
-        int32_t highest = 0;
-        for (const CXmlElement* const spacing : docx.FindAll("w:spacing")) {
-            highest = std::max(highest, std::stoi(spacing->Get("w:line")));
-        }
-        return highest;
-    };
-    page.AddBlock(u"DocumentProcessing.SeparatorBlock", 2, {200, 1300, 800, 1304});
-    const int32_t above = findGap();
-    page.AddParagraph(3, {{u"the end", 200, 1320}});
-    EXPECT_NEAR(findGap() - above, 100, 5);
-}
-
 /// Columns are a little wider than their texts, which must not bring up a short word from the next line.
 TEST(WordExport, LinesBreakWhereTheyDoOnThePage) {
     const auto params = MakeParams<Export::CWordParams>([](auto& changed) {
@@ -415,6 +396,25 @@ TEST(WordExport, PageNumbersBelowTheTextAreFooters) {
     EXPECT_EQ(
         Tests::ReadXml(Write(EFormat::Odt, params(), *document)["styles.xml"]).FindAll("style:footer").at(0)->text,
         "41");
+}
+
+/// The text can then become longer without moving the line onto a page of its own.
+TEST(WordExport, ALineAboveTheFooterBelongsToIt) {
+    const auto document = VObj::Make<CExportedDocument>();
+    auto& page = document->AddPage();
+    page.AddParagraph(1, {{u"text that is as wide as the page", 200, 300}});
+    page.AddBlock(u"DocumentProcessing.SeparatorBlock", 2, {200, 400, 700, 403});  // to sign on
+    page.AddBlock(u"DocumentProcessing.SeparatorBlock", 3, {200, 3150, 900, 3153});
+    page.AddText(4, {{u"Depot, 1 High Street", 200, 3200}})->SetTextKind(TextLayout::ETextKind::RunningTitle);
+    for (const Word layout : {Word::Columns, Word::FormattedStream}) {
+        const auto write = [&](EFormat format) { return Write(format, MakeWordParams(layout), *document); };
+        auto docx = write(EFormat::Docx);
+        const CXmlElement footer = Tests::ReadXml(docx["word/footer1.xml"]);
+        EXPECT_EQ(footer.FindAll("w:pBdr").size(), 1u);
+        EXPECT_TRUE(footer.FindAll("w:fldSimple").empty()) << "the number of a house";
+        EXPECT_EQ(Tests::ReadXml(docx["word/document.xml"]).FindAll("w:pBdr").size(), 1u);
+        EXPECT_THAT(write(EFormat::Odt)["styles.xml"], HasSubstr("fo:border-top"));
+    }
 }
 
 /// The scans of one paper differ a little in size and place, and in how they were read.

@@ -29,10 +29,14 @@ void AddPieces(const CLine& line, VObj::CArray<CTitlePiece>& pieces) {
     }
 }
 
+bool IsAbove(const CPage& page, const CBlock& block) {
+    return block.rect.top + block.rect.bottom < page.size.height;
+}
+
 VObj::CArray<CTitlePiece> FindPieces(const CPage& page, bool isAbove) {
     VObj::CArray<CTitlePiece> pieces;
     for (const CBlock& block : page.blocks) {
-        if (block.isRunningTitle && (block.rect.top + block.rect.bottom < page.size.height) == isAbove) {
+        if (block.isRunningTitle && IsAbove(page, block) == isAbove) {
             for (const CParagraph& paragraph : block.paragraphs) {
                 std::ranges::for_each(paragraph.lines, [&](const CLine& line) { AddPieces(line, pieces); });
             }
@@ -57,7 +61,7 @@ struct CNumber {
     ECounted counted = ECounted::Nothing;
 };
 
-/// Those that stand alone: no parts of dates, prices or names.
+/// Those that stand alone: no parts of dates, prices or names, nor of addresses, as in "Depot, 1 High Street".
 VObj::CArray<CNumber> FindNumbers(VObj::CUnicodeStringView text) {
     constexpr VObj::CUnicodeStringView digits = u"0123456789";
     const auto isPart = [](char16_t unit) {
@@ -68,7 +72,9 @@ VObj::CArray<CNumber> FindNumbers(VObj::CUnicodeStringView text) {
         const std::size_t end = std::min(text.find_first_not_of(digits, begin), text.size());
         const auto value = VObj::Value<int32_t>(text.substr(begin, end - begin));
         const bool isAlone = (begin == 0 || !isPart(text[begin - 1])) && (end == text.size() || !isPart(text[end]));
-        if (value && isAlone && text[begin] != u'0') {
+        const bool isOfHouse = begin != 0 && end + 1 < text.size() && text[end] == u' ' &&
+                               TextLayout::IsLetter(text[end + 1]) && !TextLayout::IsSmallLetter(text[end + 1]);
+        if (value && isAlone && !isOfHouse && text[begin] != u'0') {
             numbers.push_back({static_cast<int32_t>(begin), static_cast<int32_t>(end), *value});
         }
         begin = text.find_first_of(digits, end);
@@ -165,14 +171,62 @@ bool AreAlike(VObj::CUnicodeStringView text, VObj::CUnicodeStringView other) {
     return text.size() == other.size() && different <= text.size() / lettersForOne;
 }
 
+VObj::COptional<CTitleSeparator> FindSeparator(const CPage& page, const VObj::CRect& titles, bool isAbove,
+                                               int32_t textLeft, int32_t textRight) {
+    const auto separator = std::ranges::find_if(page.blocks, [&](const CBlock& block) {
+        return block.isRunningTitle && block.content == EContent::Separator && IsAbove(page, block) == isAbove;
+    });
+    if (separator == page.blocks.end()) {
+        return std::nullopt;
+    }
+    const VObj::CRect& rect = separator->rect;
+    const int32_t distance = isAbove ? rect.top - titles.bottom : titles.top - rect.bottom;
+    return CTitleSeparator{page.ToTwips(std::max(rect.left - textLeft, 0)),
+                           page.ToTwips(std::max(textRight - rect.right, 0)), page.ToTwips(std::max(distance, 0)),
+                           FindStroke(page, rect)};
+}
+
 }  // namespace
+
+void TakeTitleSeparators(CPage& page) {
+    for (const bool isAbove : {true, false}) {
+        VObj::CRect titles;
+        for (const CBlock& block : page.blocks) {
+            if (block.isRunningTitle && IsAbove(page, block) == isAbove) {
+                Unite(titles, block.rect);
+            }
+        }
+        // Inwards, from the titles on.
+        const auto getDistance = [&](const CBlock& block) {
+            return isAbove ? block.rect.top - titles.bottom : titles.top - block.rect.bottom;
+        };
+        CBlock* nearest = nullptr;
+        int32_t textDistance = page.size.height;
+        for (CBlock& block : page.blocks) {
+            const bool isSeparator = block.content == EContent::Separator && !block.IsUprightLine();
+            if (isSeparator && getDistance(block) >= 0 &&
+                (nearest == nullptr || getDistance(block) < getDistance(*nearest))) {
+                nearest = &block;
+            } else if (block.content != EContent::Separator && !block.isRunningTitle) {
+                textDistance = std::min(textDistance, getDistance(block));
+            }
+        }
+        if (!titles.IsEmpty() && nearest != nullptr) {
+            nearest->isRunningTitle = 2 * getDistance(*nearest) < textDistance;
+        }
+    }
+}
 
 CRunningTitles ReadTitles(const CPage& page, bool isAbove, int32_t textLeft, int32_t textRight, int32_t pageCount) {
     CRunningTitles titles;
+    titles.isAbove = isAbove;
     const VObj::CArray<CTitlePiece> pieces = FindPieces(page, isAbove);
     if (pieces.empty()) {
         return titles;
     }
+    VObj::CRect all;
+    std::ranges::for_each(pieces, [&](const CTitlePiece& piece) { Unite(all, piece.rect); });
+    titles.separator = FindSeparator(page, all, isAbove, textLeft, textRight);
     const int32_t pageNumber = FindPageNumber(page);
     titles.distance = page.ToTwips(isAbove ? pieces.front().rect.top : page.size.height - pieces.back().rect.bottom);
     for (auto piece = pieces.begin(); piece != pieces.end();) {

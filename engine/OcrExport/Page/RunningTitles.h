@@ -1,8 +1,19 @@
 #pragma once
 
+#include "OcrExport/Page/DrawnLines.h"
 #include "OcrExport/Page/PageModel.h"
 
 namespace OcrExport {
+
+/// A line between running titles and the text. Lengths are twentieths of a point.
+struct CTitleSeparator {
+    /// From the edges of the text.
+    int32_t left = 0;
+    int32_t right = 0;
+    /// To the titles.
+    int32_t distance = 0;
+    CStroke stroke;
+};
 
 /// What stands above or below the text of each page.
 struct CRunningTitles {
@@ -12,7 +23,12 @@ struct CRunningTitles {
     int32_t distance = 0;
     /// The number that the page has there; -1 for none.
     int32_t pageNumber = -1;
+    bool isAbove = false;
+    VObj::COptional<CTitleSeparator> separator = {};
 };
+
+/// A line between running titles and the text becomes one of the titles if it is nearer to them.
+void TakeTitleSeparators(CPage& page);
 
 /// The titles of a page between the edges of its text. What programs count by themselves is a run of its own
 /// (`CRun::counted`). The file gets so many pages.

@@ -134,10 +134,7 @@ void CWordWriter::AddColumnBlock(const CPage& page, const CBlock& block, const C
         AddNonText(page, block, 0, position);
     } else if (block.content != EContent::Text && !block.IsUprightLine()) {
         const int32_t top = page.ToTwips(block.rect.top);
-        // A line far below all texts, as above the title at a page's end, stays on its page when these become longer.
-        constexpr int32_t most = 100;
-        const bool isLastLine = block.content == EContent::Separator && &block == column.blocks.back();
-        AddGap(isLastLine ? top - std::clamp((top - bottom) / 10, 0, most) : top, bottom);
+        AddGap(top, bottom);
         AddNonText(page, block, textWidth, position);
         bottom += page.ToTwips(block.rect.bottom - block.rect.top);
     }

@@ -202,6 +202,7 @@ static CRect FindNotes(const CPage& page) {
 void CWordWriter::AddColumns(const CPage& writtenPage) {
     CPage wholePage = writtenPage;
     const CRect frame = PrepareForColumns(wholePage);
+    TakeTitleSeparators(wholePage);
     CPage page = WithoutTitles(wholePage);
     const CRect notes = FindNotes(page);
     TakeNotes(page);

@@ -141,8 +141,19 @@ TextLayout::CCharParams CWordWriter::GetLooks(const CRun& run) const {
 void CWordWriter::AddTitleLines(const CSectionLooks& sectionLooks, const CRunningTitles& titles) {
     const int32_t width =
         std::max(sectionLooks.paper.width - sectionLooks.margins.left - sectionLooks.margins.right, 0);
-    for (CParagraph line : titles.lines) {
+    const auto addSeparator = [&] {
+        const CTitleSeparator& separator = *titles.separator;
+        AddSeparator({width, 0}, {std::nullopt, separator.left, separator.right}, separator.stroke);
+    };
+    if (titles.separator && !titles.isAbove) {
+        addSeparator();
+    }
+    for (std::size_t i = 0; i < titles.lines.size(); ++i) {
+        CParagraph line = titles.lines[i];
         CParagraphLooks looks;
+        if (titles.separator && (titles.isAbove ? i + 1 == titles.lines.size() : i == 0)) {
+            (titles.isAbove ? looks.spaceAfter : looks.spaceBefore) = titles.separator->distance;
+        }
         looks.tabs = {{"center", width / 2}, {"right", width}};
         // What stands at the right may begin left of the middle.
         const auto gap = std::ranges::find(line.runs, u"\t\t", &CRun::text);
@@ -151,6 +162,9 @@ void CWordWriter::AddTitleLines(const CSectionLooks& sectionLooks, const CRunnin
             looks.tabs.erase(looks.tabs.begin());
         }
         AddParagraph(line, looks);
+    }
+    if (titles.separator && titles.isAbove) {
+        addSeparator();
     }
 }
 
@@ -200,7 +214,9 @@ void CWordWriter::TakeNumber(const CNote& note, bool isFirstOfPage) {
 
 // Text that flows
 
-void CWordWriter::AddFlowingPage(const CPage& page) {
+void CWordWriter::AddFlowingPage(const CPage& writtenPage) {
+    CPage page = writtenPage;
+    TakeTitleSeparators(page);
     CSectionLooks looks{page.paper, FitMargins(params.margins, page.paper), {}, true};
     const auto toPixels = [&](int32_t twips) { return static_cast<int32_t>(int64_t{twips} * page.resolution / 1440); };
     const int32_t textLeft = toPixels(looks.margins.left);
