@@ -905,6 +905,25 @@ TEST(Recognition, ReadsShortTextsSideBySide) {
     EXPECT_THAT(work.GetText(), testing::EndsWith(texts[0] + "\n" + texts[1] + "\n" + texts[2]));
 }
 
+/// Items begin further in than their heading, and their lines beside those of the other text.
+TEST(Recognition, ReadsListsBesideTextsWithHeadings) {
+    const VObj::CString text = "Bread\nJohn from the mill makes it, and\nwe eat all of it before the bell\nhas rung";
+    Tests::CDrawnPage page({1700, 1000});
+    page.Write("Changes", 150, 300);
+    page.Write("1", 180, 360);
+    page.Write("Ask the kitchen when there is a\nthing you cannot eat", 245, 360);
+    page.Write("2", 180, 480);
+    page.Write("Do not run on the stairs", 245, 480);
+    page.Write(text, 980, 300);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_EQ(work.GetText(),
+              "Changes\n1 Ask the kitchen when there is a\nthing you cannot eat\n"
+              "2 Do not run on the stairs\n" +
+                  text);
+}
+
 /// Most lines of the right column stand further apart than those of a text, and as its rows would.
 TEST(Recognition, ReadsColumnsThatBeginWithListsAndHeadings) {
     const VObj::CString left =

@@ -39,6 +39,19 @@ bool IsBroken(const CPiece& line, const CPiece& next, int32_t end) {
            line.rect.right + Width(word.rect) + narrowBlank * line.size > end;
 }
 
+/// The text of an item, which stands apart from its mark. Other lines stay as they are.
+CPiece WithoutMark(const CPiece& line) {
+    constexpr double markRoom = 0.4;
+    CPiece text = line;
+    text.beginsItem = line.words.size() > 1 && line.words.front().letterCount <= LongestItemNumber &&
+                      RoomBetween(line.words[0], line.words[1]) > markRoom;
+    if (text.beginsItem) {
+        text.words.erase(text.words.begin());
+        text.rect.left = text.words.front().rect.left;
+    }
+    return text;
+}
+
 /// Whether a line was stretched to fill its column: its words all stand equally far from each other.
 bool IsStretched(const CRow& line) {
     constexpr double even = 0.3;
@@ -110,12 +123,31 @@ double FindSizeOfHeadings(const CPieces& column) {
 
 namespace {
 
-/// Whether all lines but the last are long, and end because the next word had no room.
-bool IsParagraph(const CPieces& lines) {
+/// Whether each line goes on with the one above it, which is long and ends because the next word had no room, or begins
+/// an item.
+bool AreSentences(const CPieces& lines) {
     const int32_t end = std::ranges::max(lines, {}, [](const CPiece& line) { return line.rect.right; }).rect.right;
     return std::ranges::adjacent_find(lines, [=](const CPiece& line, const CPiece& next) {
-               return !IsLong(line) || !IsBroken(line, next, end);
+               return !WithoutMark(next).beginsItem && (!IsLong(line) || !IsBroken(WithoutMark(line), next, end));
            }) == lines.end();
+}
+
+/// Whether a line begins below a heading, or a little further in, as the items of lists do.
+bool BeginsBelow(const CPiece& title, const CPiece& line) {
+    constexpr double farthestIn = 2.5;
+    return AreFlush(line.rect.left, title.rect.left, line.size) ||
+           (line.rect.left > title.rect.left && line.rect.left - title.rect.left < farthestIn * line.size);
+}
+
+/// Removes what follows the end of the other column further below: it belongs to neither, or to both.
+void RemoveRest(CPieces& column, const CPieces& other) {
+    const double end = std::ranges::max(other, {}, &CPiece::baseline).baseline;
+    std::ranges::stable_sort(column, {}, &CPiece::baseline);
+    const auto isRest = [=](const CPiece& line, const CPiece& next) {
+        return next.baseline > end + SameLine * next.size && next.baseline - line.baseline > MostStep * next.size;
+    };
+    const auto last = std::ranges::adjacent_find(column, isRest);
+    column.erase(last == column.end() ? last : last + 1, column.end());
 }
 
 /// Whether a column begins with a heading, or with several side by side, and holds words below each, which begin where
@@ -148,8 +180,7 @@ bool HasTitles(const CPieces& column) {
     std::ptrdiff_t flushCount = 0;
     for (std::size_t i = 0; i < texts.size(); ++i) {
         std::ranges::copy(texts[i], std::back_inserter(lines));
-        flushCount += std::ranges::count_if(
-            texts[i], [&](const CPiece& line) { return AreFlush(line.rect.left, titles[i].rect.left, line.size); });
+        flushCount += std::ranges::count_if(texts[i], [&](const CPiece& line) { return BeginsBelow(titles[i], line); });
     }
     const double size = FindSizeOfHeadings(lines);
     // Letters of a few words tell their size badly: lines as large as the titles are none below each other.
@@ -159,7 +190,7 @@ bool HasTitles(const CPieces& column) {
     };
     const auto holdsWords = [](const CPieces& text) { return text.size() == 1 || HoldsWords({text, {}}); };
     return flushCount * 4 >= std::ssize(lines) * 3 && std::ranges::all_of(texts, holdsWords) &&
-           (std::ranges::all_of(titles, isLarger) || std::ranges::all_of(texts, IsParagraph));
+           (std::ranges::all_of(titles, isLarger) || std::ranges::all_of(texts, AreSentences));
 }
 
 }  // namespace
@@ -171,6 +202,11 @@ bool HaveTitles(CPieces left, CPieces right) {
     const auto isAbove = [=](const CPiece& part) { return part.baseline < top; };
     std::erase_if(left, isAbove);
     std::erase_if(right, isAbove);
+    if (left.empty() || right.empty()) {
+        return false;
+    }
+    RemoveRest(left, right);
+    RemoveRest(right, left);
     return HasTitles(left) && HasTitles(right) &&
            std::abs(findFirst(left).baseline - findFirst(right).baseline) < SameLine * title.size;
 }
