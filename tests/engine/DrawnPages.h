@@ -36,10 +36,10 @@ public:
             begin = end + 1;
         }
     }
-    /// In letters that are larger by 40 %.
-    void WriteHeading(const VObj::CString& text, int x, int y) {
-        L_BMF* large = bmfCreate(nullptr, 14);
-        pixSetTextline(pix, large, text.c_str(), 0, x, y, nullptr, nullptr);
+    /// In letters that are larger by 40 %, or up to twice as large.
+    void WriteHeading(const VObj::CString& text, int x, int y, uint8_t light = 0, int size = 14) {
+        L_BMF* large = bmfCreate(nullptr, size);
+        pixSetTextline(pix, large, text.c_str(), light, x, y, nullptr, nullptr);
         bmfDestroy(&large);
     }
     /// A line that ends at a place, as numbers below each other do.

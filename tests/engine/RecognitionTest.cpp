@@ -263,6 +263,18 @@ TEST(Recognition, ReadsLightTextOnEachOfTheGroundsThatTouch) {
     EXPECT_EQ(work.GetText(), VObj::CString("Letters from the village\nSeen from the church tower\n") + Story);
 }
 
+TEST(Recognition, ReadsLinesBesideTheLargeTitleOfABanner) {
+    Tests::CDrawnPage page({1500, 1000});
+    page.Fill({0, 0, 1500, 230}, 20);
+    page.WriteHeading("LIGHTHOUSE", 100, 140, 255, 20);
+    page.Write("a new moon seen\nover our sea now", 1000, 100, 255);
+    page.Write(Story, 150, 400);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_THAT(work.GetText(), testing::StartsWith("LIGHTHOUSE\na new moon seen\nover our sea "));
+}
+
 TEST(Recognition, ReadsLightTextBelowADrawingOnItsBand) {
     Tests::CDrawnPage page({1500, 1400});
     page.Fill({0, 0, 1500, 500}, 100);

@@ -28,20 +28,22 @@ void RemoveThinLine(VObj::CArray<VObj::CRect>& shapes, int32_t resolution) {
     }
 }
 
-/// Whether nearly all shapes stand in lines one below the other, as in a banner, where these differ in size. Those of
-/// pictures lie anywhere.
+/// Whether nearly all shapes stand in lines, as in a banner, where these differ in size and may stand beside each other.
+/// Those of pictures lie anywhere.
 bool StandInLines(const VObj::CArray<VObj::CRect>& shapes, int32_t resolution) {
     VObj::CArray<CShapeRow> lines = FindRows(shapes);
     std::erase_if(lines, [](const CShapeRow& line) { return line.count < ShortestLine; });
     std::ptrdiff_t inLines = 0;
-    int32_t bottom = 0;
-    for (const CShapeRow& line : lines) {  // from top to bottom
-        const int32_t height = Height(line.rect);
-        if (bottom - line.rect.top > height / 4 || height < LeastLetterHeight(resolution) || height > resolution) {
+    for (auto line = lines.begin(); line != lines.end(); ++line) {  // from top to bottom
+        const int32_t height = Height(line->rect);
+        const auto isOver = [&](const CShapeRow& above) {
+            const VObj::CRect common = Common(above.rect, line->rect);
+            return !common.IsEmpty() && Height(common) > height / 4;
+        };
+        if (height < LeastLetterHeight(resolution) || height > resolution || std::any_of(lines.begin(), line, isOver)) {
             return false;
         }
-        bottom = line.rect.bottom;
-        inLines += line.count;
+        inLines += line->count;
     }
     return inLines * 5 >= std::ssize(shapes) * 4 && !lines.empty();
 }
