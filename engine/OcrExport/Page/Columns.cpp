@@ -74,10 +74,10 @@ bool BeginsWithRest(const CBand& band) {
     return false;
 }
 
-/// Whether the columns of a band begin with pictures, and are read after all above: those have their own texts.
+/// Whether several columns begin with pictures, and are read after all above: those have their own texts.
 bool BeginsWithPictures(const CBand& above, const CBand& below) {
     const CBlock* const first = below.columns.front().blocks.front();
-    return above.columns.size() > 1 &&
+    return above.columns.size() > 1 && below.columns.size() > 1 &&
            std::ranges::all_of(
                below.columns,
                [](const CBand::CColumn& column) { return column.blocks.front()->content == EContent::Picture; }) &&
