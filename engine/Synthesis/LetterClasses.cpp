@@ -102,7 +102,9 @@ VObj::CArray<EFace> CLetterClasses::FindFaces() const {
         const CLetterFacts& letters = paragraph.letters;
         const CVotes& beside = ofTexts[{paragraph.text, IsBold(letters)}];
         const CVotes& all = ofAll[IsBold(letters) ? 1 : 0];
-        const bool isSure = tellsFace(letters) && (letters.fileSize != 0 || letters.tellingCount >= enough);
+        const bool isShort = usual == EFace::Monospaced && letters.count < 2 * enough;  // for letters of one width
+        const bool isSure =
+            tellsFace(letters) && (letters.fileSize != 0 || (letters.tellingCount >= enough && !isShort));
         faces.push_back(isSure                                                  ? *letters.face
                         : count(beside) >= enough                               ? findMost(beside)
                         : 2 * std::ranges::max(all) - count(all) >= enoughOfAll ? findMost(all)

@@ -63,6 +63,9 @@ constexpr bool IsSquareLetter(char16_t letter) {
            (letter >= u'\uAC00' && letter < u'\uD7B0') || (letter >= u'\uF900' && letter < u'\uFB00');
 }
 
+/// Whose upright strokes end on the line, on serifs if their face has any.
+inline constexpr VObj::CUnicodeStringView LettersWithFeet = u"fhilmnrFHIPTY";
+
 /// What is neither a letter nor a digit, and says nothing of their height.
 constexpr bool IsMark(char16_t letter) {
     return letter < u'0' || (letter > u'9' && letter < u'A') || (letter > u'Z' && letter < u'a') ||
@@ -154,8 +157,9 @@ public:
     int32_t GetBaseline() const { return MedianOf(bottoms); }
 
     /// Letters that all take the same room stand at equal distances, and wide ones. In Cyrillic and Greek texts others
-    /// nearly do, but for the wide ones. Of the others, small "i" and "l" are as wide as their serifs, or else as their
-    /// strokes, which are wider in bold letters. Some faces without serifs bend the foot of "l", but none that of "i".
+    /// nearly do, but for the wide ones. Of the others, those with serifs stand on wide feet. Where nobody has measured
+    /// these, small "i" and "l" are as wide as their serifs, or else as their strokes, which are wider in bold letters.
+    /// Some faces without serifs bend the foot of "l", but none that of "i".
     VObj::COptional<EFace> FindFace() const {
         const CLetterHeights heights = GetHeights();
         const bool areSpread = heights.step > 1.12 * heights.GetTall();  // as in titles, which look more even then
@@ -163,15 +167,20 @@ public:
             (heights.step > 0.72 * heights.GetTall() || AreLettersFull())) {
             return EFace::Monospaced;
         }
+        if (!feet.empty()) {
+            constexpr int32_t widestStroke = 120;
+            return MedianOf(feet) < widestStroke ? EFace::Sans : EFace::Serif;
+        }
         const VObj::CArray<int32_t> narrow = FindNarrowWidths(narrowWidths);
         const VObj::CArray<int32_t> ofI = FindNarrowWidths(smallIWidths);
         const double widestStroke = (GetWeight() > HeaviestOrdinary ? 0.36 : 0.31) * MedianOf(smallHeights);
         const int32_t width = ofI.empty() ? MedianOf(narrow) : std::min(MedianOf(narrow), MedianOf(ofI));
         return narrow.empty() ? VObj::COptional<EFace>() : width < widestStroke ? EFace::Sans : EFace::Serif;
     }
-    /// How many letters tell the face that was found from others.
+    /// How many letters tell the face that was found from others. One on its feet tells as much as several narrow ones.
     int32_t CountTellingLetters(VObj::COptional<EFace> found) const {
         return static_cast<int32_t>(found == EFace::Monospaced ? narrowWidths.size() + wideSteps.size()
+                                    : !feet.empty()            ? 3 * feet.size()
                                                                : FindNarrowWidths(narrowWidths).size());
     }
 
@@ -215,6 +224,7 @@ private:
     VObj::CArray<int32_t> descendingHeights;
     VObj::CArray<int32_t> narrowWidths;
     VObj::CArray<int32_t> smallIWidths;
+    VObj::CArray<int32_t> feet;
     /// From the middle of one letter to the next.
     VObj::CArray<double> steps;
     /// To and from letters that are wide in most faces.
@@ -334,6 +344,9 @@ private:
             }
             if (stroke != 0) {
                 stems.push_back(stroke);
+            }
+            if (word.look.feet != 0 && IsOneOf(letter, LettersWithFeet)) {
+                feet.push_back(word.look.feet);
             }
             if (stroke != 0 && CountUprights({&letter, 1}) != 0) {
                 slants.push_back(TextLayout::GetSlant(text, word));

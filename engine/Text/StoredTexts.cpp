@@ -18,7 +18,9 @@
 ///         count, lines {length, steps to left and top from the line before, steps to right and bottom from there}
 ///         count, words {distance to the word before * number of languages + language, length,
 ///             since form 1: stem, slant,
-///             since form 2: a bool: in other colours than the word before; if so, ink and ground}
+///             since form 2: a bool: in other colours than the word before; if so, ink and ground,
+///             since form 3: a bool: underlined,
+///             since form 4: the width of its letters' feet}
 ///         for each character of a word {steps from the one before: its right edge to left, top to top, bottom to
 ///             bottom, and from left to right; 2 * confidence + 1 if doubtful}
 ///
@@ -125,6 +127,10 @@ void SerializeWords(VObj::CArchive& archive, CRecognizedText& text, int32_t form
         }
         if (form >= 3) {
             archive.Serialize(word.look.isUnderlined);
+        }
+        if (form >= 4) {
+            archive.SerializeSmallValue(word.look.feet);
+            archive.Check(word.look.feet >= 0);
         }
         before = word.end;
     }

@@ -17,7 +17,7 @@ namespace TextLayout {
 ///     0  without the looks of words, what somebody formatted by hand, and what synthesis finds out
 ///     1  without the colours of words
 ///     2  without what is underlined
-constexpr int32_t CurrentTextForm = 3;
+constexpr int32_t CurrentTextForm = 4;
 
 struct CRecognizedChar {
     /// Empty for blanks and line ends.
@@ -47,6 +47,8 @@ struct CWordLook {
     int32_t slant = 0;
     CWordColors colors = {};
     bool isUnderlined = false;
+    /// The width of the feet of upright strokes, in hundredths of the strokes: serifs are wider.
+    int32_t feet = 0;
 
     friend auto operator<=>(const CWordLook&, const CWordLook&) = default;
 };

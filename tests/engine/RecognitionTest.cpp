@@ -657,6 +657,27 @@ TEST(Recognition, LettersInLightInkLoseLittleOfTheirStrokes) {
     EXPECT_GT(measure(80), black * 3 / 4);
 }
 
+TEST(Recognition, LettersWithSerifsStandOnWideFeet) {
+    const auto measure = [](int serif) {
+        Tests::CDrawnPage page({1500, 1000});
+        page.Write(Story, 150, 250);
+        for (const int x : {150, 180, 215, 245, 280, 310}) {  // "HHH"
+            page.Fill({x - serif, 635, x + 6 + serif, 638}, 0);
+            page.Fill({x, 600, x + 6, 638}, 0);
+        }
+        for (const int x : {150, 215, 280}) {
+            page.Fill({x, 617, x + 30, 621}, 0);
+        }
+        CWork work(page);
+        work.Analyze();
+        work.Recognize();
+        EXPECT_THAT(work.GetText(), testing::EndsWith("HHH"));
+        return work.data->texts->GetRecognizedText(work.Find<ITextBlock>()->id)->words.back().look.feet;
+    };
+    EXPECT_NEAR(measure(0), 100, 10);
+    EXPECT_GT(measure(5), 150);
+}
+
 TEST(Recognition, TellsUnderlinedWords) {
     Tests::CDrawnPage page({1500, 1000});
     page.Write(Story, 150, 250);

@@ -215,6 +215,7 @@ void CTextReader::AddWord(const CReadPlace& place, float blank, TextLayout::CRec
     }
     CorrectWord(word, signs.boxes);
     RestoreKnownWord(word, dictionary);
+    word.look.feet = MeasureFeet(word);
     if (VObj::COptional<CReadLetter> stroke = FindLostStroke(word)) {
         text.AddWord(GetLanguage(place));
         text.words.back().look = word.look;

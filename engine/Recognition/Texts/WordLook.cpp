@@ -68,6 +68,33 @@ TextLayout::CWordLook MeasureLook(PIX* word) {
     return {static_cast<int32_t>(std::lround(MeasureRuns(word) * 1000 / pixGetHeight(word))), MeasureSlant(word)};
 }
 
+int32_t MeasureFeet(const CReadWord& word) {
+    VObj::CArray<int32_t> feet;
+    for (const CReadLetter& letter : word.letters) {
+        const CPix pixels = letter.IsOneOf(TextLayout::LettersWithFeet) ? Cut(word.ink, letter.found.rect) : nullptr;
+        if (pixels == nullptr) {
+            continue;
+        }
+        const CNumbers rows(pixCountPixelsByRow(pixels.get(), nullptr));
+        const auto height = static_cast<int32_t>(word.smallLetterHeight);
+        const int32_t bottom = pixGetHeight(pixels.get());
+        const auto widest = [&](int32_t from, int32_t to) {  // from the foot up
+            l_int32 most = 0;
+            for (int32_t i = from; i < std::min(to, bottom); ++i) {
+                l_int32 black = 0;
+                numaGetIValue(rows.get(), bottom - 1 - i, &black);
+                most = std::max(most, black);
+            }
+            return most;
+        };
+        const int32_t stroke = widest(height * 3 / 10, height / 2);
+        if (stroke > 0) {
+            feet.push_back(widest(0, height / 5) * 100 / stroke);
+        }
+    }
+    return TextLayout::MedianOf(std::move(feet));
+}
+
 CPix FindWholeStrokes(CPix word, PIX* gray) {
     constexpr int32_t lightestBlack = 30;
     constexpr int32_t half = 128;

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Recognition/Page/Pix.h"
+#include "Recognition/Texts/ReadWord.h"
 
 #include <TextLayout/RecognizedText.h>
 
@@ -9,6 +9,10 @@
 namespace Recognition {
 
 TextLayout::CWordLook MeasureLook(PIX* word);
+
+/// How wide the feet of its upright strokes are, in hundredths of the strokes: 100 without serifs, 150 to 250 with
+/// them, 0 when no letter tells.
+int32_t MeasureFeet(const CReadWord& word);
 
 /// The black pixels of a word, as wide as its strokes are on the grey page: those of light ink lose their edges where
 /// only half of black counts.
