@@ -2996,6 +2996,28 @@ TEST(Recognition, KeepsTheLinesOfCellsBesideNumbersTogether) {
     EXPECT_EQ(Describe(work), "11" + row + " / 12" + row + " / 13" + row);
 }
 
+/// Longer texts begin above the others of their row, and end below them.
+TEST(Recognition, KeepsRowsWhoseShorterTextsStandBesideTheMiddle) {
+    const char* const rows[][3] = {{"Early", "Bread without\nmuch yeast", "Paula"},
+                                   {"Later", "Soup for thirty\npeople from what\nothers have left", "Henry"},
+                                   {"Night", "Songs", "Peter"}};
+    Tests::CDrawnPage page({1500, 900});
+    int y = 200;
+    for (const auto& [time, what, who] : rows) {
+        const auto height = static_cast<int>(60 * std::ranges::count(std::string_view(what), '\n'));
+        page.Write(time, 150, y + height / 2);
+        page.Write(what, 500, y);
+        page.Write(who, 1100, y + height / 2);
+        y += height + 100;
+    }
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_EQ(Describe(work),
+              "Early|Bread without much yeast|Paula / "
+              "Later|Soup for thirty people from what others have left|Henry / Night|Songs|Peter");
+}
+
 /// The second lines end where the first ones do.
 TEST(Recognition, KeepsHeadsOfTwoLinesInOneRow) {
     Tests::CDrawnPage page({1500, 900});

@@ -10,6 +10,15 @@
 
 namespace Recognition {
 
+bool IsBroken(const CPiece& line, const CPiece& next, int32_t end) {
+    constexpr double narrowBlank = 0.2;
+    const CPiece& word = next.words.empty() ? next : next.words.front();
+    const double step = next.baseline - line.baseline;
+    return step > 0.5 * line.size && step < MostStep * line.size && std::abs(next.size - line.size) < 0.2 * line.size &&
+           AreFlush(line.rect.left, next.rect.left, line.size) &&
+           line.rect.right + Width(word.rect) + narrowBlank * line.size > end;
+}
+
 namespace {
 
 bool IsLong(const CPiece& line) {
@@ -27,16 +36,6 @@ bool AreFarApart(const VObj::CArray<CRow>& lines) {
         count += isFar(i) && isFar(i + 1) ? 1 : 0;
     }
     return count * 2 > lines.size();
-}
-
-/// Whether a line ends because the first word of the one below it had no room: it goes on there.
-bool IsBroken(const CPiece& line, const CPiece& next, int32_t end) {
-    constexpr double narrowBlank = 0.2;
-    const CPiece& word = next.words.empty() ? next : next.words.front();
-    const double step = next.baseline - line.baseline;
-    return step > 0.5 * line.size && step < MostStep * line.size && std::abs(next.size - line.size) < 0.2 * line.size &&
-           AreFlush(line.rect.left, next.rect.left, line.size) &&
-           line.rect.right + Width(word.rect) + narrowBlank * line.size > end;
 }
 
 /// The text of an item, which stands apart from its mark. Other lines stay as they are.

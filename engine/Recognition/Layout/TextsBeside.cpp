@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <cmath>
 #include <limits>
+#include <ranges>
 
 namespace Recognition {
 
@@ -126,6 +127,43 @@ std::size_t FindTwoTexts(std::span<const CRow> lines, bool hasValues, CWrittenRo
                : 0;
 }
 
+bool AreOver(const CPiece& line, const CWrittenCell& cell) {
+    return line.rect.left < cell.rect.right && line.rect.right > cell.rect.left;
+}
+
+/// How far a line stands from the text above or below it, in letters.
+double GetStepTo(const CWrittenCell& cell, const CPiece& line) {
+    const bool isBelow = line.baseline > cell.lines.back().baseline;
+    return (isBelow ? line.baseline - cell.lines.back().baseline : cell.lines.front().baseline - line.baseline) /
+           line.size;
+}
+
+/// The step from line to line of the row's texts, which is the same in all; 0 if it isn't, or each has a single line.
+double FindStep(const CWrittenRow& row) {
+    double least = MostStep;
+    double most = 0;
+    for (const CWrittenCell& cell : row.cells) {
+        for (std::size_t i = 1; i < cell.lines.size(); ++i) {
+            const double step = (cell.lines[i].baseline - cell.lines[i - 1].baseline) / cell.lines[i].size;
+            least = std::min(least, step);
+            most = std::max(most, step);
+        }
+    }
+    return most - least < SameLine ? most : 0;
+}
+
+/// Whether all texts of a row have their middles at one height, and not all as many lines.
+bool AreCentered(const CWrittenRow& row) {
+    const auto middleOf = [](const CWrittenCell& cell) {
+        return (cell.lines.front().baseline + cell.lines.back().baseline) / 2;
+    };
+    const auto lineCount = [](const CWrittenCell& cell) { return cell.lines.size(); };
+    const auto& [lowest, highest] = std::ranges::minmax(row.cells, {}, middleOf);
+    const auto& [shortest, longest] = std::ranges::minmax(row.cells, {}, lineCount);
+    return lineCount(shortest) < lineCount(longest) &&
+           middleOf(highest) - middleOf(lowest) < 1.5 * SameLine * longest.lines.front().size;
+}
+
 /// The lines of a column, put together where one follows a long one closely.
 VObj::CArray<CPieces> FindParagraphs(const CPieces& column) {
     constexpr int32_t longLine = 20;
@@ -227,6 +265,40 @@ bool HaveRowsByTurns(const CPieces& left, const CPieces& right) {
         count = isBetween ? count + 1 : 1;
     }
     return count >= fewest;
+}
+
+std::size_t FindCenteredCells(std::span<const CRow> lines, std::size_t first, CWrittenRow& row) {
+    constexpr std::size_t most = 20;
+    constexpr double apart = 0.15;
+    const auto standApart = [&](std::span<const CRow> others, double step) {
+        return std::ranges::none_of(std::views::join(others), [&](const CPiece& part) {
+            return std::ranges::any_of(row.cells, [&](const CWrittenCell& cell) {
+                return AreOver(part, cell) && GetStepTo(cell, part) < step + apart;
+            });
+        });
+    };
+    const std::span above = lines.subspan(first - std::min(first, most), std::min(first, most));
+    const std::span rest = lines.subspan(first, std::min(lines.size() - first, 2 * most));
+    row.cells.clear();
+    for (std::size_t count = 1; count <= std::min(rest.size(), most); ++count) {
+        for (const CPiece& part : rest[count - 1]) {
+            const auto cell =
+                std::ranges::find_if(row.cells, [&](const CWrittenCell& each) { return AreOver(part, each); });
+            if (cell == row.cells.end()) {
+                row.cells.emplace_back().Add(part);
+            } else if (IsBelowSeveral(part, row) || GetStepTo(*cell, part) > MostStep) {
+                return 0;
+            } else {
+                cell->Add(part);
+            }
+        }
+        const double step = FindStep(row);
+        if (step > 0 && AreCentered(row) && standApart(above, step) && standApart(rest.subspan(count), step)) {
+            std::ranges::sort(row.cells, {}, [](const CWrittenCell& cell) { return cell.rect.left; });
+            return count;
+        }
+    }
+    return 0;
 }
 
 std::size_t FindTextsBeside(std::span<const CRow> lines, CWrittenRow& texts) {

@@ -285,7 +285,9 @@ void AddRows(const CPieces& parts, bool isRunning, CPieces& words) {
         AddWords(row, isRunning, words);
         row.cells.clear();
         before = i == 0 ? nullptr : &lines[i - 1];
-        if (const std::size_t count = FindTextsBeside(std::span(lines).subspan(i), row); count > 0) {
+        const std::span rest = std::span(lines).subspan(i);
+        const std::size_t centeredCount = FindCenteredCells(lines, i, row);
+        if (const std::size_t count = centeredCount > 0 ? centeredCount : FindTextsBeside(rest, row); count > 0) {
             i += count - 1;
             continue;
         }

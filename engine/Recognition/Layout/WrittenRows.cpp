@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <span>
 
 namespace Recognition {
 
@@ -16,9 +17,37 @@ bool GoesOn(const CWrittenCell& cell, const CPiece& line) {
            line.rect.right > cell.rect.left && std::abs(line.size - last.size) < 0.2 * size;
 }
 
-bool StandsBeside(const CPiece& line, const VObj::CRect& rect) {
-    return line.rect.left >= rect.right && line.rect.top < rect.bottom - line.size / 4 &&
-           line.rect.bottom > rect.top + line.size / 4;
+/// The text that begins with the first of some lines.
+CWrittenCell FindText(std::span<const CPiece> lines) {
+    CWrittenCell text;
+    for (auto line = lines.begin(); line != lines.end() && (text.lines.empty() || GoesOn(text, *line)); ++line) {
+        text.Add(*line);
+    }
+    return text;
+}
+
+/// Whether a row goes on with a line beside it. A text with more lines than others may have these beside its middle.
+bool StandsBeside(std::span<const CPiece> lines, const VObj::CRect& rect) {
+    const CPiece& line = lines.front();
+    if (line.rect.left < rect.right || line.rect.top >= rect.bottom - line.size / 4) {
+        return false;
+    }
+    const auto isAtMiddle = [&](const VObj::CRect& text) {
+        return std::abs(text.top + text.bottom - rect.top - rect.bottom) < 0.4 * line.size;
+    };
+    return line.rect.bottom > rect.top + line.size / 4 || isAtMiddle(FindText(lines).rect);
+}
+
+/// The row that begins with the first of some lines, whose other texts may begin higher.
+VObj::CRect FindRow(std::span<const CPiece> lines) {
+    CWrittenCell text = FindText(lines);
+    VObj::CRect row = text.rect;
+    for (lines = lines.subspan(text.lines.size()); !lines.empty() && StandsBeside(lines, row);
+         lines = lines.subspan(text.lines.size())) {
+        text = FindText(lines);
+        row = Joined(row, text.rect);
+    }
+    return row;
 }
 
 /// Whether a line begins below the cells before the last one.
@@ -26,16 +55,20 @@ bool ReachesBack(const CWrittenRow& row, const CPiece& line) {
     return row.cells.size() > 1 && line.rect.left < row.cells[row.cells.size() - 2].rect.right;
 }
 
-/// Whether a line may begin the row below.
-bool IsNextBelow(const CPiece& line, const VObj::CRect& rect) {
-    const double room = line.rect.top - rect.bottom;
-    return room > -0.3 * line.size && room < 2.2 * line.size;
+/// Whether what begins with some lines may be the row below.
+bool IsNextBelow(std::span<const CPiece> lines, const VObj::CRect& rect) {
+    const double size = lines.front().size;
+    const auto isClose = [&](int32_t top) { return top - rect.bottom < 2.2 * size; };
+    const int32_t top = lines.front().rect.top;
+    return top - rect.bottom > -0.3 * size && (isClose(top) || isClose(FindRow(lines).top));
 }
 
 /// Rows that are written one after the other.
 class CRowsOfCells {
 public:
-    void Add(const CPiece& line) {
+    /// Adds the first of the lines that follow.
+    void Add(std::span<const CPiece> lines) {
+        const CPiece& line = lines.front();
         if (groups.empty()) {
             groups.emplace_back().emplace_back().cells.emplace_back().Add(line);
             return;
@@ -50,14 +83,14 @@ public:
             return;
         }
         CWrittenRow& row = groups.back().back();
-        if (StandsBeside(line, row.GetRect()) || IsBesideLastLine(line)) {
+        if (StandsBeside(lines, row.GetRect()) || IsBesideLastLine(line)) {
             DivideFirstCell(line);
             groups.back().back().cells.emplace_back().Add(line);
         } else if (GoesOn(row.cells.back(), line) && !ReachesBack(row, line)) {
             row.cells.back().Add(line);
         } else {
-            if (!IsNextBelow(line, row.GetRect())) {
-                DivideRow(line);
+            if (!IsNextBelow(lines, row.GetRect())) {
+                DivideRow(lines);
             }
             groups.back().emplace_back().cells.emplace_back().Add(line);
         }
@@ -108,11 +141,11 @@ private:
 
     /// A line that is no part of the last row begins a new group. But where it stands below the row's last cells and
     /// beside the others, these are a text beside rows.
-    void DivideRow(const CPiece& line) {
+    void DivideRow(std::span<const CPiece> lines) {
         CWrittenRow& row = groups.back().back();
         for (auto cell = row.cells.begin() + 1; cell != row.cells.end(); ++cell) {
             CWrittenRow rest{{cell, row.cells.end()}};
-            if (line.rect.left >= (cell - 1)->rect.right && IsNextBelow(line, rest.GetRect())) {
+            if (lines.front().rect.left >= (cell - 1)->rect.right && IsNextBelow(lines, rest.GetRect())) {
                 row.cells.erase(cell, row.cells.end());
                 groups.push_back({std::move(rest)});
                 return;
@@ -126,7 +159,9 @@ private:
 
 VObj::CArray<CWrittenRows> FindWrittenRows(const CPieces& lines) {
     CRowsOfCells rows;
-    std::ranges::for_each(lines, [&](const CPiece& line) { rows.Add(line); });
+    for (std::size_t i = 0; i < lines.size(); ++i) {
+        rows.Add(std::span(lines).subspan(i));
+    }
     return rows.Take();
 }
 
