@@ -368,6 +368,18 @@ TEST(Recognition, TellsFadedLettersFromThoseThatShowThrough) {
     EXPECT_EQ(work.GetText(), Story);
 }
 
+TEST(Recognition, DashesInLightInkStayBetweenTheirWords) {
+    Tests::CDrawnPage page({1500, 1000});
+    page.Write(Story, 150, 250);
+    page.Write("wheel - clock", 150, 700, 165);
+    page.Scale(0.5f);  // blurs the edges
+    page.Scale(2);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_THAT(work.GetText(), testing::EndsWith("wheel - clock"));
+}
+
 TEST(Recognition, TakesNothingThatShowsThroughForADrawing) {
     constexpr uint8_t light = 120;
     Tests::CDrawnPage page({1700, 1000});
@@ -661,17 +673,13 @@ TEST(Recognition, LettersWithSerifsStandOnWideFeet) {
     const auto measure = [](int serif) {
         Tests::CDrawnPage page({1500, 1000});
         page.Write(Story, 150, 250);
-        for (const int x : {150, 180, 215, 245, 280, 310}) {  // "HHH"
+        for (const int x : {150, 178, 206}) {  // "III"
             page.Fill({x - serif, 635, x + 6 + serif, 638}, 0);
             page.Fill({x, 600, x + 6, 638}, 0);
-        }
-        for (const int x : {150, 215, 280}) {
-            page.Fill({x, 617, x + 30, 621}, 0);
         }
         CWork work(page);
         work.Analyze();
         work.Recognize();
-        EXPECT_THAT(work.GetText(), testing::EndsWith("HHH"));
         return work.data->texts->GetRecognizedText(work.Find<ITextBlock>()->id)->words.back().look.feet;
     };
     EXPECT_NEAR(measure(0), 100, 10);

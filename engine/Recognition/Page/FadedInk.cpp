@@ -66,7 +66,7 @@ VObj::CArray<CInkPlace> FindPlaces(PIX* even, int32_t ground, int32_t faintest, 
     constexpr double noise = 0.03;
     const CPix words = Checked(pixThresholdToBinary(even, ground - faintest));
     pixOpenBrick(words.get(), words.get(), 2, 2);  // in a shadow there is more noise than elsewhere
-    pixCloseBrick(words.get(), words.get(), resolution / 30, 1);
+    pixCloseBrick(words.get(), words.get(), resolution / 15, 1);  // with dashes between words
     const int32_t least = std::max(resolution / 30, 10);
     VObj::CArray<VObj::CRect> shapes = FindShapes(words.get());
     std::erase_if(shapes, [=](const VObj::CRect& shape) { return Height(shape) < least; });
