@@ -136,11 +136,15 @@ inline int32_t GetHeight(const CRecognizedText& text, const CRecognizedWord& wor
 }
 
 /// How thick the upright strokes of a word are, in pixels, or would be in small letters: those of capitals and digits
-/// are thicker. 0 when nobody has measured it.
+/// are thicker. Scanners make light letters on a dark ground about a pixel thicker. 0 when nobody has measured it.
 inline double GetStroke(const CRecognizedText& text, const CRecognizedWord& word) {
     constexpr double ofCapitals = 1.08;
+    const CWordColors& colors = word.look.colors;
+    const bool isLight = colors.ink != Kavari::NoColor && colors.ink.IsLight() && colors.ground != Kavari::NoColor &&
+                         !colors.ground.IsLight();
     const bool hasSmall = std::any_of(text.text.begin() + word.begin, text.text.begin() + word.end, IsSmallLetter);
-    return word.look.stem / 1000.0 * GetHeight(text, word) / (hasSmall ? 1 : ofCapitals);
+    const double stroke = word.look.stem / 1000.0 * GetHeight(text, word) / (hasSmall ? 1 : ofCapitals);
+    return isLight ? std::max(stroke - 1.25, stroke / 2) : stroke;
 }
 
 /// Gathers what some characters of a recognised text look like.

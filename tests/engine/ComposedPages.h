@@ -165,7 +165,9 @@ inline void CComposedPage::AddLine(VObj::CUnicodeStringView line, const CSetting
             }
             // Those of some bold faces without serifs are hardly wider.
             const double weight = !isBold ? 0.13 : setting.hasSerifs ? 0.2 : 0.165;
-            const double stroke = weight * 0.668 * setting.size;
+            const Kavari::CBlockColor ink = setting.colors.ink;
+            const bool isLight = ink != Kavari::NoColor && ink.IsLight();  // which scanners make a pixel thicker
+            const double stroke = weight * 0.668 * setting.size + (isLight ? 0.3 : 0);
             recognized.words.back().look = {
                 Pixels(1000 * stroke) / (wordBottom - wordTop), isItalic ? 14 : 0,
                 isItalic && setting.slantedColors != TextLayout::CWordColors() ? setting.slantedColors : setting.colors,
