@@ -1254,6 +1254,17 @@ TEST(Recognition, ReadsTouchingLettersByOthersThatLookTheSame) {
 TEST(Recognition, TellsTheWordIFromBars) {
     Tests::CDrawnPage page({1500, 1000});
     page.Write(Story, 150, 150);
+TEST(Recognition, KeepsNarrowBlanksBetweenDays) {
+    Tests::CDrawnPage page({1500, 1000});
+    page.Write(Story, 150, 150);
+    WriteNarrowly(page, {"Days 4.", "17.", "and 21.", "30."}, 12, 700);
+    page.Scale(0.8f);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_THAT(work.GetText(), testing::EndsWith("Days 4. 17. and 21. 30."));
+}
+
     page.Write("Where do    ring at night?", 150, 700);
     page.Fill({357, 669, 362, 700}, 0);
     page.WriteBefore("TCP/IP is no mg/", 560, 750);

@@ -68,13 +68,14 @@ bool IsBlankBesideStroke(const CReadWord& word, std::size_t next) {
            static_cast<float>(before + behind) > (isPageNumber ? 1.2f : 1.7f) * word.blank;
 }
 
-/// Figures stand near behind a comma, and a colon near behind a word, but for "2, 3" and a French "Mars :".
+/// Figures stand near behind a comma or a point, and a colon near behind a word, but for "2, 3", "4. 17." and a French
+/// "Mars :".
 bool IsBlankBesideMark(const CReadWord& word, std::size_t next) {
     const CReadLetter& before = word.letters[next - 1];
     const CReadLetter& behind = word.letters[next];
     const auto gap = static_cast<float>(GetGap(word, next));
-    return (before.text == u"," && TextLayout::IsDigit(behind.text[0]) && next > 1 && gap > 1.15f * word.blank &&
-            gap > 2 * static_cast<float>(GetGap(word, next - 1))) ||
+    return (before.IsOneOf(u",.") && TextLayout::IsDigit(behind.text[0]) && next > 1 && gap > 0.85f * word.blank &&
+            gap > 2.4f * static_cast<float>(GetGap(word, next - 1))) ||
            (behind.IsOneOf(u":;!?") && TextLayout::IsLetter(before.text[0]) && gap > word.blank &&
             gap * 10 > static_cast<float>(GetUsualGap(word, next, false)) * 19);
 }
