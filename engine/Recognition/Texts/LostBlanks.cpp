@@ -8,6 +8,7 @@
 #include <TextLayout/Letters.h>
 
 #include <algorithm>
+#include <cmath>
 
 namespace Recognition {
 
@@ -80,6 +81,11 @@ bool IsBlankBesideMark(const CReadWord& word, std::size_t next) {
             gap * 10 > static_cast<float>(GetUsualGap(word, next, false)) * 19);
 }
 
+/// From the middle of one letter to that of the next.
+float GetDistance(const VObj::CRect& letter, const VObj::CRect& next) {
+    return static_cast<float>(next.left + next.right - letter.left - letter.right) / 2;
+}
+
 /// How wide a gap has to be for a lost blank.
 float GetLeastBlank(const CReadWord& word, std::size_t next) {
     const char16_t before = word.letters[next - 1].text[0];
@@ -109,6 +115,9 @@ bool IsBlankLost(const CReadWord& word, std::size_t next) {
     const VObj::CArray<CReadLetter>& letters = word.letters;
     if (word.isEndApart && next + 1 == letters.size()) {
         return true;
+    }
+    if (word.pitch > 0 && !TextLayout::IsWithoutBlanks(letters[next].text[0])) {
+        return GetDistance(letters[next - 1].found.rect, letters[next].found.rect) > 1.5f * word.pitch;
     }
     const int32_t gap = GetGap(word, next);
     const auto isWide = [&](bool withMarks) { return gap * 10 > GetUsualGap(word, next, withMarks) * 19; };
@@ -166,6 +175,34 @@ bool IsBehindMinus(const CReadWord& word, char16_t last) {
     constexpr VObj::CUnicodeStringView dashes = u"-\u2212\u2013";
     return dashes.find(last) != dashes.npos && word.lastEnd && BeginsAmount(word.letters[0].text[0]) &&
            static_cast<float>(word.letters[0].found.rect.left - *word.lastEnd) < 0.35f * word.smallLetterHeight;
+}
+
+float MeasurePitch(PIX* ink, const VObj::CRect& line) {
+    constexpr std::size_t fewest = 5;
+    const VObj::CArray<VObj::CRect> shapes = FindLetterShapes(ink, line);
+    if (shapes.size() < fewest) {
+        return 0;
+    }
+    VObj::CArray<float> distances;
+    for (std::size_t i = 1; i < shapes.size(); ++i) {
+        distances.push_back(GetDistance(shapes[i - 1], shapes[i]));
+    }
+    const float pitch = TextLayout::MedianOf(distances);
+    int32_t count = 0;
+    int32_t narrowCount = 0;
+    for (std::size_t i = 1; i < shapes.size(); ++i) {
+        const float places = distances[i - 1] / pitch;
+        const auto [narrower, wider] = std::minmax({Width(shapes[i - 1]), Width(shapes[i])});
+        const bool isOnGrid = static_cast<float>(wider) < 1.05f * pitch && places > 0.5f &&
+                              std::abs(places - std::round(places)) <= 0.15f;
+        count += isOnGrid ? 1 : 0;
+        narrowCount += static_cast<float>(narrower) > 0.4f * pitch ? 0 : isOnGrid ? 1 : -7;
+    }
+    return narrowCount > 0 && count * 8 > std::ssize(distances) * 7 ? pitch : 0;
+}
+
+bool IsInTypewrittenWord(const CReadWord& word, const VObj::CRect& last) {
+    return word.lastEnd && word.pitch > 0 && GetDistance(last, word.letters[0].found.rect) < 1.25f * word.pitch;
 }
 
 VObj::COptional<CReadLetter> FindLostStroke(const CReadWord& word) {

@@ -52,6 +52,8 @@ struct CReadWord {
     float smallLetterHeight = 0;
     /// How wide the blanks of the line are.
     float blank = 0;
+    /// The distance of its letters where that is the same for all, as typewriters write; else 0.
+    float pitch = 0;
     /// What its ink is made of, from left to right, once the letters have their places.
     VObj::CArray<VObj::CRect> shapes;
     /// Whether the last letter was found behind a blank.

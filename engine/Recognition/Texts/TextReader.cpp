@@ -149,7 +149,7 @@ void CTextReader::AddBlock(CReadPlace& place, TextLayout::CRecognizedText& text)
     bool isLineOpen = false;
     bool isLeftOut = false;
     bool hasNextPart = false;
-    float blank = 0;
+    CSpacing spacing;
     do {
         if (place.IsAtBeginningOf(RIL_TEXTLINE)) {
             isLineOpen = isLineOpen && !text.chars.empty() && GoesOnWith(place, text);
@@ -158,13 +158,13 @@ void CTextReader::AddBlock(CReadPlace& place, TextLayout::CRecognizedText& text)
             }
             isLeftOut = AreDotsOfNextLine(place);
             hasNextPart = HasNextPart(place);
-            blank = MeasureBlank(place);
+            spacing = {MeasureBlank(place), MeasurePitch(ink, GetRect(place, RIL_TEXTLINE))};
         }
         if (!isLeftOut && !place.Empty(RIL_WORD) && !(hasNextPart && IsDotOfNextPart(place))) {
             if (!std::exchange(isLineOpen, true)) {
                 text.AddLine(GetRect(place, RIL_TEXTLINE));
             }
-            AddWord(place, blank, text);
+            AddWord(place, spacing, text);
             AddLeader(place, text);
             AddNextBlank(place, text);
         }
@@ -198,8 +198,8 @@ static bool IsCutBefore(const CReadWord& word, std::size_t letter) {
     return IsBox(word.letters[letter]) || IsBox(word.letters[letter - 1]) || IsBlankLost(word, letter);
 }
 
-void CTextReader::AddWord(const CReadPlace& place, float blank, TextLayout::CRecognizedText& text) const {
-    CReadWord word = ReadWord(place, blank, text);
+void CTextReader::AddWord(const CReadPlace& place, const CSpacing& spacing, TextLayout::CRecognizedText& text) const {
+    CReadWord word = ReadWord(place, spacing, text);
     if (word.letters.empty()) {
         return;
     }
@@ -377,7 +377,8 @@ void CTextReader::AddBlank(const VObj::CRect& blank, const CReadPlace& place, Te
     }
 }
 
-CReadWord CTextReader::ReadWord(const CReadPlace& place, float blank, const TextLayout::CRecognizedText& text) const {
+CReadWord CTextReader::ReadWord(const CReadPlace& place, const CSpacing& spacing,
+                                const TextLayout::CRecognizedText& text) const {
     CReadWord word;
     word.letters = ReadLetters(place);
     word.rect = GetRect(place, RIL_WORD);
@@ -397,7 +398,8 @@ CReadWord CTextReader::ReadWord(const CReadPlace& place, float blank, const Text
                                  return TextLayout::IsDigit(letter.text[0]) &&
                                         static_cast<float>(Height(letter.found.rect)) < 1.15f * word.smallLetterHeight;
                              });
-    word.blank = isOfFigures ? 0.73f * blank : blank;
+    word.blank = isOfFigures ? 0.73f * spacing.blank : spacing.blank;
+    word.pitch = spacing.pitch;
     return word;
 }
 
