@@ -1205,22 +1205,6 @@ TEST(Recognition, JoinsAddressesWithMuchRoomAroundTheirSign) {
     EXPECT_THAT(work.GetText(), testing::EndsWith("ringers@bells.example and wait\nSix bells @ 30 pounds each"));
 }
 
-TEST(Recognition, KeepsNarrowBlanksBeforeSigns) {
-    for (const int blank : {12, 13}) {
-        Tests::CDrawnPage page({1500, 1000});
-        page.Write(Story, 150, 150);
-        WriteNarrowly(page, {"Mars", ": le", "3"}, blank, 700);
-        WriteNarrowly(page, {"All", "100", "% of it", "5", "%"}, blank, 770);
-        WriteNarrowly(page, {"Page", "1", "of", "1"}, blank, 840);
-        page.Scale(0.8f);
-        CWork work(page);
-        work.Analyze();
-        work.Recognize();
-        EXPECT_THAT(work.GetText(), testing::EndsWith("Mars : le 3\nAll 100 % of it 5 %\nPage 1 of 1")) << blank;
-    }
-}
-
-TEST(Recognition, KeepsTheAccentsOfForeignNames) {
 TEST(Recognition, KeepsTypewrittenWordsWhole) {
     Tests::CDrawnPage page({1500, 1000});
     page.Write(Story, 150, 150);
@@ -1239,6 +1223,33 @@ TEST(Recognition, KeepsTypewrittenWordsWhole) {
     EXPECT_THAT(work.GetText(), testing::EndsWith("Paid in 2026: 469,26 and 31.12,\nto j.hill@mail.example again"));
 }
 
+TEST(Recognition, KeepsNarrowBlanksBeforeSigns) {
+    for (const int blank : {12, 13}) {
+        Tests::CDrawnPage page({1500, 1000});
+        page.Write(Story, 150, 150);
+        WriteNarrowly(page, {"Mars", ": le", "3"}, blank, 700);
+        WriteNarrowly(page, {"All", "100", "% of it", "5", "%"}, blank, 770);
+        WriteNarrowly(page, {"Page", "1", "of", "1"}, blank, 840);
+        page.Scale(0.8f);
+        CWork work(page);
+        work.Analyze();
+        work.Recognize();
+        EXPECT_THAT(work.GetText(), testing::EndsWith("Mars : le 3\nAll 100 % of it 5 %\nPage 1 of 1")) << blank;
+    }
+}
+
+TEST(Recognition, KeepsNarrowBlanksBetweenDays) {
+    Tests::CDrawnPage page({1500, 1000});
+    page.Write(Story, 150, 150);
+    WriteNarrowly(page, {"Days 4.", "17.", "and 21.", "30."}, 12, 700);
+    page.Scale(0.8f);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_THAT(work.GetText(), testing::EndsWith("Days 4. 17. and 21. 30."));
+}
+
+TEST(Recognition, KeepsTheAccentsOfForeignNames) {
     Tests::CDrawnPage page({1500, 1000});
     page.Write(Story, 150, 150);
     page.WriteBefore("Mr Aydo", 290, 700);
@@ -1272,17 +1283,6 @@ TEST(Recognition, ReadsTouchingLettersByOthersThatLookTheSame) {
 TEST(Recognition, TellsTheWordIFromBars) {
     Tests::CDrawnPage page({1500, 1000});
     page.Write(Story, 150, 150);
-TEST(Recognition, KeepsNarrowBlanksBetweenDays) {
-    Tests::CDrawnPage page({1500, 1000});
-    page.Write(Story, 150, 150);
-    WriteNarrowly(page, {"Days 4.", "17.", "and 21.", "30."}, 12, 700);
-    page.Scale(0.8f);
-    CWork work(page);
-    work.Analyze();
-    work.Recognize();
-    EXPECT_THAT(work.GetText(), testing::EndsWith("Days 4. 17. and 21. 30."));
-}
-
     page.Write("Where do    ring at night?", 150, 700);
     page.Fill({357, 669, 362, 700}, 0);
     page.WriteBefore("TCP/IP is no mg/", 560, 750);

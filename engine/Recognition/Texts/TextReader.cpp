@@ -225,6 +225,7 @@ void CTextReader::AddWord(const CReadPlace& place, const CSpacing& spacing, Text
     const bool isJoined = params.flags.Has(Recognizer::TRecognizerFlag::OneWordPerLine) ||
                           IsInAddress(word, last, word.letters[0].text == u"@" ? ReadNextWord(place) : u"") ||
                           (!text.text.empty() && IsBehindMinus(word, text.text.back())) ||
+                          (!text.text.empty() && IsInTypewrittenWord(word, text.chars.back().rect)) ||
                           (!text.text.empty() && text.text.back() == u'_' && word.letters[0].IsOneOf(u".,;:!?)")) ||
                           (!text.text.empty() && TextLayout::IsWithoutBlanks(text.text.back()) &&
                            TextLayout::IsWithoutBlanks(word.letters[0].text[0]));
