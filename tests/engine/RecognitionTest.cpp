@@ -3431,22 +3431,19 @@ TEST(Recognition, ReadsUnitsThatStandAlone) {
 TEST(Recognition, ReadsTheRingOfOrdinals) {
     Tests::CDrawnPage page({1500, 600});
     page.Write("The old clock on the wall had stopped at 10 in 2030 or 2040.", 150, 150);
-    page.WriteBefore("The house n.", 700, 230);
-    page.Write("12 is old", 731, 230);
-    for (const VObj::CRect& part : {VObj::CRect(706, 201, 711, 203),
-                                    {706, 214, 711, 216},
-                                    {703, 205, 705, 212},
-                                    {712, 205, 714, 212},
-                                    {704, 202, 706, 206},
-                                    {711, 202, 713, 206},
-                                    {704, 211, 706, 215},
-                                    {711, 211, 713, 215}}) {
-        page.Fill(part, 0);
+    int y = 230;
+    for (const char* const begin : {"The house n.", "The class 3.", "The class 12."}) {
+        page.WriteBefore(begin, 700, y);
+        page.DrawRing({703, y - 29, 715, y - 14}, 2.5);
+        page.Write("12 is old", 731, y);
+        y += 80;
     }
+    page.Fill({703, 298, 715, 300}, 0);  // below that of many fonts is a line
     CWork work(page);
     work.Analyze();
     work.Recognize();
-    EXPECT_THAT(work.GetText(), testing::HasSubstr("n.\u00BA 12"));
+    EXPECT_THAT(work.GetText(), testing::EndsWith("The house n.\u00BA 12 is old\nThe class 3.\u00BA 12 is old\n"
+                                                  "The class 12.\u00BA 12 is old"));
 }
 
 TEST(Recognition, ReadsZerosThatStandAlone) {

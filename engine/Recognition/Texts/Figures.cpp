@@ -177,15 +177,31 @@ void RestoreZeros(CReadWord& word) {
     }
 }
 
-/// The raised letter of "47\u00AA" is taken for the ring of degrees, but it is open at its left.
+/// Whether a letter stands above the line behind a number or an "n" and a point, where nobody puts another figure.
+bool IsOrdinal(const CReadWord& word, std::size_t letter) {
+    constexpr std::size_t mostFigures = 2;  // behind years stand the marks of notes
+    const VObj::CArray<CReadLetter>& letters = word.letters;
+    const VObj::CRect& rect = letters[letter].found.rect;
+    const bool isRaised = static_cast<float>(word.baseline - rect.bottom) > 0.3f * word.smallLetterHeight &&
+                          static_cast<float>(Height(rect)) > 0.5f * word.smallLetterHeight;
+    const auto isFigure = [](const CReadLetter& each) { return TextLayout::IsDigit(each.text[0]); };
+    return isRaised && letter > 1 && letter <= mostFigures + 1 && letters[letter - 1].text == u"." &&
+           ((letter == 2 && letters[0].IsOneOf(u"nN")) ||
+            std::all_of(letters.begin(), letters.begin() + static_cast<std::ptrdiff_t>(letter) - 1, isFigure));
+}
+
+/// The raised letter of "47\u00AA" is taken for the ring of degrees, but it is open at its left. Behind a point, as in
+/// "1.\u00BA", it is taken for a figure or a star, too.
 void RestoreOrdinals(CReadWord& word) {
     for (std::size_t i = 1; i < word.letters.size(); ++i) {
         CReadLetter& letter = word.letters[i];
-        const CPix pixels = letter.text == u"\u00B0" && TextLayout::IsDigit(word.letters[i - 1].text[0])
-                                ? Cut(word.ink, letter.found.rect)
-                                : nullptr;
+        const bool isBehindPoint = IsOrdinal(word, i);
+        const bool isRing = letter.text == u"\u00B0" && TextLayout::IsDigit(word.letters[i - 1].text[0]);
+        const CPix pixels = isBehindPoint || isRing ? Cut(word.ink, letter.found.rect) : nullptr;
         if (pixels != nullptr && GetExtent(pixels.get(), 34, 42).left > Width(letter.found.rect) / 3) {
             letter.text = u"\u00AA";
+        } else if (pixels != nullptr && isBehindPoint && CountHoles(pixels.get()) == 1) {
+            letter.text = u"\u00BA";
         }
     }
 }

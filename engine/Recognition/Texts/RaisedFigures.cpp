@@ -162,9 +162,6 @@ char16_t ReadSmallFigure(const CRecognizedText& text, std::size_t letter, const 
         return ReadPower(text, letter, alike != 0 ? alike : ReadQuestionMark(text, letter), ink);
     }
     const char16_t figure = find(all);
-    if (figure == u'0' && letter > 0 && text.text[letter - 1] == u'.') {  // as in "n.\u00BA 5"
-        return u'\u00BA';
-    }
     return figure != 0 ? figure : ReadQuestionMark(text, letter);
 }
 
