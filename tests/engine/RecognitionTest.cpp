@@ -3488,10 +3488,16 @@ TEST(Recognition, TellsLitresFromFigures) {
     page.WriteBefore("Water in glass 0,7", 700, 230);
     page.Fill({711, 202, 715, 230}, 0);
     page.Write("and more", 731, 230);
+    page.WriteBefore("Room number", 700, 310);
+    for (const int x : {715, 731}) {  // a narrow "11"
+        page.Fill({x, 283, x + 3, 310}, 0);
+        page.Fill({x - 2, 286, x, 288}, 0);
+    }
+    page.Write("is free", 755, 310);
     CWork work(page);
     work.Analyze();
     work.Recognize();
-    EXPECT_THAT(work.GetText(), testing::HasSubstr("0,7 l and more"));
+    EXPECT_THAT(work.GetText(), testing::HasSubstr("0,7 l and more\nRoom number 11 is free"));
 }
 
 TEST(Recognition, TellsPoundsFromDollars) {

@@ -75,17 +75,23 @@ void RestorePounds(CReadWord& word) {
     }
 }
 
-/// The "l" of "0,7 l" is taken for a "1" where the blank is narrow. But a "1" has a flag, and no gap before it.
+/// The "l" of "0,7 l" is taken for a "1" where the blank is narrow. But a "1" has a flag, and no gap before it. An "l"
+/// with serifs is as narrow as some ones, and the gap is wider than theirs then.
 void RestoreLitreBehindNumber(CReadWord& word) {
     VObj::CArray<CReadLetter>& letters = word.letters;
-    const auto isGap = [&](std::size_t next) {
-        return next == letters.size() || static_cast<float>(letters[next].found.rect.left -
-                                                            letters[next - 1].found.rect.right) > 0.7f * word.blank;
-    };
     for (std::size_t i = 1; i < letters.size(); ++i) {
         const VObj::CRect& bar = letters[i].found.rect;
-        if (letters[i].text == u"1" && TextLayout::IsDigit(letters[i - 1].text[0]) && Width(bar) * 5 <= Height(bar) &&
-            isGap(i) && isGap(i + 1)) {
+        const bool hasSerifs = Width(bar) * 4 > Height(bar);
+        const float least = (hasSerifs ? 0.85f : 0.7f) * word.blank;
+        const auto isGap = [&](std::size_t next) {
+            return next == letters.size() ||
+                   static_cast<float>(letters[next].found.rect.left - letters[next - 1].found.rect.right) > least;
+        };
+        const bool isAsLast = letters[i - 1].text == u"1" &&  // as in "11", where both have room beside them
+                              std::abs(Width(letters[i - 1].found.rect) - Width(bar)) <= 2;
+        if (letters[i].text == u"1" && TextLayout::IsDigit(letters[i - 1].text[0]) && !isAsLast &&
+            (Width(bar) * 5 <= Height(bar) || (hasSerifs && Width(bar) * 3 <= Height(bar))) && isGap(i) &&
+            isGap(i + 1)) {
             letters[i].text = u"l";
         }
     }
