@@ -1113,6 +1113,25 @@ TEST(Recognition, TellsZerosOfCodesByTheLettersBesideThem) {
     EXPECT_THAT(work.GetText(), testing::HasSubstr("W002, B003, NW0A11, OK2003"));
 }
 
+TEST(Recognition, ReadsNumbersOfAccountsAndOldStyleFigures) {
+    Tests::CDrawnPage page({1500, 1000});
+    page.Write(Story, 150, 150);
+    page.Write("Please pay to DEOO 1234 5678", 150, 700);  // zeros look so in many fonts
+    page.WriteBefore("Take", 250, 780);
+    page.Write("s", 266, 789);  // goes on below the line
+    page.Write("o", 266 + page.Measure("s") + 2, 780);
+    page.Write("g of butter", 325, 780);
+    page.WriteBefore("All of the birds [2", 700, 860);
+    page.Fill({707, 828, 710, 868}, 0);  // a bracket that has lost its foot
+    page.Fill({704, 828, 707, 830}, 0);
+    page.Write("and the bees", 735, 860);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_THAT(work.GetText(), testing::EndsWith("Please pay to DE00 1234 5678\nTake 50 g of butter\n"
+                                                  "All of the birds [2] and the bees"));
+}
+
 TEST(Recognition, TellsColonsAndPointsBetweenWords) {
     Tests::CDrawnPage page({1500, 1000});
     page.Write(Story, 150, 150);

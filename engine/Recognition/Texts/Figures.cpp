@@ -108,6 +108,47 @@ void RestoreOldOnes(CReadWord& word) {
     }
 }
 
+/// Whether a letter goes on below the line by a fifth.
+bool IsLowered(const CReadWord& word, const CReadLetter& letter) {
+    return (letter.found.rect.bottom - word.baseline) * 5 > Height(letter.found.rect);
+}
+
+/// What an old-style figure is taken for: one that is as high as small letters for an "o" or a stem, and a "5" for an
+/// "s", which goes on below no line. Answers 0 for other letters.
+char16_t ToOldFigure(const CReadWord& word, const CReadLetter& letter) {
+    return letter.IsOneOf(u"oO")                               ? u'0'
+           : letter.IsOneOf(u"\u0131Ili")                      ? u'1'
+           : letter.IsOneOf(u"sS$") && IsLowered(word, letter) ? u'5'
+                                                               : u'\0';
+}
+
+/// Old-style figures are told by those that go on below the line, and by a comma between others, as in "1,000".
+void RestoreOldFigures(CReadWord& word) {
+    VObj::CArray<CReadLetter>& letters = word.letters;
+    int32_t lowest = INT16_MAX;
+    bool isOld = false;
+    for (std::size_t i = 0; i < letters.size(); ++i) {
+        const CReadLetter& letter = letters[i];
+        const char16_t read = letter.text[0];
+        const char16_t figure = ToOldFigure(word, letter);
+        const bool isFigure = TextLayout::IsDigit(read);
+        if (figure == 0 && !isFigure && !TextLayout::IsMark(read) && !IsCapital(read)) {
+            return;
+        }
+        isOld |= figure == u'5' || (isFigure && IsLowered(word, letter)) ||
+                 (read == u',' && i > 0 && i + 1 < letters.size() && letters[i + 1].IsOneOf(u"oO"));
+        if (figure != 0 || letter.IsOneOf(u"012")) {
+            lowest = std::min(lowest, Height(letter.found.rect));
+        }
+    }
+    for (CReadLetter& letter : letters) {
+        const char16_t figure = isOld ? ToOldFigure(word, letter) : u'\0';
+        if (figure == u'5' || (figure != 0 && Height(letter.found.rect) * 10 <= lowest * 12)) {
+            letter.text = figure;
+        }
+    }
+}
+
 /// A figure that stands above the line behind an "m" belongs to the unit, as in "m\u00B2", also where it is taken for a
 /// letter. Another one, as in "10\u2079", is taken for the ring of degrees, which is as wide as high.
 void RestoreRaised(CReadWord& word) {
@@ -156,12 +197,21 @@ void RestoreZeros(CReadWord& word) {
         if (letter.IsOneOf(u"CDGQ")) {
             narrowest = std::min(narrowest, width);
             widest = std::max(widest, width);
-        } else if (letter.IsOneOf(u"BEFKNPRU")) {
+        } else if (letter.IsOneOf(u"ABEFKNPRUVX")) {
             widestOther = std::max(widestOther, width);
         } else if (TextLayout::IsDigit(letter.text[0])) {
             widestFigure = std::max(widestFigure, width);
         }
     }
+    const auto isWiderThanZeros = [&](std::size_t i) {  // as in "BO3302"
+        const CReadLetter& letter = letters[i];
+        return i > 0 && IsCapital(letters[i - 1].text[0]) &&
+               std::ranges::any_of(letters, [&](const CReadLetter& other) {
+                   const int32_t width = Width(other.found.rect);
+                   return other.text == u"0" && letter.MayBe(u"O", 20) && Width(letter.found.rect) * 8 > width * 9 &&
+                          Width(letter.found.rect) > width + 2;
+               });
+    };
     const auto isSmall = [](const CReadLetter& letter) { return TextLayout::IsSmallLetter(letter.text[0]); };
     const bool endsWithTwo = letters.size() == 4 && letters[2].IsOneOf(u"0O") && letters[3].IsOneOf(u"0O");
     const bool isCode = (widestFigure > 0 || endsWithTwo) && std::ranges::none_of(letters, isSmall);
@@ -177,7 +227,7 @@ void RestoreZeros(CReadWord& word) {
                                                        static_cast<float>(height) < 1.6f * word.smallLetterHeight;
         if (letter.text == u"O" && isNarrow) {  // a higher one has an accent
             letter.text = u"0";
-        } else if (letter.text == u"0" && width >= narrowest && letter.MayBe(u"O", 50)) {
+        } else if (letter.text == u"0" && ((width >= narrowest && letter.MayBe(u"O", 50)) || isWiderThanZeros(i))) {
             letter.text = u"O";
         }
     }
@@ -284,6 +334,26 @@ void RestoreZeroOfUnit(TextLayout::CRecognizedText& text) {
     }
 }
 
+/// The numbers of accounts and the like begin with two letters and two figures, as in "DE00 1234", where an engine may
+/// see "DEOO".
+void RestoreAccounts(TextLayout::CRecognizedText& text) {
+    for (std::size_t i = 1; i < text.words.size(); ++i) {
+        const auto begin = static_cast<std::size_t>(text.words[i - 1].begin);
+        const auto next = static_cast<std::size_t>(text.words[i].begin);
+        const auto isFigure = [&](std::size_t letter) {
+            return TextLayout::IsDigit(text.text[letter]) || (text.text[letter] | 0x20) == u'o';
+        };
+        if (text.words[i - 1].end - text.words[i - 1].begin == 4 && IsCapital(text.text[begin]) &&
+            IsCapital(text.text[begin + 1]) && isFigure(begin + 2) && isFigure(begin + 3) &&
+            text.words[i].end - text.words[i].begin >= 4 && TextLayout::IsDigit(text.text[next]) &&
+            TextLayout::IsDigit(text.text[next + 1])) {
+            for (const std::size_t letter : {begin + 2, begin + 3}) {
+                text.text[letter] = TextLayout::IsDigit(text.text[letter]) ? text.text[letter] : u'0';
+            }
+        }
+    }
+}
+
 /// Whether a word is the first half of a British post code, as "LN1".
 bool IsPostArea(VObj::CUnicodeStringView word) {
     const std::size_t letters = word.size() > 1 && IsCapital(word[1]) ? 2 : 1;
@@ -368,6 +438,7 @@ void RestoreFigures(CReadWord& word) {
         RestorePounds(word);
         RestoreLitreBehindNumber(word);
         RestoreOldOnes(word);
+        RestoreOldFigures(word);
         RestoreRaised(word);
         RestoreOrdinals(word);
         RestoreZeros(word);
@@ -379,6 +450,7 @@ void RestoreCodes(TextLayout::CRecognizedText& text) {
     RestoreLitre(text);
     RestoreRomanThree(text);
     RestoreZeroOfUnit(text);
+    RestoreAccounts(text);
     RestorePostCodes(text);
 }
 

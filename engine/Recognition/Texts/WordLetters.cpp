@@ -32,7 +32,9 @@ void RestoreForms(CReadWord& word) {
             const EAlone own = !isApart ? alone : letter.MayBe(u"1", 70) ? EAlone::Line : EAlone::Word;
             const char16_t form = CorrectByForm(letter.text[0], pixels.get(), word.smallLetterHeight, own);
             // Among figures that reach below the line, a point seems to stand high.
-            letter.text = form == u'\u00B7' && letters.size() > 1 && letter.MayBe(u".", 20) ? u'.' : form;
+            const bool isPoint = form == u'\u00B7' && letters.size() > 1 && letter.MayBe(u".", 20);
+            const bool isBracket = form == u'1' && (rect.bottom - word.baseline) * 8 > Height(rect);  // as in "[2]"
+            letter.text = isPoint ? u'.' : isBracket ? letter.text[0] : form;
         }
     }
 }
