@@ -2981,6 +2981,27 @@ TEST(Recognition, FindsRowsBetweenTheLinesOfTables) {
     }
 }
 
+/// What stands on a dark band across the whole table is no cell of it.
+TEST(Recognition, ReadsTitlesOnDarkBandsAboveTheirTables) {
+    Tests::CDrawnPage page({1500, 800});
+    page.Fill({150, 145, 1253, 222}, 60);
+    page.Write("Readings", 170, 200, 255);
+    for (int y = 222; y <= 462; y += 80) {
+        page.Fill({150, y, 1253, y + 3}, 0);
+    }
+    for (const int x : {150, 700, 1250}) {
+        page.Fill({x, 222, x + 3, 465}, 0);
+    }
+    for (const int y : {280, 360, 440}) {
+        page.Write("Water", 170, y);
+        page.Write("Seven", 720, y);
+    }
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_EQ(Describe(work), "Readings; Water|Seven / Water|Seven / Water|Seven");
+}
+
 /// Lines end between them, which those of one table don't.
 TEST(Recognition, TellsTablesSideBySideFromOneTable) {
     for (const bool areTwo : {true, false}) {

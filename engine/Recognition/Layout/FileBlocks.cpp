@@ -13,6 +13,7 @@ VObj::CArray<CTableGrid> CLayoutFinder::FindFileTables(const CFileText& file) co
     const VObj::CArray<CPageItem> items = file.GetItemsBeside({}, BoundsOf(straight.pix.binary.get()));
     const CPieces pieces = MakePieces(items);
     for (CTableGrid& grid : FindTablesBeside(*filePictures, straight, params.tables)) {
+        LeaveOutTitle(straight.invertedZones, grid);
         VObj::CArray<VObj::CRect> words;
         std::ranges::transform(items, std::back_inserter(words), &CPageItem::rect);
         std::erase_if(words, [&](const VObj::CRect& word) { return !CoversMost(grid.GetRect(), word); });

@@ -148,6 +148,7 @@ VObj::CArray<VObj::CRect> CLayoutFinder::FindIllegibleMarks() const {
 CLinedTables CLayoutFinder::FindDrawnTables() const {
     CLinedTables found = FindLinedTables(straight, params.tables);
     for (CTableGrid& grid : found.tables) {
+        LeaveOutTitle(straight.invertedZones, grid);
         const VObj::CRect table = grid.GetRect();
         const auto findWords = [&](const VObj::CRect& place) {
             VObj::CArray<VObj::CRect> letters = shapes;

@@ -53,6 +53,24 @@ void AddHeadAbove(const CPieces& words, CTableGrid& grid) {
     }
 }
 
+void LeaveOutTitle(const VObj::CArray<VObj::CRect>& darkGrounds, CTableGrid& grid) {
+    constexpr std::size_t fewest = 3;
+    const auto columnCount = static_cast<int32_t>(grid.columns.size()) - 1;
+    const VObj::CRect title{0, 0, columnCount, 1};
+    const VObj::CRect place{grid.columns.front(), grid.rows[0], grid.columns.back(), grid.rows[1]};
+    if (grid.rows.size() < fewest || std::ranges::find(grid.spans, title) == grid.spans.end() ||
+        std::ranges::none_of(darkGrounds, [&](const VObj::CRect& ground) {
+            return CoversMost(ground, place) && CoversMost(place, ground);
+        })) {
+        return;
+    }
+    grid.rows.erase(grid.rows.begin());
+    std::erase(grid.spans, title);
+    for (VObj::CRect& span : grid.spans) {
+        span = Moved(span, 0, -1);
+    }
+}
+
 /// Whether these are a name, which doesn't stand in a table's first column, and a number in its last one.
 static bool AreSum(const CPieces& texts, const CTableGrid& grid) {
     const auto last = grid.columns.end() - 2;

@@ -12,6 +12,10 @@ void AddHeadAbove(const CPieces& words, CTableGrid& grid);
 /// page.
 void AddSumsBelow(const CPieces& words, CTableGrid& grid);
 
+/// Leaves out a first row that only holds the title of the table: one cell over all columns, on a dark ground of its
+/// own.
+void LeaveOutTitle(const VObj::CArray<VObj::CRect>& darkGrounds, CTableGrid& grid);
+
 /// Divides a scanned table that has lines round it and between its columns, but none between its rows, as texts that
 /// stand in rows do. The words are those inside it.
 void AddRowsBetweenLines(const CPieces& words, CTableGrid& grid);
