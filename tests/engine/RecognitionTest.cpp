@@ -2981,6 +2981,30 @@ TEST(Recognition, FindsRowsBetweenTheLinesOfTables) {
     }
 }
 
+/// Sums below them may have lines, so that they are the smaller part of their table.
+TEST(Recognition, FindsRowsBetweenTheLinesOfHeadsAndSums) {
+    Tests::CDrawnPage page({1500, 900});
+    int y = 200;
+    for (const char* const name : {"Work", "Door", "Frame", "Montage", "Net", "Tax", "Sum"}) {
+        page.Write(name, 170, y);
+        page.Write("Piece", 670, y);
+        page.Write("Price", 920, y);
+        if (y != 280 && y != 360) {
+            page.Fill({150, y + 25, 1252, y + 28}, 0);
+        }
+        y += 80;
+    }
+    page.Fill({150, 145, 1252, 148}, 0);
+    for (const int x : {150, 650, 900, 1250}) {
+        page.Fill({x, 145, x + 3, 705}, 0);
+    }
+    CWork work(page);
+    work.Analyze();
+    const auto table = work.Find<ITableBlock>();
+    ASSERT_TRUE(table);
+    EXPECT_EQ(table->GetCells().size(), 21);
+}
+
 /// What stands on a dark band across the whole table is no cell of it.
 TEST(Recognition, ReadsTitlesOnDarkBandsAboveTheirTables) {
     Tests::CDrawnPage page({1500, 800});

@@ -108,18 +108,26 @@ void AddSumsBelow(const CPieces& words, CTableGrid& grid) {
     }
 }
 
+/// Whether all lines stand further apart than those of a text do.
+static bool AreFarApart(const CPieces& words) {
+    const VObj::CArray<CRow> lines = FindRowsOfTexts(words);
+    return std::ranges::adjacent_find(lines, [](const CRow& line, const CRow& next) {
+               return GetStep(line, next) < MostStep * next.front().size;
+           }) == lines.end();
+}
+
 void AddRowsBetweenLines(const CPieces& words, CTableGrid& grid) {
     constexpr std::size_t fewest = 3;  // less are texts beside each other
     for (std::size_t row = grid.rows.size() - 1; row > 0; --row) {
         const VObj::CRect place{grid.columns.front(), grid.rows[row - 1], grid.columns.back(), grid.rows[row]};
         const auto index = static_cast<int32_t>(row) - 1;
         const auto isOver = [&](const VObj::CRect& span) { return span.top <= index && span.bottom > index; };
-        if (2 * Height(place) < Height(grid.GetRect()) || grid.columns.size() <= fewest ||
+        CPieces own = words;
+        std::erase_if(own, [&](const CPiece& word) { return !CoversMost(place, word.rect); });
+        if ((2 * Height(place) < Height(grid.GetRect()) && !AreFarApart(own)) || grid.columns.size() <= fewest ||
             std::ranges::any_of(grid.spans, isOver)) {
             continue;
         }
-        CPieces own = words;
-        std::erase_if(own, [&](const CPiece& word) { return !CoversMost(place, word.rect); });
         PutInWritingOrder(own);
         const VObj::CArray<CTableGrid> written = TakeWrittenTables(own, false);
         if (!own.empty() || written.size() != 1 || written[0].columns.size() != grid.columns.size() ||
