@@ -213,17 +213,27 @@ EAlignment CPageFormats::FindAlignment(const CParagraphFacts& paragraph, const C
     return std::ranges::all_of(paragraph.lines, isAtRight) ? EAlignment::Right : EAlignment::Left;
 }
 
-/// Whether a text above or below it begins where it does and ends elsewhere, as the lines of an address do: wherever
-/// their column ends, they are set from the left.
-bool CPageFormats::BeginsAsOthers(std::size_t index) const {
+/// The edge at which a text above or below it has its own, too, and not the other one, as the lines of an address do:
+/// wherever their column ends, they are set from there. What has several lines may be stretched.
+VObj::COptional<EAlignment> CPageFormats::FindEdgeOfOthers(std::size_t index) const {
     const CParagraphFacts& own = facts.paragraphs[index];
-    const auto isSuch = [&](std::size_t other) {
+    VObj::COptional<EAlignment> edge;
+    for (const std::size_t other : {index + 1, index - 1}) {
+        if (other < page.beginParagraph || other >= page.endParagraph || facts.paragraphs[other].text != own.text ||
+            facts.TextOf(own).place != ETextPlace::Flow) {
+            continue;
+        }
         const CParagraphFacts& beside = facts.paragraphs[other];
-        return beside.text == own.text && std::abs(beside.GetLeft() - own.GetLeft()) < GetTolerance(own) &&
-               std::abs(beside.GetRight() - own.GetRight()) > 0.6 * own.GetSize();
-    };
-    return facts.TextOf(own).place == ETextPlace::Flow &&
-           ((index > page.beginParagraph && isSuch(index - 1)) || (index + 1 < page.endParagraph && isSuch(index + 1)));
+        const double left = std::abs(beside.GetLeft() - own.GetLeft());
+        const double right = std::abs(beside.GetRight() - own.GetRight());
+        if (left < GetTolerance(own) && right > 0.6 * own.GetSize()) {
+            return EAlignment::Left;
+        }
+        if (right < GetTolerance(own) && left > 0.6 * own.GetSize() && own.lines.size() + beside.lines.size() == 2) {
+            edge = EAlignment::Right;
+        }
+    }
+    return edge;
 }
 
 void CPageFormats::FindIndents(const CParagraphFacts& paragraph, const CColumn& column,
@@ -251,7 +261,7 @@ CParagraphFormat CPageFormats::Find(std::size_t index, bool isItem) const {
     CParagraphFormat format;
     format.lineSpacing = spacing != 0 ? VObj::COptional<int32_t>(Round(spacing)) : std::nullopt;
     format.spaceBefore = Round(FindSpaceBefore(index, spacing));
-    format.alignment = isItem || BeginsAsOthers(index) ? EAlignment::Left : FindAlignment(paragraph, column);
+    format.alignment = isItem ? EAlignment::Left : FindEdgeOfOthers(index).value_or(FindAlignment(paragraph, column));
     if (format.alignment == EAlignment::Left) {
         FindIndents(paragraph, column, format);
     }

@@ -42,7 +42,7 @@ private:
     double FindSpaceBefore(std::size_t index, double lineSpacing) const;
     VObj::COptional<CSharedEdge> FindSharedEdge(const VObj::CArray<std::size_t>& texts) const;
     TextLayout::EAlignment FindAlignment(const CParagraphFacts& paragraph, const CColumn& column) const;
-    bool BeginsAsOthers(std::size_t index) const;
+    VObj::COptional<TextLayout::EAlignment> FindEdgeOfOthers(std::size_t index) const;
     void FindIndents(const CParagraphFacts& paragraph, const CColumn& column,
                      TextLayout::CParagraphFormat& format) const;
 };

@@ -848,6 +848,20 @@ TEST_F(Synthesis, AlignsTheNumbersOfAColumnAlike) {
     EXPECT_EQ(Paragraph(1, 4).format.alignment, EAlignment::Left);
 }
 
+/// The longest of them reaches further than a line that stands alone at the right.
+TEST_F(Synthesis, AlignsLinesThatEndBelowEachOther) {
+    Tests::CComposedPage& page = document->AddPage();
+    const Tests::CSetting setting{.alignment = EAlignment::Right, .left = 72, .right = 523};
+    page.BeginBlock(1);
+    page.AddParagraph(u"Open in the afternoon, also on Sundays and in the holidays of schools.", setting);
+    page.AddParagraph(u"Closed on Mondays.", setting);
+    page.EndBlock();
+    Run();
+    for (const int place : {0, 1}) {
+        EXPECT_EQ(Paragraph(1, 1, place).format.alignment, EAlignment::Right);
+    }
+}
+
 TEST_F(Synthesis, AlignsSingleLinesBetweenTheMargins) {
     Tests::CComposedPage& page = document->AddPage();
     const auto add = [&](int number, VObj::CUnicodeStringView text, EAlignment alignment) {
