@@ -983,9 +983,10 @@ TEST(WordExport, GroundsAreWholeBehindTextsWithLinesAndBesideEachOther) {
     Tests::CDrawnPage drawn({2480, 3508});
     const auto document = VObj::Make<CExportedDocument>();
     auto& page = document->AddPage({2480, 3508});
-    drawn.Fill({300, 300, 2200, 500}, 60);  // a bar with two texts
-    page.AddParagraph(1, {{u"Cinema", 400, 380}});
-    page.AddParagraph(2, {{u"from Monday", 1700, 380}});
+    drawn.Fill({300, 300, 2200, 500}, 60);  // a bar with texts side by side
+    page.AddParagraph(1, {{u"Cinema", 400, 390}});
+    page.AddParagraph(2, {{u"from Monday", 1700, 360}});
+    page.AddParagraph(6, {{u"to Friday", 1700, 420}});
     drawn.Fill({1700, 700, 2480, 3508}, 60);  // a side column that ends with the page
     page.AddParagraph(3, {{u"Contact", 1850, 900}});
     page.AddBlock(u"DocumentProcessing.SeparatorBlock", 4, {1850, 925, 2300, 930});
@@ -994,14 +995,39 @@ TEST(WordExport, GroundsAreWholeBehindTextsWithLinesAndBesideEachOther) {
     const CXmlElement docx =
         Tests::ReadXml(Write(EFormat::Docx, MakeWordParams(Word::Columns), *document)["word/document.xml"]);
     std::vector<std::string> filled;
+    for (const CXmlElement* const cell : docx.FindAll("w:tc")) {
+        ASSERT_EQ(cell->FindAll("w:shd").size(), 1u);
+        filled.push_back(cell->text);
+    }
     for (const CXmlElement* const paragraph : docx.FindAll("w:p")) {
         if (!paragraph->FindAll("w:pBdr").empty() && !paragraph->text.empty()) {
             filled.push_back(paragraph->text);
         }
     }
-    EXPECT_THAT(filled, testing::ElementsAre("Cinemafrom Monday", "Contact", "Mill Lane", " "));
-    EXPECT_EQ(docx.FindAll("w:tab").size(), 2u);  // and its stop
+    EXPECT_THAT(filled, testing::ElementsAre("Cinema", "from Mondayto Friday", "Contact", "Mill Lane", " "));
     EXPECT_EQ(docx.FindAll("w:u").size(), 1u);
+}
+
+TEST(WordExport, BarsAcrossThePaperLeaveTheOthersTheirMargins) {
+    Tests::CDrawnPage drawn({2480, 3508});
+    const auto document = VObj::Make<CExportedDocument>();
+    auto& page = document->AddPage({2480, 3508});
+    drawn.Fill({0, 0, 2480, 400}, 60);
+    page.AddParagraph(1, {{u"Cinema", 300, 200}});
+    page.AddParagraph(2, {{u"All films begin at eight.", 300, 700}});
+    drawn.Fill({0, 3200, 2480, 3508}, 60);
+    page.AddParagraph(3, {{u"Mill Lane", 300, 3350}});
+    page.picture = drawn.MakeDocument();
+    const CXmlElement docx =
+        Tests::ReadXml(Write(EFormat::Docx, MakeWordParams(Word::Columns), *document)["word/document.xml"]);
+    const CXmlElement& margins = *docx.FindAll("w:pgMar").front();
+    EXPECT_NEAR(std::stoi(margins.attributes.at("w:left")), 300 * 1440 / 300, 30);
+    const auto bars = docx.FindAll("w:tbl");
+    ASSERT_EQ(bars.size(), 2u);
+    for (const CXmlElement* const bar : bars) {
+        EXPECT_EQ(bar->FindAll("w:tblInd").front()->attributes.at("w:w"), "-" + margins.attributes.at("w:left"));
+        EXPECT_GE(std::stoi(bar->FindAll("w:gridCol").front()->attributes.at("w:w")), 2480 * 1440 / 300);
+    }
 }
 
 TEST(WordExport, ParagraphsAreWholeWhereTheyGoOnInTheNextBlock) {

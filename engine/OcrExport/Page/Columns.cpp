@@ -238,7 +238,9 @@ VObj::CArray<CBand> FindBands(const CPage& page) {
             band.columns.push_back({GetLeft(*std::ranges::min_element(column, {}, GetLeft)),
                                     GetRight(*std::ranges::max_element(column, {}, GetRight)), std::move(column)});
         }
-        const auto continued = bands.empty() ? std::nullopt : FindContinued(bands.back(), band, close, tolerated);
+        const bool isApart = bands.empty() || (bands.back().columns.size() > 1 &&
+                                               IsBarAcross(page, *band.columns.front().blocks.front()));
+        const auto continued = isApart ? std::nullopt : FindContinued(bands.back(), band, close, tolerated);
         if (continued) {
             Append(bands.back(), band, *continued);
         } else {
@@ -271,6 +273,10 @@ void SeparateBlocks(CPage& page) {
         }
     }
     MoveHeadings(page);
+}
+
+bool IsBarAcross(const CPage& page, const CBlock& block) {
+    return block.content == EContent::Table && block.rows.size() == 2 && page.IsAcross(block.rect);
 }
 
 /// Whether a line of text stands beside a picture, and not at its upper or lower edge.

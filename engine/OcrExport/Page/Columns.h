@@ -26,6 +26,9 @@ VObj::CArray<CBand> FindBands(const CPage& page);
 /// another. So are headings below a column, which go before the text below all columns.
 void SeparateBlocks(CPage& page);
 
+/// Whether a row of texts stands on a bar from edge to edge of the paper, and so outside the margins of the others.
+bool IsBarAcross(const CPage& page, const CBlock& block);
+
 /// Whether a picture stands beside texts of its column, which then run around it.
 bool HasTextBeside(const CBlock& block, const CBand::CColumn& column);
 

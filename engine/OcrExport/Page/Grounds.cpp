@@ -231,7 +231,7 @@ public:
         const int32_t room =
             std::max({text.left - box.left, text.top - box.top, box.right - text.right, box.bottom - text.bottom});
         const CRect& line = first.lines.front().rect;
-        return room > (line.bottom - line.top) / 3 && EndsThere(box, ground) ? box : CRect();
+        return room > (line.bottom - line.top) / 3 && EndsThere(box, ground) ? WithPaperEdges(box) : CRect();
     }
 
     /// Whether what lies inside the lines of a frame has another colour than the paper beside it.
@@ -254,6 +254,14 @@ private:
         return TextLayout::GetTint(usual) < mostTint || !usual.IsLight()
                    ? usual
                    : CBlockColor::FromGray(std::max({usual.Red(), usual.Green(), usual.Blue()}));
+    }
+
+    /// What ends so close to the page does so with it.
+    CRect WithPaperEdges(const CRect& box) const {
+        const int32_t near = page.resolution / 10;
+        return {box.left < near ? 0 : box.left, box.top < near ? 0 : box.top,
+                box.right > page.size.width - near ? page.size.width : box.right,
+                box.bottom > page.size.height - near ? page.size.height : box.bottom};
     }
 
     /// Bold letters cover most of the place that they need, but not what is around them.
@@ -363,61 +371,58 @@ void DivideByGrounds(CPage& page, const CTextGrounds& grounds) {
     }
 }
 
-/// Adds what stands beside a line to it, behind a blank that becomes a tab.
-void AddBeside(CParagraph& paragraph, const CParagraph& next) {
-    CLine& line = paragraph.lines.front();
-    const CLine& other = next.lines.front();
-    line.text += u' ';
-    const auto shift = static_cast<int32_t>(line.text.size());
-    line.text += other.text;
-    line.chars.resize(static_cast<std::size_t>(shift));
-    std::ranges::copy(other.chars, std::back_inserter(line.chars));
-    line.params.Append(
-        1, line.params.GetLength() > 0 ? line.params.At(line.params.GetLength() - 1) : TextLayout::CCharParams());
-    line.params.Append(other.params);
-    for (CWord word : other.words) {
-        word.begin += shift;
-        word.end += shift;
-        line.words.push_back(std::move(word));
-    }
-    Unite(line.rect, other.rect);
-    line.size = std::max(line.size, other.size);
-    if (!paragraph.runs.empty()) {
-        paragraph.runs.back().text += u' ';
-    }
-    std::ranges::copy(next.runs, std::back_inserter(paragraph.runs));
-}
-
-/// Texts of one line each, side by side on a bar, are one line of it.
-void JoinTextsOn(const CRect& bar, CPage& page) {
-    VObj::CArray<CBlock*> texts;
-    for (CBlock& block : page.blocks) {
+/// The texts that stand side by side on a bar, each column one below the other; empty where there is something else.
+VObj::CArray<CBlock> FindColumnsOn(const CRect& bar, const CPage& page) {
+    VObj::CArray<const CBlock*> texts;
+    for (const CBlock& block : page.blocks) {
         if (Touches(block.rect, bar)) {
             texts.push_back(&block);
         }
     }
-    std::ranges::sort(texts, {}, [](const CBlock* text) { return text->rect.left; });
-    const auto isLine = [](const CBlock* text) {
-        return IsPlainText(*text) && text->paragraphs.size() == 1 && text->paragraphs.front().lines.size() == 1 &&
-               !IsRightToLeft(text->paragraphs.front());
-    };
-    const auto isNotBeside = [](const CBlock* text, const CBlock* next) {
-        return next->rect.left < text->rect.right ||
-               std::max(text->rect.top, next->rect.top) >= std::min(text->rect.bottom, next->rect.bottom);
-    };
-    if (texts.size() < 2 || !std::ranges::all_of(texts, isLine) ||
-        std::ranges::adjacent_find(texts, isNotBeside) != texts.end()) {
+    if (!std::ranges::all_of(texts, [](const CBlock* text) { return IsPlainText(*text); })) {
+        return {};
+    }
+    std::ranges::stable_sort(texts, {}, [](const CBlock* text) { return text->rect.left; });
+    VObj::CArray<CBlock> columns;
+    for (const CBlock* const text : texts) {
+        if (columns.empty() || text->rect.left >= columns.back().rect.right) {
+            columns.push_back(*text);
+        } else if (text->rect.top >= columns.back().rect.bottom) {
+            std::ranges::copy(text->paragraphs, std::back_inserter(columns.back().paragraphs));
+            FitToLines(columns.back());
+        } else {
+            return {};
+        }
+    }
+    return columns;
+}
+
+/// Texts side by side on a bar become the cells of a row. So does one text on a bar from edge to edge of the paper:
+/// boxes around paragraphs can't reach that far.
+void PutIntoRow(const CRect& bar, CBlockColor ground, CBlockColor ofDoubts, CPage& page) {
+    VObj::CArray<CBlock> columns = FindColumnsOn(bar, page);
+    if (columns.size() < (page.IsAcross(bar) ? 1 : 2)) {
         return;
     }
-    CBlock& first = *texts.front();
-    for (std::size_t i = 1; i < texts.size(); ++i) {
-        AddBeside(first.paragraphs.front(), texts[i]->paragraphs.front());
-        texts[i]->paragraphs.clear();
+    const auto isOnBar = [&](const CBlock& block) { return Touches(block.rect, bar); };
+    CBlock row;
+    row.content = EContent::Table;
+    row.id = columns.front().id;
+    row.rect = row.onPicture = bar;
+    row.hasLines = false;
+    row.rows = {bar.top, bar.bottom};
+    row.columns = {bar.left};
+    for (std::size_t i = 0; i < columns.size(); ++i) {
+        const bool isLast = i + 1 == columns.size();
+        const int32_t end = isLast ? bar.right : (columns[i].rect.right + columns[i + 1].rect.left) / 2;
+        const auto place = static_cast<int32_t>(i);
+        CTableCell& cell = row.cells.emplace_back(CRect{place, 0, place + 1, 1}, std::move(columns[i]), ground);
+        cell.content.rect = cell.content.onPicture = {row.columns.back(), bar.top, end, bar.bottom};
+        PutOnGround(ground, ofDoubts, cell.content);
+        row.columns.push_back(end);
     }
-    FitToLines(first);
-    std::erase_if(page.blocks, [&](const CBlock& block) {
-        return block.content == EContent::Text && block.paragraphs.empty() && Touches(block.rect, bar);
-    });
+    *std::ranges::find_if(page.blocks, isOnBar) = std::move(row);
+    std::erase_if(page.blocks, [&](const CBlock& block) { return block.content == EContent::Text && isOnBar(block); });
 }
 
 }  // namespace
@@ -445,7 +450,7 @@ void TakeGrounds(CPage& page, CBlockColor ofDoubts) {
         if (box.IsEmpty()) {
             continue;
         }
-        JoinTextsOn(box, page);
+        PutIntoRow(box, known.Share(grounds.GetColor(box)), ofDoubts, page);
         if (CBlock* const boxed = PutIntoFrame(page, box, true)) {
             boxed->hasLines = false;
             color(*boxed);

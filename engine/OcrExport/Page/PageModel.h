@@ -183,6 +183,11 @@ struct CPage {
     VObj::CPtr<Image::ICoordinatesConverter> converter;
     VObj::CArray<CBlock> blocks;
 
+    /// Whether something is printed from one side of the paper to the other, so that no text begins where it does.
+    bool IsAcross(const VObj::CRect& rect) const {
+        return rect.left < resolution / 10 && rect.right > size.width - resolution / 10;
+    }
+
     double ToPoints(double pixels) const { return pixels * 72 / resolution; }
     int32_t ToTwips(int32_t pixels) const { return static_cast<int32_t>(int64_t{pixels} * 1440 / resolution); }
     VObj::CRect ToTwips(const VObj::CRect& rect) const {

@@ -145,7 +145,7 @@ std::string MakeTableProperties(const CTableLooks& looks, int32_t leftMargin) {
     }
     // Columns are told from left to right. Unless that is said, some programs turn the tables of texts from the right.
     properties += "<w:bidiVisual w:val='off'/><w:tblW w:w='0' w:type='auto'/>";
-    properties += looks.left > 0 ? Markup("<w:tblInd w:w='", looks.left, "' w:type='dxa'/>") : "";
+    properties += looks.left != 0 ? Markup("<w:tblInd w:w='", looks.left, "' w:type='dxa'/>") : "";
     properties += "<w:tblBorders>";
     for (const char* const side : {"top", "left", "bottom", "right", "insideH", "insideV"}) {
         properties += looks.hasLines ? MakeStroke(side, looks.lines.usual) : Markup("<w:", side, " w:val='none'/>");

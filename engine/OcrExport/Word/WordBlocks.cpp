@@ -126,7 +126,9 @@ void CWordWriter::AddColumnBlock(const CPage& page, const CBlock& block, const C
         }
         AddColumnParagraph(page, std::move(paragraph), isBeside ? beside : column, bottom);
     }
-    CPosition position{std::nullopt, std::max(page.ToTwips(block.rect.left - column.left), 0),
+    const bool isBarAcross = IsBarAcross(page, block);
+    const int32_t left = page.ToTwips(block.rect.left - column.left);
+    CPosition position{std::nullopt, isBarAcross ? left : std::max(left, 0),
                        std::max(page.ToTwips(column.right - block.rect.right), 0)};
     if (HasTextBeside(block, column) || IsAtEnd(page, block, bottom)) {
         position.place = page.ToTwips(block.rect);
@@ -134,8 +136,10 @@ void CWordWriter::AddColumnBlock(const CPage& page, const CBlock& block, const C
         AddNonText(page, block, 0, position);
     } else if (block.content != EContent::Text && !block.IsUprightLine()) {
         const int32_t top = page.ToTwips(block.rect.top);
-        AddGap(top, bottom);
-        AddNonText(page, block, textWidth, position);
+        // A bar at the foot of the paper, far below all texts, stays on its page when these become longer.
+        const bool isFoot = isBarAcross && &block == column.blocks.back();
+        AddGap(top - (isFoot ? std::clamp((top - bottom) / 4, 0, 400) : 0), bottom);
+        AddNonText(page, block, isBarAcross ? 0 : textWidth, position);
         bottom += page.ToTwips(block.rect.bottom - block.rect.top);
     }
 }

@@ -108,9 +108,13 @@ static void WidenColumns(const CPage& wholePage, std::span<const CBlock> beside,
     constexpr int32_t part = 50;
     int32_t left = wholePage.size.width;
     int32_t right = 0;
+    const bool hasMargins =
+        !std::ranges::all_of(wholePage.blocks, [&](const CBlock& block) { return IsBarAcross(wholePage, block); });
     for (const CBlock& block : wholePage.blocks) {
-        left = std::min(left, block.rect.left);
-        right = std::max(right, block.rect.right);
+        if (!hasMargins || !IsBarAcross(wholePage, block)) {
+            left = std::min(left, block.rect.left);
+            right = std::max(right, block.rect.right);
+        }
     }
     const int32_t spare = (right - left) / part + wholePage.resolution / 25;
     for (CBand& band : bands) {

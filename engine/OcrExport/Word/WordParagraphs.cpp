@@ -98,7 +98,8 @@ static void FitIndents(const CLineRoom& room, const CParagraph& paragraph, const
                           : isNarrow                      ? (end + width - start - most) / 2
                                                           : 0;
     } else if (looks.alignment == EAlignment::Right) {
-        looks.endIndent = end > width / 5 ? end : room.isRightToLeft ? 0 : room.page.ToTwips(room.column.spare);
+        const int32_t spare = room.isRightToLeft ? 0 : room.page.ToTwips(room.column.spare);
+        looks.endIndent = end > spare + looks.lineDistance / 2 ? end : spare;
     } else if (std::abs(start - end) > width / 25) {
         looks.indent = std::max(start - end, 0);
         looks.endIndent = std::max(end - start, 0);
@@ -136,11 +137,11 @@ void CWordWriter::KeepLineBreaks(const CParagraph& paragraph, int32_t width, int
     }
     const auto room = fitter.FindRoom(paragraph, firstLineIndent, looks.item ? looks.item->markerLength : 0);
     const int32_t own = width - looks.indent - looks.endIndent;
-    if (room && (looks.isJustified || own >= room->second)) {
+    if (room && (looks.isJustified || own >= room->second || own < room->first)) {
         // Other programs measure a little differently.
         const int32_t inside = std::min((room->second - room->first) / 2, looks.isJustified ? 10 : 60);
         const int32_t kept = std::clamp(own - spare, room->first + inside, room->second - inside);
-        looks.endIndent += std::max(own - kept, 0);
+        looks.endIndent = std::max(looks.endIndent + own - kept, 0);
     }
 }
 
