@@ -3531,6 +3531,30 @@ TEST(Recognition, ReadsZerosThatStandAlone) {
     EXPECT_EQ(Describe(work), "Work|Rest / Walls|0 / Floors|0 / Doors|0");
 }
 
+TEST(Recognition, ReadsCrossesThatStandAlone) {
+    Tests::CDrawnPage cross({90, 70});
+    cross.WriteHeading("X", 25, 55);
+    cross.Lean(8);
+    Tests::CDrawnPage page({1700, 1000});
+    int y = 150;
+    for (const char* const name : {"Work", "Walls", "Floors", "Doors"}) {
+        page.Write(name, 150, y);
+        page.Write(y == 150 ? "Done" : "", 500, y);
+        if (y > 150) {
+            pixRasterop(page.Get(), 510, y - 55, 80, 68, PIX_SRC & PIX_DST, cross.Get(), 0, 0);
+        }
+        y += 80;
+    }
+    for (int line = 0; line < 5; ++line) {
+        page.Fill({130, 100 + 80 * line, 832, 102 + 80 * line}, 0);
+        page.Fill({130 + 350 * std::min(line, 2), 100, 132 + 350 * std::min(line, 2), 422}, 0);
+    }
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_EQ(Describe(work), "Work|Done / Walls|X / Floors|X / Doors|X");
+}
+
 TEST(Recognition, ReadsCommasWhoseTailIsThin) {
     Tests::CDrawnPage page({1500, 600});
     page.Write("The old clock on the wall had stopped long ago.", 150, 150);

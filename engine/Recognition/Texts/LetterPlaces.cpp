@@ -226,13 +226,14 @@ void DropBrackets(CReadWord& word) {
     }
 }
 
-/// A letter that stands alone is read as a capital and as a small one when it may be both, as "Cc".
+/// A letter that stands alone is read as a capital and as a small one when it may be both, as "Cc" or "xX".
 void JoinBothCases(CReadWord& word) {
     VObj::CArray<CReadLetter>& letters = word.letters;
-    if (letters.size() == 2 && word.shapes.size() == 1 && IsCapital(letters[0].text[0]) &&
-        letters[1].text[0] == (letters[0].text[0] | 0x20)) {
+    if (letters.size() == 2 && word.shapes.size() == 1 &&
+        IsCapital(letters[0].text[0]) != IsCapital(letters[1].text[0]) &&
+        (letters[0].text[0] ^ letters[1].text[0]) == 0x20) {
         const bool isCapital = static_cast<float>(Height(word.shapes[0])) > 1.2f * word.smallLetterHeight;
-        letters.erase(isCapital ? letters.begin() + 1 : letters.begin());
+        letters.erase(isCapital == IsCapital(letters[0].text[0]) ? letters.begin() + 1 : letters.begin());
     }
 }
 
