@@ -3097,6 +3097,49 @@ TEST(Recognition, KeepsTheLinesOfCellsBesideNumbersTogether) {
     EXPECT_EQ(Describe(work), "11" + row + " / 12" + row + " / 13" + row);
 }
 
+/// As close as rows: what tells them is that nothing stands above the first column.
+TEST(Recognition, KeepsHeadsOfTwoLinesRightAboveTheirRows) {
+    Tests::CDrawnPage page({1500, 900});
+    for (const int right : {900, 1300}) {
+        page.WriteBefore("Price in", right, 200);
+        page.WriteBefore("Euros", right, 260);
+    }
+    int y = 320;
+    for (const char* const name : {"House", "Garden", "Travel"}) {
+        page.Write(name, 150, y);
+        page.WriteBefore("118.50", 900, y);
+        page.WriteBefore("124.00", 1300, y);
+        y += 60;
+    }
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_EQ(Describe(work),
+              "|Price in Euros|Price in Euros / House|118.50|124.00 / Garden|118.50|124.00 / Travel|118.50|124.00");
+}
+
+/// Heads may end at one height instead.
+TEST(Recognition, KeepsHeadsTogetherThatEndAtOneHeight) {
+    Tests::CDrawnPage page({1500, 900});
+    page.Write("Name", 150, 250);
+    page.Write("First\nheat", 600, 190);
+    page.Write("Second\nheat", 900, 190);
+    page.Write("Best", 1200, 250);
+    int y = 340;
+    for (const char* const name : {"Paula", "Henry", "Peter"}) {
+        page.Write(name, 150, y);
+        page.Write("41.2", 600, y);
+        page.Write("44.5", 900, y);
+        page.Write("41.2", 1200, y);
+        y += 90;
+    }
+    CWork work(page);
+    work.Analyze();
+    const auto table = work.Find<ITableBlock>();
+    ASSERT_TRUE(table);
+    EXPECT_EQ(table->GetCells().size(), 16);
+}
+
 /// Longer texts begin above the others of their row, and end below them.
 TEST(Recognition, KeepsRowsWhoseShorterTextsStandBesideTheMiddle) {
     const char* const rows[][3] = {{"Early", "Bread without\nmuch yeast", "Paula"},

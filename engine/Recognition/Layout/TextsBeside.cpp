@@ -152,16 +152,20 @@ double FindStep(const CWrittenRow& row) {
     return most - least < SameLine ? most : 0;
 }
 
-/// Whether all texts of a row have their middles at one height, and not all as many lines.
-bool AreCentered(const CWrittenRow& row) {
-    const auto middleOf = [](const CWrittenCell& cell) {
-        return (cell.lines.front().baseline + cell.lines.back().baseline) / 2;
-    };
+/// Whether all texts of a row have their middles at one height, and not all as many lines. Heads may end at one height
+/// instead: what stands above the first one is a heading.
+bool AreUneven(const CWrittenRow& row) {
     const auto lineCount = [](const CWrittenCell& cell) { return cell.lines.size(); };
-    const auto& [lowest, highest] = std::ranges::minmax(row.cells, {}, middleOf);
     const auto& [shortest, longest] = std::ranges::minmax(row.cells, {}, lineCount);
-    return lineCount(shortest) < lineCount(longest) &&
-           middleOf(highest) - middleOf(lowest) < 1.5 * SameLine * longest.lines.front().size;
+    const auto isLevel = [&](auto heightOf) {
+        const auto& [lowest, highest] = std::ranges::minmax(row.cells, {}, heightOf);
+        return heightOf(highest) - heightOf(lowest) < 1.5 * SameLine * longest.lines.front().size;
+    };
+    const auto endOf = [](const CWrittenCell& cell) { return cell.lines.back().baseline; };
+    const auto middleOf = [=](const CWrittenCell& cell) { return (cell.lines.front().baseline + endOf(cell)) / 2; };
+    const CWrittenCell& first =
+        std::ranges::min(row.cells, {}, [](const CWrittenCell& cell) { return cell.rect.left; });
+    return lineCount(shortest) < lineCount(longest) && (isLevel(middleOf) || (lineCount(first) == 1 && isLevel(endOf)));
 }
 
 /// The lines of a column, put together where one follows a long one closely.
@@ -267,7 +271,7 @@ bool HaveRowsByTurns(const CPieces& left, const CPieces& right) {
     return count >= fewest;
 }
 
-std::size_t FindCenteredCells(std::span<const CRow> lines, std::size_t first, CWrittenRow& row) {
+std::size_t FindUnevenRow(std::span<const CRow> lines, std::size_t first, CWrittenRow& row) {
     constexpr std::size_t most = 20;
     constexpr double apart = 0.15;
     const auto standApart = [&](std::span<const CRow> others, double step) {
@@ -293,7 +297,7 @@ std::size_t FindCenteredCells(std::span<const CRow> lines, std::size_t first, CW
             }
         }
         const double step = FindStep(row);
-        if (step > 0 && AreCentered(row) && standApart(above, step) && standApart(rest.subspan(count), step)) {
+        if (step > 0 && AreUneven(row) && standApart(above, step) && standApart(rest.subspan(count), step)) {
             std::ranges::sort(row.cells, {}, [](const CWrittenCell& cell) { return cell.rect.left; });
             return count;
         }

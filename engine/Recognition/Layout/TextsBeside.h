@@ -17,10 +17,10 @@ bool HoldsWords(const CWrittenCell& text);
 /// of a table do, or both have headings. Answers how many lines of the page they take; 0 if there are none.
 std::size_t FindTextsBeside(std::span<const CRow> lines, CWrittenRow& texts);
 
-/// Finds a row of a table whose shorter texts stand beside the middle of the longer ones. It begins with one of some
-/// lines; the others above and below are further away than those of its texts are from each other. Answers how many
-/// lines of the page it takes; 0 if there is none.
-std::size_t FindCenteredCells(std::span<const CRow> lines, std::size_t first, CWrittenRow& row);
+/// Finds a row of a table whose texts have some more lines than others, but their middles or their ends at one height.
+/// It begins with one of some lines; the others above and below are further away than those of its texts are from each
+/// other. Answers how many lines of the page it takes; 0 if there is none.
+std::size_t FindUnevenRow(std::span<const CRow> lines, std::size_t first, CWrittenRow& row);
 
 /// How far below the nearest of some lines a row stands, in letters; there must be a line. The rows of a table all
 /// stand at one height with their lines, or a little lower if the page lies askew.

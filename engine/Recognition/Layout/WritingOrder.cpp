@@ -194,6 +194,24 @@ bool AreAllBroken(const CWrittenRow& row, std::span<const CRow> lines, const CRo
            (lines.size() == 1 || GetStep(line, lines[1]) > apart);
 }
 
+/// Whether a line goes on with the names of all columns but the first: the line below it has a text in that, too, and
+/// no other row of the table stands above them.
+bool GoesOnWithNames(CWrittenRow& row, std::span<const CRow> lines, const CRow* before) {
+    const CRow& line = lines.front();
+    if (lines.size() < 2 || line.size() != row.cells.size() || lines[1].size() != line.size() + 1 ||
+        (before != nullptr && before->size() > 1) || lines[1].front().rect.right > row.GetRect().left) {
+        return false;
+    }
+    for (std::size_t i = 0; i < line.size(); ++i) {
+        const VObj::CRect& below = lines[1][i + 1].rect;
+        const VObj::CRect name = Joined(row.cells[i].rect, line[i].rect);
+        if (FindCell(row, line[i]) != &row.cells[i] || below.left >= name.right || below.right <= name.left) {
+            return false;
+        }
+    }
+    return true;
+}
+
 /// Whether a line goes on with some cells of the row above it: it stands closer to them than to what follows and than
 /// they do to the row before, or has nothing in the first column.
 bool GoesOn(CWrittenRow& row, std::span<const CRow> lines, const CRow* before) {
@@ -272,22 +290,22 @@ void AddRows(const CPieces& parts, bool isRunning, CPieces& words) {
     const CRow* before = nullptr;  // the line above the row
     for (std::size_t i = 0; i < lines.size(); ++i) {
         const CRow& line = lines[i];
-        if (row.cells.size() > 1 && AreAllBroken(row, std::span(lines).subspan(i), before)) {
+        const std::span rest = std::span(lines).subspan(i);
+        if (row.cells.size() > 1 && (AreAllBroken(row, rest, before) || GoesOnWithNames(row, rest, before))) {
             for (std::size_t cell = 0; cell < line.size(); ++cell) {
                 row.cells[cell].Add(line[cell]);
             }
             continue;
         }
-        if (!row.cells.empty() && GoesOn(row, std::span(lines).subspan(i), before)) {
+        if (!row.cells.empty() && GoesOn(row, rest, before)) {
             std::ranges::for_each(line, [&](const CPiece& part) { FindCell(row, part)->Add(part); });
             continue;
         }
         AddWords(row, isRunning, words);
         row.cells.clear();
         before = i == 0 ? nullptr : &lines[i - 1];
-        const std::span rest = std::span(lines).subspan(i);
-        const std::size_t centeredCount = FindCenteredCells(lines, i, row);
-        if (const std::size_t count = centeredCount > 0 ? centeredCount : FindTextsBeside(rest, row); count > 0) {
+        const std::size_t unevenCount = FindUnevenRow(lines, i, row);
+        if (const std::size_t count = unevenCount > 0 ? unevenCount : FindTextsBeside(rest, row); count > 0) {
             i += count - 1;
             continue;
         }
