@@ -237,7 +237,8 @@ std::vector<CPageTexts::CText> CLabelFinder::FindLabels(const CPlace& drawing, c
     const bool hasSeveral = labels.size() >= fewest;
     std::erase_if(labels, [&](const CPageTexts::CText& label) {  // upright ones are high, but narrow
         const double size = std::min(label.lineHeight, Width(label.place));
-        return !hasSeveral && (4 * size >= side || (Height(core) < lowest && !isBeside(label)));
+        const bool mayBeText = Width(label.place) > label.lineHeight;  // and no letter or arrow
+        return !hasSeveral && (4 * size >= side || (Height(core) < lowest && mayBeText && !isBeside(label)));
     });
     return labels;
 }

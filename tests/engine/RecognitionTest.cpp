@@ -1430,6 +1430,39 @@ TEST(Recognition, ReadsTitlesInsideDrawings) {
     }
 }
 
+TEST(Recognition, TakesDrawingsOfAFewStrokesForNoLetters) {
+    using CDraw = std::function<void(Tests::CDrawnPage&)>;
+    const std::pair<const char*, CDraw> drawings[] = {
+        {"waves",
+         [](Tests::CDrawnPage& page) {
+             for (int x = 300; x < 1240; ++x) {
+                 const int y = 250 + static_cast<int>(30 * std::sin(x / 15.0));
+                 page.Fill({x, y, x + 6, y + 6}, 0);
+             }
+         }},
+        {"a way with its stops", [](Tests::CDrawnPage& page) {
+             page.Fill({310, 225, 1190, 233}, 0);
+             int x = 300;
+             for (const char* const stop : {"Mill", "Weir", "Abbey", "Locks"}) {
+                 page.Fill({x, 215, x + 28, 243}, 255);
+                 page.DrawRing({x, 215, x + 28, 243}, 5);
+                 page.Write(stop, x - 25, 290);
+                 x += 290;
+             }
+         }}};
+    for (const auto& [name, drawing] : drawings) {
+        SCOPED_TRACE(name);
+        Tests::CDrawnPage page({1500, 1000});
+        drawing(page);
+        page.Write(Story, 150, 450);
+        CWork work(page);
+        work.Analyze();
+        work.Recognize();
+        EXPECT_EQ(work.GetText(), Story);
+        EXPECT_TRUE(work.Find<IRasterPictureBlock>());
+    }
+}
+
 TEST(Recognition, TellsDrawingsWithCrossingLinesFromTables) {
     constexpr int cell = 120;
     const auto draw = [](Tests::CDrawnPage& page, int columns, int rows) {

@@ -189,19 +189,13 @@ VObj::CArray<VObj::CRect> CLayoutFinder::FindSeenPictures(CLinedTables& lined) {
     return pictures;
 }
 
-/// Whether one can read what looks like a picture. Logos may look like a letter or two, but stand in no line, or are
-/// made of more shapes than letters.
+/// Whether one can read a word in what looks like a picture. Drawings with labels are made of more shapes than letters.
 bool CLayoutFinder::IsHeadline(const VObj::CRect& picture) const {
-    constexpr std::ptrdiff_t shortest = 3;
     const auto isPart = [&](const VObj::CRect& shape) {
         return Height(shape) >= LeastLetterHeight(straight.resolution) && picture.IncludesRect(shape);
     };
-    if (!MayBeLetters(straight, picture) || reader.MeasureReading(picture, 0) < LegibleConfidence) {
-        return false;
-    }
-    const std::ptrdiff_t letters = std::ssize(reader.Read({picture}).chars);
-    return (letters >= shortest || IsPrintedInLine(picture, shapes)) &&
-           std::ranges::count_if(shapes, isPart) < 2 * letters;
+    return MayBeLetters(straight, picture) && reader.HasSureWord({picture}) &&
+           std::ranges::count_if(shapes, isPart) < 2 * std::ssize(reader.Read({picture}).chars);
 }
 
 /// Pictures have lines that look like tables, and tables have dark cells: the larger one counts, and comes first. A

@@ -73,6 +73,17 @@ bool CDrawingSeeker::IsKey(const VObj::CRect& shape) const {
            GetBlackShare(Cut(page.pix.binary.get(), shape).get()) > 0.9f;
 }
 
+/// Whether there is more room between two strokes, half way up, than a shape is high. No letter has so much, nor have
+/// some that touch each other.
+static bool IsArch(PIX* shape) {
+    const l_int32 width = pixGetWidth(shape);
+    const l_int32 height = pixGetHeight(shape);
+    const VObj::CArray<VObj::CRect> strokes = FindShapes(Cut(shape, {0, height / 2, width, height / 2 + 1}).get());
+    return std::ranges::adjacent_find(strokes, [=](const VObj::CRect& stroke, const VObj::CRect& next) {
+               return next.left - stroke.right > height;
+           }) != strokes.end();
+}
+
 /// Those of headings have others as tall beside them, and at most one or two inside. Bars of a chart may, too, but are
 /// wide and solid, and outlines of things are thin. Narrow bent ones beside each other are waves.
 bool CDrawingSeeker::IsLargeLetter(const VObj::CRect& shape) const {
@@ -105,11 +116,11 @@ bool CDrawingSeeker::IsLargeLetter(const VObj::CRect& shape) const {
         // Wide letters have little room beside them, and two signs side by side have more.
         const bool areWide = std::min(width, Width(other)) * 4 > height * 3;
         const int32_t widest = height / (isSpaced ? 2 : areWide ? 5 : 3);
-        return gap > -width / 4 && gap < widest && Height(other) * 2 > height && Height(other) * 2 < height * 3 &&
+        return gap > -width / 4 && gap < widest && Height(other) * 2 > height && Height(other) < 2 * height &&
                Height(Common(shape, other)) * 2 > height && !(mayBeWave && 3 * Width(other) < Height(other));
     };
-    return !isSolid && share > 0.14f && (share < 0.9f || isStroke) && std::ranges::any_of(shapes, isNext) &&
-           std::ranges::count_if(shapes, isInside) <= mostInside;
+    return !isSolid && share > 0.14f && (share < 0.9f || isStroke) && !IsArch(ink.get()) &&
+           std::ranges::any_of(shapes, isNext) && std::ranges::count_if(shapes, isInside) <= mostInside;
 }
 
 void CDrawingSeeker::FindLetters() {
