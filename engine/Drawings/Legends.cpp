@@ -2,12 +2,14 @@
 
 namespace Drawings {
 
-/// Whether a shape reaches the edge of one that is drawn around it, as the spoke of a wheel does.
+/// Whether a shape is drawn together with others that make it much larger, as the spoke of a wheel is. What lies inside
+/// a larger one without touching its edge is no part of it.
 bool CLegends::IsPartOfLarger(const CDrawnShape& shape) const {
     page.effort.Add(page.shapes.size());
     return std::ranges::any_of(page.shapes, [&](const CDrawnShape& other) {
-        return other.kind == CDrawnShape::EKind::Drawing && Holds(Widened(other.place, 1), shape.place) &&
-               !Holds(Widened(other.place, -1), shape.place) && Area(other.place) > 4 * Area(shape.place);
+        return other.kind == CDrawnShape::EKind::Drawing && Touch(other.place, shape.place) &&
+               !Holds(Widened(other.place, -1), shape.place) &&
+               Area(Joined(other.place, shape.place)) > 4 * Area(shape.place);
     });
 }
 
@@ -51,14 +53,14 @@ bool CLegends::AreAll(const CPlace& box) const {
     return page.texts.CountRows(box) < 2 && 4 * std::ranges::count_if(words, isOther) < count;
 }
 
-/// What is too large for a label is the name beside a logo, unless all of that is as small as a mark.
+/// What is too large for a label is the name beside a logo.
 bool CLegends::MayBelongTo(const CPlace& drawing, const CPlace& legend) const {
     const double furthest = std::max(45.0, std::min(Width(drawing), Height(drawing)));
     const CPlace whole = Joined(legend, drawing);
     return !Holds(drawing, legend) && !IsFlat(drawing) && RoomBetween(legend, drawing) < furthest &&
            (Height(whole) < Height(drawing) + 1 || Width(whole) < Width(drawing) + 1) &&
-           (legend.left < drawing.left + 1 || !page.texts.HaveTitle(legend, drawing)) &&
-           !page.ReachesTable(drawing, legend) && !page.texts.HaveLongLines(whole);
+           !page.texts.HaveTitle(legend, drawing) && !page.ReachesTable(drawing, legend) &&
+           !page.texts.HaveLongLines(whole);
 }
 
 }  // namespace Drawings

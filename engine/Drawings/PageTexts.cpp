@@ -125,6 +125,20 @@ bool CPageTexts::IsBullet(const CPlace& mark, const CPlace& drawing) const {
     });
 }
 
+bool CPageTexts::RunsOver(const CPlace& line, double edge) const {
+    const double height = Height(line);
+    if (line.left > edge - height || line.right < edge + height) {
+        return false;
+    }
+    double before = line.left;
+    double behind = line.right;
+    for (const CPlace& word : GetWords(line)) {
+        before = word.left < edge ? std::max(before, word.right) : before;
+        behind = word.right > edge ? std::min(behind, word.left) : behind;
+    }
+    return 2 * (behind - before) < height;
+}
+
 std::ptrdiff_t CPageTexts::CountRows(const CPlace& place) const {
     const std::vector<CPlace> side = FindLines(GetWords(place), effort);
     effort.Add(side.size() * side.size());

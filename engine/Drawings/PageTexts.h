@@ -35,6 +35,8 @@ public:
     bool HaveHeadline(const CPlace& place, const CPlace& drawing) const;
     /// Whether a tiny mark stands before a text outside the drawing, as before the items of a list.
     bool IsBullet(const CPlace& mark, const CPlace& drawing) const;
+    /// Whether a line goes on beyond an upright edge, with no more room there than between two words.
+    bool RunsOver(const CPlace& line, double edge) const;
     /// How often several texts stand side by side.
     std::ptrdiff_t CountRows(const CPlace& place) const;
 

@@ -129,12 +129,9 @@ bool CPictureFinder::IsBehindText(const CDrawing& picture) {
     const auto titles = isBand ? std::ranges::count_if(texts.GetLines(), isTitle) : 0;
     return (titles > 0 && titles <= mostTitles) || texts.HaveLongLines(place) || DecoratesPage(place) ||
            (!picture.isRaster && std::ranges::any_of(texts.GetLines(), [&](const CPlace& line) {
-               const double height = Height(line);
                const double middle = (line.top + line.bottom) / 2;
-               const auto runsOver = [&](double edge) {
-                   return line.left < edge - height && line.right > edge + height;
-               };
-               return middle > place.top && middle < place.bottom && (runsOver(place.left) || runsOver(place.right));
+               return middle > place.top && middle < place.bottom &&
+                      (texts.RunsOver(line, place.left) || texts.RunsOver(line, place.right));
            }));
 }
 

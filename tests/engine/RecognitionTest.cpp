@@ -1463,6 +1463,24 @@ TEST(Recognition, TakesDrawingsOfAFewStrokesForNoLetters) {
     }
 }
 
+TEST(Recognition, KeepsTheSignOfALogoApartFromItsName) {
+    Tests::CDrawnPage page({1500, 1000});
+    page.WriteHeading("Garden Trees", 275, 225);
+    page.DrawRing({150, 150, 250, 250}, 12);
+    for (int i = 0; i < 60; ++i) {  // a tick
+        const int y = i < 20 ? 195 + i : 235 - i;
+        page.Fill({170 + i, y, 182 + i, y + 12}, 0);
+    }
+    page.Write(Story, 150, 400);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_EQ(work.GetText(), VObj::CString("Garden Trees\n") + Story);
+    const auto sign = work.Find<IRasterPictureBlock>();
+    ASSERT_TRUE(sign);
+    EXPECT_LT(sign->region->GetBoundingRect().right, 275);
+}
+
 TEST(Recognition, TellsDrawingsWithCrossingLinesFromTables) {
     constexpr int cell = 120;
     const auto draw = [](Tests::CDrawnPage& page, int columns, int rows) {

@@ -315,7 +315,8 @@ bool CDrawingSeeker::IsDark(const VObj::CRect& place) const {
                0.5f;
 }
 
-/// Whether there is a single line in the middle that is more than a label: it would be lost in a picture.
+/// Whether there is a single line in the middle that is more than a label, or the letter of a logo: it would be lost in
+/// a picture.
 bool CDrawingSeeker::IsFrameOfTitle(const CPlace& place) const {
     std::vector<CPlace> inside;
     std::ranges::copy_if(words, std::back_inserter(inside),
@@ -328,7 +329,8 @@ bool CDrawingSeeker::IsFrameOfTitle(const CPlace& place) const {
     const double shift = std::abs(line.top + line.bottom - place.top - place.bottom) / 2;
     std::ranges::sort(inside, {}, &CPlace::left);
     const auto areApart = [=](const CPlace& word, const CPlace& next) { return next.left - word.right > height; };
-    return 2 * Drawings::Height(line) < 3 * height && std::ranges::adjacent_find(inside, areApart) == inside.end() &&
+    return Drawings::Width(line) > 2 * height && 2 * Drawings::Height(line) < 3 * height &&
+           std::ranges::adjacent_find(inside, areApart) == inside.end() &&
            2 * Drawings::Width(line) > Drawings::Width(place) && 4 * shift < Drawings::Height(place);
 }
 
@@ -340,7 +342,7 @@ bool CDrawingSeeker::IsSigned(const CPlace& place) const {
         const bool isLong = shape.kind == EKind::Line && 3 * Drawings::Width(shape.place) > Drawings::Width(place);
         return isInside(shape.place) && (shape.kind == EKind::Area || shape.kind == EKind::Outline || isLong);
     };
-    return Drawings::Height(place) < highest && Drawings::Width(place) > Drawings::Height(place) &&
+    return Drawings::Height(place) < highest && 2 * Drawings::Width(place) > 3 * Drawings::Height(place) &&
            std::ranges::any_of(words, isInside) && std::ranges::none_of(seen, isDrawn);
 }
 
