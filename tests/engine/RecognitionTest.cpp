@@ -1481,6 +1481,28 @@ TEST(Recognition, KeepsTheSignOfALogoApartFromItsName) {
     EXPECT_LT(sign->region->GetBoundingRect().right, 275);
 }
 
+TEST(Recognition, KeepsPlansOfBoxesWhole) {
+    Tests::CDrawnPage page({1500, 1700});
+    page.Write(Story, 150, 150);
+    page.Fill({200, 600, 1300, 1100}, 240);
+    for (const auto& [name, box] :
+         {std::pair("Hall", VObj::CRect{260, 660, 560, 860}), std::pair("School", VObj::CRect{700, 660, 1000, 860})}) {
+        page.Fill(box, 0);
+        page.Fill({box.left + 4, box.top + 4, box.right - 4, box.bottom - 4}, 255);
+        page.Write(name, box.left + 30, box.top + 70);
+    }
+    page.DrawRing({590, 920, 638, 968}, 24);  // a point
+    page.Write("here", 660, 960);
+    page.Write(Story, 150, 1200);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_EQ(work.GetText(), VObj::CString(Story) + "\n" + Story);
+    const auto plan = work.Find<IRasterPictureBlock>();
+    ASSERT_TRUE(plan);
+    EXPECT_TRUE(plan->region->GetBoundingRect().IncludesRect({210, 610, 1290, 1090}));
+}
+
 TEST(Recognition, TellsDrawingsWithCrossingLinesFromTables) {
     constexpr int cell = 120;
     const auto draw = [](Tests::CDrawnPage& page, int columns, int rows) {

@@ -66,11 +66,16 @@ private:
     bool IsSigned(const CPlace& place) const;
 };
 
-/// Solid, and as large as the squares that tell the colours of a chart.
+/// Solid, and as large as the squares and points that tell the colours of a chart.
 bool CDrawingSeeker::IsKey(const VObj::CRect& shape) const {
     const auto [smaller, larger] = std::minmax({Width(shape), Height(shape)});
-    return smaller > FromPoints(4) && larger < FromPoints(14) &&
-           GetBlackShare(Cut(page.pix.binary.get(), shape).get()) > 0.9f;
+    if (smaller <= FromPoints(4) || larger >= FromPoints(14)) {
+        return false;
+    }
+    constexpr float disc = 0.785f;  // of its square
+    const float share = GetBlackShare(Cut(page.pix.binary.get(), shape).get());
+    return share > 0.9f ||
+           (larger - smaller < FromPoints(1) && std::abs(share - disc) < 0.03f && smaller > FromPoints(6));
 }
 
 /// Whether there is more room between two strokes, half way up, than a shape is high. No letter has so much, nor have
