@@ -275,6 +275,20 @@ TEST(Recognition, ReadsLinesBesideTheLargeTitleOfABanner) {
     EXPECT_THAT(work.GetText(), testing::StartsWith("LIGHTHOUSE\na new moon seen\nover our sea "));
 }
 
+TEST(Recognition, ReadsTheNumberInALightBoxOnADarkBar) {
+    Tests::CDrawnPage page({1500, 1000});
+    page.Fill({100, 100, 1400, 300}, 70);
+    page.Fill({120, 120, 330, 280}, 200);
+    page.WriteHeading("46", 180, 235, 0, 20);
+    page.Write("Harbour and church tower", 400, 215, 255);
+    page.Write(Story, 150, 400);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_THAT(work.GetText(), testing::AllOf(testing::HasSubstr("46"), testing::HasSubstr("Harbour and church")));
+    EXPECT_EQ(work.Find<IRasterPictureBlock>(), nullptr);
+}
+
 TEST(Recognition, ReadsLightTextBelowADrawingOnItsBand) {
     Tests::CDrawnPage page({1500, 1400});
     page.Fill({0, 0, 1500, 500}, 100);

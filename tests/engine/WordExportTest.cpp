@@ -986,7 +986,10 @@ TEST(WordExport, GroundsAreWholeBehindTextsWithLinesAndBesideEachOther) {
     drawn.Fill({300, 300, 2200, 500}, 60);  // a bar with texts side by side
     page.AddParagraph(1, {{u"Cinema", 400, 390}});
     page.AddParagraph(2, {{u"from Monday", 1700, 360}});
-    page.AddParagraph(6, {{u"to Friday", 1700, 420}});
+    page.AddParagraph(6, {{u"to Friday", 1690, 420}});
+    drawn.Fill({300, 540, 1500, 740}, 60);  // with a box for a number
+    drawn.Fill({320, 560, 490, 720}, 220);
+    page.AddParagraph(7, {{u"46 Harbour", 370, 660}});
     drawn.Fill({1700, 700, 2480, 3508}, 60);  // a side column that ends with the page
     page.AddParagraph(3, {{u"Contact", 1850, 900}});
     page.AddBlock(u"DocumentProcessing.SeparatorBlock", 4, {1850, 925, 2300, 930});
@@ -1004,7 +1007,8 @@ TEST(WordExport, GroundsAreWholeBehindTextsWithLinesAndBesideEachOther) {
             filled.push_back(paragraph->text);
         }
     }
-    EXPECT_THAT(filled, testing::ElementsAre("Cinema", "from Mondayto Friday", "Contact", "Mill Lane", " "));
+    EXPECT_THAT(filled,
+                testing::ElementsAre("Cinema", "from Mondayto Friday", "46 Harbour", "Contact", "Mill Lane", " "));
     EXPECT_EQ(docx.FindAll("w:u").size(), 1u);
 }
 

@@ -183,8 +183,12 @@ void PutOnGround(CBlockColor ground, CBlockColor ofDoubts, TextLayout::CCharPara
     const bool isOther = params.backgroundColor != Kavari::NoColor &&
                          (params.backgroundColor == ofDoubts || IsOtherGround(params.backgroundColor, ground));
     params.backgroundColor = isOther ? params.backgroundColor : Kavari::NoColor;
-    if (!ground.IsLight() && params.textColor == Kavari::NoColor) {
+    if (!ground.IsLight() && params.backgroundColor == Kavari::NoColor && params.textColor == Kavari::NoColor) {
         params.textColor = Kavari::WhiteColor;
+    }
+    if (params.backgroundColor == Kavari::NoColor && params.textColor != Kavari::NoColor &&
+        GetDistance(params.textColor, ground) < OtherGround / 2) {
+        params.backgroundColor = Kavari::WhiteColor;  // in a box of paper, or nobody could read it
     }
 }
 
@@ -287,13 +291,14 @@ private:
             x = right < 0 ? text.left : right > 0 ? text.right : x;
             y = down < 0 ? text.top : down > 0 ? text.bottom : y;
             int32_t end = right != 0 ? x : y;
-            // What is darker stands on it, and a letter is narrower than this.
-            for (int32_t missed = 0;
-                 missed * 15 < page.resolution && x >= 0 && y >= 0 && x < page.size.width && y < page.size.height;
+            // What is darker stands on it, and a letter is narrower than this. A number at the end may have a box.
+            int32_t most = page.resolution / 4;
+            for (int32_t missed = 0; missed < most && x >= 0 && y >= 0 && x < page.size.width && y < page.size.height;
                  x += right * step, y += down * step, missed += step) {
                 if (IsGround(colors.GetUsual({x - step, y - step, x + step, y + step}, 4, 4), ground)) {
                     end = right != 0 ? x : y;
                     missed = 0;
+                    most = page.resolution / 15;
                 }
             }
             ends.push_back(end);
@@ -384,14 +389,21 @@ VObj::CArray<CBlock> FindColumnsOn(const CRect& bar, const CPage& page) {
     }
     std::ranges::stable_sort(texts, {}, [](const CBlock* text) { return text->rect.left; });
     VObj::CArray<CBlock> columns;
-    for (const CBlock* const text : texts) {
-        if (columns.empty() || text->rect.left >= columns.back().rect.right) {
-            columns.push_back(*text);
-        } else if (text->rect.top >= columns.back().rect.bottom) {
-            std::ranges::copy(text->paragraphs, std::back_inserter(columns.back().paragraphs));
-            FitToLines(columns.back());
-        } else {
-            return {};
+    for (auto begin = texts.begin(); begin != texts.end();) {
+        int32_t right = (*begin)->rect.right;
+        const auto end = std::find_if(begin, texts.end(), [&](const CBlock* text) {
+            const bool isBeside = text->rect.left >= right;
+            right = std::max(right, text->rect.right);
+            return isBeside;
+        });
+        std::ranges::stable_sort(begin, end, {}, [](const CBlock* text) { return text->rect.top; });
+        CBlock& column = columns.emplace_back(**begin);
+        while (++begin != end) {
+            if ((*begin)->rect.top < column.rect.bottom - page.resolution / 20) {
+                return {};
+            }
+            std::ranges::copy((*begin)->paragraphs, std::back_inserter(column.paragraphs));
+            FitToLines(column);
         }
     }
     return columns;

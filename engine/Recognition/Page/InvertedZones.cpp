@@ -28,12 +28,11 @@ void RemoveThinLine(VObj::CArray<VObj::CRect>& shapes, int32_t resolution) {
     }
 }
 
-/// Whether nearly all shapes stand in lines, as in a banner, where these differ in size and may stand beside each other.
-/// Those of pictures lie anywhere.
+/// Whether nearly all shapes stand in lines, as in a banner, where these differ in size and may stand beside each
+/// other. Those of pictures lie anywhere.
 bool StandInLines(const VObj::CArray<VObj::CRect>& shapes, int32_t resolution) {
     VObj::CArray<CShapeRow> lines = FindRows(shapes);
     std::erase_if(lines, [](const CShapeRow& line) { return line.count < ShortestLine; });
-    std::ptrdiff_t inLines = 0;
     for (auto line = lines.begin(); line != lines.end(); ++line) {  // from top to bottom
         const int32_t height = Height(line->rect);
         const auto isOver = [&](const CShapeRow& above) {
@@ -43,9 +42,11 @@ bool StandInLines(const VObj::CArray<VObj::CRect>& shapes, int32_t resolution) {
         if (height < LeastLetterHeight(resolution) || height > resolution || std::any_of(lines.begin(), line, isOver)) {
             return false;
         }
-        inLines += line->count;
     }
-    return inLines * 5 >= std::ssize(shapes) * 4 && !lines.empty();
+    const auto isInLine = [&](const VObj::CRect& shape) {  // also the point of a letter
+        return std::ranges::any_of(lines, [&](const CShapeRow& line) { return CoversMost(line.rect, shape); });
+    };
+    return std::ranges::count_if(shapes, isInLine) * 5 >= std::ssize(shapes) * 4 && !lines.empty();
 }
 
 /// Photos and drawings that lie on a dark ground beside its letters. Their small parts are close to large ones, and
@@ -162,7 +163,38 @@ VObj::COptional<CInvertedZone> FindLetters(PIX* gray, const VObj::CRect& dark, i
                : std::nullopt;
 }
 
-void PutOnPaper(PIX* gray, const CInvertedZone& zone, int32_t paper) {
+/// Whether the dark shapes on a light box are a line of letters as high as each other, such as a number.
+bool AreNumber(PIX* letters, int32_t resolution) {
+    const VObj::CArray<VObj::CRect> shapes = FindShapes(letters);
+    const int32_t height = MeasureLetters(shapes);
+    return height >= LeastLetterHeight(resolution) && height <= resolution && FindRows(shapes).size() == 1 &&
+           std::ranges::all_of(shapes, [=](const VObj::CRect& shape) { return Height(shape) * 4 > height * 3; });
+}
+
+/// A light box with dark letters on a bar, as that of a number, is like paper. Null for photos and drawings.
+CPix PutBoxOnPaper(PIX* box, int32_t paper, int32_t resolution) {
+    constexpr float even = 0.08f;
+    const CPix light = Checked(pixThresholdToBinary(box, FindInkLevel(box)));
+    pixInvert(light.get(), light.get());
+    const CPix whole = Checked(pixHolesByFilling(light.get(), 4));
+    const CPix letters = Checked(pixCopy(nullptr, whole.get()));
+    pixOr(whole.get(), whole.get(), light.get());
+    l_float32 usual = 255;
+    pixGetRankValueMasked(box, light.get(), 0, 0, 1, 0.5f, &usual, nullptr);
+    const CPix ground = Checked(pixGenerateMaskByBand(box, static_cast<l_int32>(usual * (1 - even)), 255, 1, 0));
+    if (GetBlackShare(whole.get()) < 0.85f || GetBlackShare(ground.get()) < 0.85f * GetBlackShare(light.get()) ||
+        !(AreLetters(letters.get(), resolution) || AreNumber(letters.get(), resolution))) {
+        return nullptr;
+    }
+    CPix onPaper = Checked(pixCopy(nullptr, box));
+    pixMultConstantGray(onPaper.get(), static_cast<float>(paper) / usual);
+    const CPix beside = Checked(pixErodeBrick(nullptr, whole.get(), 5, 5));
+    pixInvert(beside.get(), beside.get());
+    pixSetMasked(onPaper.get(), beside.get(), static_cast<l_uint32>(paper));
+    return onPaper;
+}
+
+void PutOnPaper(PIX* gray, const CInvertedZone& zone, int32_t paper, int32_t resolution) {
     const CPix part = Cut(gray, zone.place);
     const CPix ground = Checked(pixDilateBrick(nullptr, zone.letters.get(), 5, 5));
     pixInvert(ground.get(), ground.get());
@@ -175,8 +207,10 @@ void PutOnPaper(PIX* gray, const CInvertedZone& zone, int32_t paper) {
         pixSetMasked(part.get(), edge.get(), static_cast<l_uint32>(paper * 85 / 100));
     }
     for (const VObj::CRect& photo : zone.photos) {
-        pixRasterop(part.get(), photo.left, photo.top, Width(photo), Height(photo), PIX_SRC, gray,
-                    zone.place.left + photo.left, zone.place.top + photo.top);
+        const CPix own = Cut(gray, Moved(photo, zone.place.left, zone.place.top));
+        const CPix onPaper = PutBoxOnPaper(own.get(), paper, resolution);
+        pixRasterop(part.get(), photo.left, photo.top, Width(photo), Height(photo), PIX_SRC,
+                    (onPaper != nullptr ? onPaper : own).get(), 0, 0);
     }
     // The lines of the table go on beside it.
     const CPix whole = Cut(gray, zone.place);
@@ -322,7 +356,7 @@ VObj::CArray<VObj::CRect> TurnInvertedZones(PIX* gray, int32_t resolution) {
         const auto isOver = [&](const VObj::CRect& other) { return !Common(zone, other).IsEmpty(); };
         const bool isNew = std::ranges::none_of(turned, isOver);
         if (const auto found = isNew ? FindLetters(gray, zone, resolution) : std::nullopt) {
-            PutOnPaper(gray, *found, paper);
+            PutOnPaper(gray, *found, paper, resolution);
             turned.push_back(zone);
         }
     }
