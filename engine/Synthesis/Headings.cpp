@@ -254,7 +254,8 @@ bool CHeadings::LooksLikeHeading(std::size_t index, const CLetterClass& usual) c
              ((own->isBold && !usual.isBold) || (isColored[index] != 0 && IsAboveText(facts, index)))));
 }
 
-/// An address may have a strong line, which stands as near to its other lines as those do to each other.
+/// An address may have a strong line, which stands as near to its other lines as those do to each other, or nearer to
+/// the one above it, and leads to no text.
 bool CHeadings::IsInAddress(const CPageFacts& page, std::size_t index) const {
     const double nearly = 0.2 * classes.Find(index)->size;
     const auto getStep = [&](std::size_t i) {
@@ -267,7 +268,7 @@ bool CHeadings::IsInAddress(const CPageFacts& page, std::size_t index) const {
     };
     const bool isFirst = !IsAboveText(facts, index) && !IsAboveText(facts, index + 1) &&
                          std::abs(getStep(index + 1) - getStep(index + 2)) < nearly;
-    return isFirst || getStep(index) + nearly < getStep(index + 1);
+    return isFirst || (!IsAboveText(facts, index) && getStep(index) + nearly < getStep(index + 1));
 }
 
 /// A line that stands nearer to the text below it than to what is above leads to that text, whatever its letters are.

@@ -428,6 +428,20 @@ TEST_F(Synthesis, WhatWasFilledInBehindALabelIsNoHeading) {
     EXPECT_EQ(StyleAt(Paragraph(1, 3)).role, EStyleRole::Text);
 }
 
+/// As where a line stands between them and their texts.
+TEST_F(Synthesis, HeadingsMayStandNearerToWhatIsAbove) {
+    Tests::CComposedPage& page = document->AddPage();
+    for (const int i : {0, 1, 2}) {
+        page.MoveTo(100 + 60 * i);
+        page.AddBlock(2 * i + 1, i == 0 ? u"PROFILE" : i == 1 ? u"INTERESTS" : u"REFERENCES", {.isBold = true});
+        page.MoveTo(128 + 60 * i);
+        page.AddBlock(2 * i + 2, u"Rowing, repairing old clocks, and singing second\nalto in a choir that is kinder than it is good.");
+    }
+    Run();
+    EXPECT_EQ(StyleAt(Paragraph(1, 1)).role, EStyleRole::Heading);
+    EXPECT_EQ(StyleAt(Paragraph(1, 3)).role, EStyleRole::Heading);
+}
+
 TEST_F(Synthesis, ThreeLettersMayBeAHeading) {
     Tests::CComposedPage& page = document->AddPage();
     page.AddBlock(1, u"How far springs stretch", {.size = 20, .isBold = true});
