@@ -102,7 +102,7 @@ VObj::CArray<EFace> CLetterClasses::FindFaces() const {
         const CLetterFacts& letters = paragraph.letters;
         const CVotes& beside = ofTexts[{paragraph.text, IsBold(letters)}];
         const CVotes& all = ofAll[IsBold(letters) ? 1 : 0];
-        const bool isShort = usual == EFace::Monospaced && letters.count < 2 * enough;  // for letters of one width
+        const bool isShort = usual == EFace::Monospaced && letters.count < 8 * enough;  // to tell letters of one width
         const bool isSure =
             tellsFace(letters) && (letters.fileSize != 0 || (letters.tellingCount >= enough && !isShort));
         faces.push_back(isSure                                                  ? *letters.face
