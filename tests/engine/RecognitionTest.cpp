@@ -1146,6 +1146,34 @@ TEST(Recognition, ReadsNumbersOfAccountsAndOldStyleFigures) {
                                                   "All of the birds [2] and the bees"));
 }
 
+TEST(Recognition, ReadsAmountsBelowZero) {
+    Tests::CDrawnPage page({1500, 600});
+    page.Write("The old clock on the wall", 150, 150);
+    page.Fill({408, 289, 432, 291}, 0);
+    page.Write("3,7", 433, 300);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_EQ(work.GetText(), "The old clock on the wall\n\u22123,7");
+}
+
+TEST(Recognition, FindsTheRaisedFiguresOfUnits) {
+    for (const auto& [small, left, count] : {std::tuple(0.5f, 399, "49 m"), std::tuple(0.6f, 402, "13 m")}) {
+        Tests::CDrawnPage raised({40, 60});
+        raised.Write("3", 8, 50);
+        raised.Scale(small);
+        Tests::CDrawnPage page({1500, 600});
+        page.Write("The old clock on the wall", 150, 150);
+        page.WriteBefore(count, 400, 300);
+        pixRasterop(page.Get(), left, 256, 24, 34, PIX_SRC & PIX_DST, raised.Get(), 0, 0);
+        page.Scale(0.65f);
+        CWork work(page);
+        work.Analyze();
+        work.Recognize();
+        EXPECT_EQ(work.GetText(), VObj::CString("The old clock on the wall\n") + count + "\u00B3");
+    }
+}
+
 TEST(Recognition, TellsColonsAndPointsBetweenWords) {
     Tests::CDrawnPage page({1500, 1000});
     page.Write(Story, 150, 150);

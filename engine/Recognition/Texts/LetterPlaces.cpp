@@ -428,8 +428,9 @@ void PlaceLetters(CReadWord& word) {
         JoinBothCases(word);
         JoinDoubles(word);
         DropDoubtfulDouble(word);
+        AddLostMinus(word);
         AddLostMarks(word);
-        AddLostOrdinal(word);
+        AddLostRaised(word);
         AddLostApostrophe(word);
         FindWholePercentSign(word);
         RestoreFractions(word);

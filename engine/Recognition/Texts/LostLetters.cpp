@@ -63,6 +63,14 @@ void AddLostEnd(CReadWord& word) {
     }
 }
 
+void AddLostMinus(CReadWord& word) {
+    const VObj::CArray<VObj::CRect>& shapes = word.shapes;
+    if (shapes.size() == word.letters.size() + 1 && BeginsAmount(word.letters[0].text[0]) &&
+        IsDashBeside(shapes[0], shapes[1]) && word.letters[0].found.rect.left < shapes[0].right) {
+        word.letters.insert(word.letters.begin(), {u"-", {shapes[0], SeenConfidence, false}, {}});
+    }
+}
+
 void AddLostMarks(CReadWord& word) {
     VObj::CArray<CReadLetter>& letters = word.letters;
     if (word.shapes.size() <= letters.size()) {
@@ -76,18 +84,23 @@ void AddLostMarks(CReadWord& word) {
     }
 }
 
-void AddLostOrdinal(CReadWord& word) {
+void AddLostRaised(CReadWord& word) {
     const VObj::CArray<CReadLetter>& letters = word.letters;
     constexpr std::size_t mostLetters = 3;  // behind years stand the marks of notes
-    if (word.shapes.size() != letters.size() + 1 || letters.size() > mostLetters || letters.back().text != u"." ||
-        !TextLayout::IsDigit(letters[0].text[0])) {
+    const bool mayBeRing =
+        letters.back().text == u"." && letters.size() <= mostLetters && TextLayout::IsDigit(letters[0].text[0]);
+    if (word.shapes.size() != letters.size() + 1 || (!mayBeRing && letters.back().text != u"m")) {
         return;
     }
-    const VObj::CRect& ring = word.shapes.back();
-    const bool isRaised = static_cast<float>(word.baseline - ring.bottom) > 0.3f * word.smallLetterHeight;
-    const CPix pixels = isRaised ? Cut(word.ink, ring) : nullptr;
-    if (pixels != nullptr && CountHoles(pixels.get()) == 1) {
-        word.letters.push_back({u"\u00BA", {ring, SeenConfidence, false}, {}});
+    const VObj::CRect& raised = word.shapes.back();
+    const bool isRaised = static_cast<float>(word.baseline - raised.bottom) > 0.3f * word.smallLetterHeight &&
+                          static_cast<float>(Height(raised)) > 0.5f * word.smallLetterHeight;
+    const CPix pixels = isRaised ? Cut(word.ink, raised) : nullptr;
+    if (pixels != nullptr && (!mayBeRing || CountHoles(pixels.get()) == 1)) {
+        const char16_t letter =
+            mayBeRing ? u'\u00BA'
+                      : CorrectByForm(u'?', pixels.get(), static_cast<float>(Height(raised)), EAlone::Nothing);
+        word.letters.push_back({VObj::CUnicodeString(1, letter), {raised, SeenConfidence, false}, {}});
     }
 }
 

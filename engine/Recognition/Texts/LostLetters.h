@@ -16,11 +16,14 @@ void AddLostInitial(CReadWord& word);
 /// The shape of one behind a word: "on a" is "ona" then.
 void AddLostEnd(CReadWord& word);
 
+/// The minus that the engine has read together with the first figure of an amount.
+void AddLostMinus(CReadWord& word);
+
 /// Points and commas of numbers, which are so small.
 void AddLostMarks(CReadWord& word);
 
-/// The small ring of "3.\u00BA", behind its point.
-void AddLostOrdinal(CReadWord& word);
+/// The small ring of "3.\u00BA", behind its point, and the figure of "m\u00B3".
+void AddLostRaised(CReadWord& word);
 
 /// An apostrophe that nearly touches a letter, as in "needn\u2019t".
 void AddLostApostrophe(CReadWord& word);
