@@ -222,10 +222,12 @@ void CTextReader::AddWord(const CReadPlace& place, const CSpacing& spacing, Text
         AddLetters(std::span(&*stroke, 1), text);
     }
     const char16_t last = text.text.empty() ? u'\0' : text.text.back();
+    // Behind a comma, only figures go on with a word.
+    const bool isNextWord = last == u',' && !TextLayout::IsDigit(word.letters[0].text[0]);
     const bool isJoined = params.flags.Has(Recognizer::TRecognizerFlag::OneWordPerLine) ||
                           IsInAddress(word, last, word.letters[0].text == u"@" ? ReadNextWord(place) : u"") ||
                           (!text.text.empty() && IsBehindMinus(word, text.text.back())) ||
-                          (!text.text.empty() && IsInTypewrittenWord(word, text.chars.back().rect)) ||
+                          (!text.text.empty() && !isNextWord && IsInTypewrittenWord(word, text.chars.back().rect)) ||
                           (!text.text.empty() && text.text.back() == u'_' && word.letters[0].IsOneOf(u".,;:!?)")) ||
                           (!text.text.empty() && TextLayout::IsWithoutBlanks(text.text.back()) &&
                            TextLayout::IsWithoutBlanks(word.letters[0].text[0]));
