@@ -3255,6 +3255,23 @@ TEST(Recognition, KeepsHeadsTogetherThatEndAtOneHeight) {
     EXPECT_EQ(table->GetCells().size(), 16);
 }
 
+/// These tell how large the others are, which would fit smaller lines.
+TEST(Recognition, KeepsHeadingsOfRowsThatHaveFewTallLetters) {
+    Tests::CDrawnPage page({1700, 1300});
+    for (const int y : {200, 300, 500, 600}) {
+        page.WriteHeading("Measures", 150, y);
+        page.WriteHeading("45", 1100, y);
+        page.WriteHeading("600", 1350, y);
+    }
+    page.WriteHeading("Here we can save on rooms or a sauna before noon", 150, 400);
+    page.Write(Story, 150, 900);
+    CWork work(page);
+    work.Analyze();
+    const auto table = work.Find<ITableBlock>();
+    ASSERT_TRUE(table);
+    EXPECT_EQ(table->GetRowCount(), 5);
+}
+
 /// Longer texts begin above the others of their row, and end below them.
 TEST(Recognition, KeepsRowsWhoseShorterTextsStandBesideTheMiddle) {
     const char* const rows[][3] = {{"Early", "Bread without\nmuch yeast", "Paula"},

@@ -119,12 +119,28 @@ struct CLine {
             std::abs(first.bottom - letters[1].bottom) * 8 < tall) {
             tall = std::max(tall, Height(first));
         }
-        size = tall / Capital;
         baseline = FindBaseline(letters);
         isEven = tall * 4 <= FindValue(letters, 0.5, Height) * 5;
+        const int32_t rare = isEven ? FindRareTall() : 0;
+        isEven = isEven && rare == 0;
+        size = std::max(tall, rare) / Capital;
     }
     static constexpr double Capital = 0.73;
     static constexpr double Small = 0.54;
+
+private:
+    /// How high the capitals are among small letters, which may be few in a long line; 0 if there are none. Brackets
+    /// are as high, but reach below the line.
+    int32_t FindRareTall() const {
+        constexpr std::size_t fewest = 3;
+        const double small = FindValue(letters, 0.5, Height);
+        CLetters tall;
+        std::ranges::copy_if(letters, std::back_inserter(tall), [&](const VObj::CRect& letter) {
+            const double share = Height(letter) / small;
+            return std::abs(letter.bottom - baseline) < 0.1 * small && share > 1.25 && share < 1.7;
+        });
+        return tall.size() < fewest ? 0 : FindValue(tall, 0.5, Height);
+    }
 };
 
 /// Whether each letter takes the same room.
