@@ -1545,6 +1545,23 @@ TEST(Recognition, KeepsPlansOfBoxesWhole) {
     EXPECT_TRUE(plan->region->GetBoundingRect().IncludesRect({210, 610, 1290, 1090}));
 }
 
+TEST(Recognition, ReadsTitlesWithDashesBesideASignOnTheirBand) {
+    Tests::CDrawnPage page({1500, 1000});
+    page.Fill({150, 100, 1000, 300}, 215);
+    page.DrawRing({190, 130, 330, 270}, 20);
+    page.WriteHeading("Mill", 420, 215);
+    page.Fill({525, 195, 560, 201}, 0);
+    page.WriteHeading("Weir", 580, 215);
+    page.Fill({705, 195, 740, 201}, 0);
+    page.WriteHeading("Quay", 760, 215);
+    page.Write(Story, 150, 450);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_THAT(work.GetText(), testing::HasSubstr("Quay"));
+    EXPECT_TRUE(work.Find<IRasterPictureBlock>());
+}
+
 TEST(Recognition, TellsDrawingsWithCrossingLinesFromTables) {
     constexpr int cell = 120;
     const auto draw = [](Tests::CDrawnPage& page, int columns, int rows) {

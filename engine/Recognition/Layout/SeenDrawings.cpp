@@ -188,7 +188,12 @@ void CDrawingSeeker::FindShapesOfDrawings(PIX* ground, int32_t scale) {
     }
     Add(EKind::Area, page.invertedZones);
     std::ranges::copy(page.invertedZones, std::back_inserter(known.boxes));
-    const CDrawnLines drawn = FindDrawnLines(FindInk(ground, scale), rows, resolution);
+    CDrawnLines drawn = FindDrawnLines(FindInk(ground, scale), rows, resolution);
+    std::erase_if(drawn.lines, [&](const VObj::CRect& line) {  // the dashes of a text
+        return std::ranges::any_of(rows, [&](const VObj::CRect& row) {
+            return Width(line) < 2 * Height(row) && Width(line) > Height(line) && CoversMost(row, line);
+        });
+    });
     Add(EKind::Area, drawn.marks);
     Add(EKind::Outline, drawn.frames);
     Add(EKind::Line, drawn.lines);
