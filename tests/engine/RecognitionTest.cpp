@@ -289,6 +289,21 @@ TEST(Recognition, ReadsTheNumberInALightBoxOnADarkBar) {
     EXPECT_EQ(work.Find<IRasterPictureBlock>(), nullptr);
 }
 
+TEST(Recognition, ReadsTextsInFramesOfThickLines) {
+    for (const int thickness : {14, 17, 30}) {
+        Tests::CDrawnPage page({1500, 1200});
+        page.Write(Story, 150, 100);
+        page.Fill({100, 600, 1400, 900}, 60);
+        page.Fill({100 + thickness, 600 + thickness, 1400 - thickness, 900 - thickness}, 255);
+        page.Write("Whoever has seen the stranger\nmay ring the bell of the tower", 400, 740);
+        CWork work(page);
+        work.Analyze();
+        work.Recognize();
+        EXPECT_EQ(work.Find<IRasterPictureBlock>(), nullptr) << thickness;
+        EXPECT_THAT(work.GetText(), testing::HasSubstr("ring the bell of the tower")) << thickness;
+    }
+}
+
 TEST(Recognition, ReadsLightTextBelowADrawingOnItsBand) {
     Tests::CDrawnPage page({1500, 1400});
     page.Fill({0, 0, 1500, 500}, 100);

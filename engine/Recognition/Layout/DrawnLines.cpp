@@ -16,6 +16,7 @@ public:
         : ink(std::move(pageInk)), rows(letterRows), resolution(pageResolution) {}
 
     CDrawnLines Find() {
+        TakeThickFrames();
         TakeSolid();
         FindFrames();
         FindLines(true);
@@ -39,6 +40,7 @@ private:
     CDrawnLines found;
 
     int32_t FromPoints(double points) const { return std::max(static_cast<int32_t>(points * resolution / 72), 1); }
+    void TakeThickFrames();
     void TakeSolid();
     VObj::CArray<CHole> FindHoles() const;
     void FindFrames();
@@ -47,6 +49,35 @@ private:
     void FindEnds();
     void FindStrokes();
 };
+
+/// Whether there is ink from one end of a line to the other.
+bool IsWhole(PIX* line) {
+    const bool isLevel = pixGetWidth(line) > pixGetHeight(line);
+    const CNumbers counts(isLevel ? pixCountPixelsByColumn(line) : pixCountPixelsByRow(line, nullptr));
+    l_int32 empty = 0;
+    return counts != nullptr && numaGetCountRelativeToZero(counts.get(), L_EQUAL_TO_ZERO, &empty) == 0 &&
+           empty * 10 < numaGetCount(counts.get());
+}
+
+/// Nothing of a frame lies away from its edges, however thick its lines are. These would else be solid, or in pieces.
+void CLineFinder::TakeThickFrames() {
+    const int32_t thinnest = FromPoints(2);
+    const int32_t thickest = FromPoints(9);
+    const CPix thick = Checked(pixOpenBrick(nullptr, ink.get(), thinnest, thinnest));
+    for (const VObj::CRect& frame : FindShapes(thick.get())) {
+        const VObj::CRect inside = Widened(frame, -thickest, -thickest);
+        const VObj::CRect sides[] = {{frame.left, frame.top, frame.right, inside.top},
+                                     {frame.left, inside.bottom, frame.right, frame.bottom},
+                                     {frame.left, frame.top, inside.left, frame.bottom},
+                                     {inside.right, frame.top, frame.right, frame.bottom}};
+        const auto isLine = [&](const VObj::CRect& side) { return IsWhole(Cut(thick.get(), side).get()); };
+        if (std::min(Width(inside), Height(inside)) > thickest && GetBlackShare(Cut(thick.get(), inside).get()) == 0 &&
+            std::ranges::all_of(sides, isLine)) {
+            found.frames.push_back(frame);
+            std::ranges::for_each(sides, [this](const VObj::CRect& side) { Fill(ink.get(), side, PIX_CLR); });
+        }
+    }
+}
 
 void CLineFinder::TakeSolid() {
     constexpr double thinnest = 4;
