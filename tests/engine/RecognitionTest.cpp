@@ -2201,30 +2201,32 @@ TEST(Recognition, KeepsTablesOnTintedGround) {
 }
 
 TEST(Recognition, FindsTablesWhoseCellsOnlyHaveGrounds) {
-    Tests::CDrawnPage page({1600, 1000});
-    page.Write(Story, 150, 150);
-    VObj::CString expected = Story;
-    for (int row = 0; row < 4; ++row) {
-        for (int column = 0; column < 4; ++column) {
-            const bool isWide = row == 2 && column == 1;  // over two columns
-            if (row == 2 && column == 2) {
-                continue;
+    for (const int gap : {4, 13}) {
+        Tests::CDrawnPage page({1600, 1000});
+        page.Write(Story, 150, 150);
+        VObj::CString expected = Story;
+        for (int row = 0; row < 4; ++row) {
+            for (int column = 0; column < 4; ++column) {
+                const bool isWide = row == 2 && column == 1;  // over two columns
+                if (row == 2 && column == 2) {
+                    continue;
+                }
+                const int x = 150 + 300 * column;
+                const int y = 500 + 90 * row;
+                page.Fill({x, y, x + (isWide ? 600 : 300) - gap, y + 90 - gap}, row == 0 || column == 0 ? 200 : 235);
+                const VObj::CString name = std::array{"Monday", "Swimming", "Closed", "Lessons"}[(row + column) % 4];
+                page.Write(name, x + 60, y + 58);
+                expected += (column > 0 ? " " : "\n") + name;
             }
-            const int x = 150 + 300 * column;
-            const int y = 500 + 90 * row;
-            page.Fill({x, y, x + (isWide ? 596 : 296), y + 86}, row == 0 || column == 0 ? 200 : 235);
-            const VObj::CString name = std::array{"Monday", "Swimming", "Closed", "Lessons"}[(row + column) % 4];
-            page.Write(name, x + 60, y + 58);
-            expected += (column > 0 ? " " : "\n") + name;
         }
+        CWork work(page);
+        work.Analyze();
+        work.Recognize();
+        EXPECT_EQ(work.GetRows(), expected) << gap;
+        const auto table = work.Find<ITableBlock>();
+        ASSERT_NE(table, nullptr);
+        EXPECT_EQ(std::ssize(table->GetCells()), 15);
     }
-    CWork work(page);
-    work.Analyze();
-    work.Recognize();
-    EXPECT_EQ(work.GetRows(), expected);
-    const auto table = work.Find<ITableBlock>();
-    ASSERT_NE(table, nullptr);
-    EXPECT_EQ(std::ssize(table->GetCells()), 15);
 }
 
 TEST(Recognition, KeepsHeadsApartWhoseGroundIsAsDarkAsTheLineBelow) {

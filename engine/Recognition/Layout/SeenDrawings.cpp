@@ -206,7 +206,7 @@ void CDrawingSeeker::FindShapesOfDrawings(PIX* ground, int32_t scale) {
 bool CDrawingSeeker::IsTable(const CTableGrid& table) const {
     constexpr std::ptrdiff_t fewestBars = 3;
     constexpr double smallest = 7;
-    constexpr double near = 2.5;
+    constexpr double near = 4;  // wide gaps lie between cells
     const auto isOn = [&](double edge, const VObj::CArray<int32_t>& lines) {
         return std::ranges::any_of(lines,
                                    [&](int32_t line) { return std::abs(line * 72.0 / resolution - edge) < near; });
