@@ -3572,6 +3572,25 @@ TEST(Recognition, KeepsTheOnlyNameOfAColumnInItsTable) {
     EXPECT_EQ(Describe(work), "Gentlemen; " + table);
 }
 
+/// A sign may stand above any column of a timetable.
+TEST(Recognition, KeepsASignAboveAColumnInItsTable) {
+    Tests::CDrawnPage page({1500, 900});
+    page.Write("S", 722, 200);
+    int y = 280;
+    for (const char* const stop : {"Harbour", "Market", "Hospital"}) {
+        page.Write(stop, 150, y);
+        for (const int x : {500, 700, 900, 1100, 1300}) {
+            page.Write("645", x, y);
+        }
+        y += 80;
+    }
+    CWork work(page);
+    work.Analyze();
+    const auto found = work.Find<ITableBlock>();
+    ASSERT_TRUE(found);
+    EXPECT_EQ(found->GetRowCount(), 4);
+}
+
 /// They look like lists beside each other, but begin together in each row.
 TEST(Recognition, KeepsNumberedTextsOfOneRowTogether) {
     Tests::CDrawnPage page({1900, 1300});

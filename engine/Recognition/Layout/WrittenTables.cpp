@@ -366,19 +366,30 @@ std::size_t CountWithoutSums(std::span<const CWrittenRow> rows, std::size_t coun
     return count;
 }
 
-/// Whether a row only names the last column of the table right below it.
-bool IsHeadOfLastColumn(const CWrittenRow& row, std::span<const CWrittenRow> table) {
+/// Whether a row only names some columns of the table right below it, as the signs above a timetable do. A name begins
+/// or ends where the cell below it does, or stands above its middle and is no wider: others are headings.
+bool NamesSomeColumns(const CWrittenRow& row, std::span<const CWrittenRow> table) {
     const CWrittenRow& first = table.front();
-    if (row.cells.size() > 1 || first.cells.size() < 2) {
-        return false;
-    }
-    const VObj::CRect& name = row.cells.front().rect;
-    const VObj::CRect& cell = first.cells.back().rect;
     const double size = first.cells.front().lines.front().size;
     const int32_t room = table[1].GetRect().top - first.GetRect().bottom;
-    return name.left > (first.cells.end() - 2)->rect.right && first.GetRect().top - name.bottom < room + 0.5 * size &&
-           (AreFlush(name.left, cell.left, size) || AreFlush(name.right, cell.right, size)) &&
-           std::abs(row.cells.front().lines.front().size - size) < 0.2 * size;
+    const auto namesColumn = [&](const CWrittenCell& name) {
+        const auto isOver = [&](const CWrittenCell& cell) {
+            return name.rect.left < cell.rect.right && name.rect.right > cell.rect.left;
+        };
+        const auto cell = std::ranges::find_if(first.cells, isOver);
+        if (cell == first.cells.end() || std::any_of(cell + 1, first.cells.end(), isOver)) {
+            return false;
+        }
+        const bool isAtMiddle =
+            Width(name.rect) < Width(cell->rect) &&
+            AreFlush((name.rect.left + name.rect.right) / 2, (cell->rect.left + cell->rect.right) / 2, size);
+        return (isAtMiddle || AreFlush(name.rect.left, cell->rect.left, size) ||
+                AreFlush(name.rect.right, cell->rect.right, size)) &&
+               std::abs(name.lines.front().size - size) < 0.2 * size;
+    };
+    return row.cells.size() < first.cells.size() && row.cells.back().rect.left > first.cells.front().rect.right &&
+           first.GetRect().top - row.GetRect().bottom < room + 0.5 * size &&
+           std::ranges::all_of(row.cells, namesColumn);
 }
 
 /// Whether the first row is no cells, but a heading of two words: these stand hardly further apart than those of a
@@ -408,7 +419,7 @@ void AddTables(std::span<const CWrittenRow> rows, VObj::CArray<CTableGrid>& tabl
         for (const std::size_t most : {found.GetCount(), found.GetCountBefore()}) {
             const std::span own = rest.first(CountWithoutSums(rest, most));
             if (AreTable(own, FindColumnsOfCells(own))) {
-                const std::size_t headCount = begin > end && IsHeadOfLastColumn(rows[begin - 1], own) ? 1 : 0;
+                const std::size_t headCount = begin > end && NamesSomeColumns(rows[begin - 1], own) ? 1 : 0;
                 const std::span table = rows.subspan(begin - headCount, own.size() + headCount);
                 tables.push_back(MakeGridOfCells(table, FindColumnsOfCells(table)));
                 next = end = begin + own.size();
