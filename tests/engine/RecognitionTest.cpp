@@ -1428,9 +1428,11 @@ TEST(Recognition, ReadsWhereLeadersLead) {
         const char* name;
         int size;
         int step;
-        int depth;  // below the letters' feet
+        int depth;    // below the letters' feet
+        bool isPale;  // so that some aren't seen
     };
-    for (const CDots& dots : {CDots{"far apart", 5, 24, 0}, CDots{"more than there are letters", 3, 6, 9}}) {
+    for (const CDots& dots : {CDots{"far apart", 5, 24, 0, false}, CDots{"more than there are letters", 3, 6, 9, false},
+                              CDots{"partly too pale", 4, 9, 0, true}}) {
         SCOPED_TRACE(dots.name);
         Tests::CDrawnPage page({1500, 1000});
         VObj::CString wanted;
@@ -1440,8 +1442,10 @@ TEST(Recognition, ReadsWhereLeadersLead) {
             page.Write(number, 1250, y);
             const int begin = 190 + 21 * static_cast<int>(VObj::CString(title).size());
             const int bottom = y + dots.depth;
-            for (int x = 1225; x > begin; x -= dots.step) {
-                page.Fill({x, bottom - dots.size, x + dots.size, bottom}, 0);
+            for (int x = 1225, i = 1; x > begin; x -= dots.step, ++i) {
+                if (!dots.isPale || (i % 16 != 0 && i % 16 != 4)) {
+                    page.Fill({x, bottom - dots.size, x + dots.size, bottom}, 0);
+                }
             }
             wanted += (wanted.empty() ? "" : "\n") + VObj::CString(title) + " . " + number;
             y += 70;
@@ -2402,8 +2406,9 @@ TEST(Recognition, FindsDashedLinesToCutAlong) {
     drawDashes(150, 1350, 400, 20, 34);
     page.Write("Your name", 150, 600);
     drawDashes(420, 1350, 598, 5, 17);  // to write on
-    page.Write("Soup", 150, 800);
-    drawDashes(300, 1180, 797, 5, 20);
+    page.Write("Bread", 150, 800);
+    drawDashes(300, 940, 806, 5, 16);  // some are too pale, and all below the letters' feet
+    drawDashes(1000, 1180, 806, 5, 16);
     page.Write("6.50", 1220, 800);
     for (int i = 0; i < 60; ++i) {  // dust in a fold
         const int x = 150 + i * 20 + i * i * 31 % 17;

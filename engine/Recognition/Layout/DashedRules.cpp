@@ -50,10 +50,13 @@ VObj::CArray<VObj::CRect> FindDashedRules(const VObj::CArray<VObj::CRect>& shape
     VObj::CArray<VObj::CRect> rules;
     for (const CDashes& row : rows) {
         const VObj::CRect line = Widened(row.all, resolution / 4, 0);
-        // Dots that lead to a number may stand a little lower than its foot.
-        const VObj::CRect behind{row.all.right, row.all.top - 2 * thickest, line.right, line.bottom};
+        // Dots that lead from a text to a number may stand a little lower than the feet of both.
+        const VObj::CRect before{line.left, row.all.top - 2 * thickest, row.all.left, line.bottom};
+        const VObj::CRect behind{row.all.right, before.top, line.right, line.bottom};
         const auto isText = [&](const VObj::CRect& shape) {
-            return Height(shape) > 2 * thickest && (!Common(line, shape).IsEmpty() || !Common(behind, shape).IsEmpty());
+            return Height(shape) > 2 * thickest &&
+                   (!Common(line, shape).IsEmpty() || !Common(before, shape).IsEmpty() ||
+                    !Common(behind, shape).IsEmpty());
         };
         if (row.count >= fewest && Width(row.all) > 2 * resolution && std::ranges::none_of(shapes, isText)) {
             rules.push_back(row.all);

@@ -490,11 +490,9 @@ CPieces FindSeenWords(VObj::CArray<VObj::CRect> shapes, int32_t resolution,
                Height(shape) > thinnest * Width(shape);
     });
     RemoveFrames(shapes);
-    VObj::CArray<VObj::CRect> dots;
-    std::ranges::for_each(leaders,
-                          [&](const CLeader& leader) { dots.insert(dots.end(), leader.begin(), leader.end()); });
-    std::ranges::sort(dots);
-    std::erase_if(shapes, [&](const VObj::CRect& shape) { return std::ranges::binary_search(dots, shape); });
+    std::erase_if(shapes, [&](const VObj::CRect& shape) {
+        return std::ranges::any_of(leaders, [&](const CLeader& leader) { return FrameOf(leader).IncludesRect(shape); });
+    });
     const int32_t usual = MeasureUsualLetters(shapes, LeastLetterHeight(resolution));
     const auto small =
         std::ranges::stable_partition(shapes, [=](const VObj::CRect& shape) { return Height(shape) * 2 > usual; });
