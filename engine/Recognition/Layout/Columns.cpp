@@ -8,10 +8,6 @@ namespace Recognition {
 
 namespace {
 
-int32_t MiddleOf(const CPiece& piece) {
-    return (piece.rect.top + piece.rect.bottom) / 2;
-}
-
 /// The frames of lines below each other may touch.
 bool AreBeside(const CPiece& left, const CPiece& right) {
     const int32_t common = std::min(left.rect.bottom, right.rect.bottom) - std::max(left.rect.top, right.rect.top);
@@ -34,8 +30,9 @@ CGap MeasureGap(const CPieces& pieces, int32_t x, int32_t y) {
     CGap gap;
     for (const CPiece& piece : pieces) {
         if (piece.rect.left < x && piece.rect.right > x) {
-            int32_t& edge = MiddleOf(piece) < y ? gap.top : gap.bottom;
-            edge = MiddleOf(piece) < y ? std::max(edge, MiddleOf(piece)) : std::min(edge, MiddleOf(piece));
+            const int32_t middle = MiddleOf(piece.rect).y;
+            int32_t& edge = middle < y ? gap.top : gap.bottom;
+            edge = middle < y ? std::max(edge, middle) : std::min(edge, middle);
         }
     }
     int32_t rightBegin = INT32_MAX / 2;
@@ -43,7 +40,7 @@ CGap MeasureGap(const CPieces& pieces, int32_t x, int32_t y) {
     std::size_t rightCount = 0;
     for (const CPiece& piece : pieces) {
         const bool isBetweenColumns = piece.isRule && Height(piece.rect) > Width(piece.rect);
-        if (MiddleOf(piece) <= gap.top || MiddleOf(piece) >= gap.bottom || isBetweenColumns) {
+        if (MiddleOf(piece.rect).y <= gap.top || MiddleOf(piece.rect).y >= gap.bottom || isBetweenColumns) {
             continue;
         }
         if (piece.rect.right <= x) {
@@ -63,7 +60,7 @@ CGap MeasureGap(const CPieces& pieces, int32_t x, int32_t y) {
 CColumns DivideAt(const CGap& gap, const CPieces& pieces) {
     CColumns columns;
     for (const CPiece& piece : pieces) {
-        const int32_t middle = MiddleOf(piece);
+        const int32_t middle = MiddleOf(piece.rect).y;
         (middle <= gap.top               ? columns.above
          : middle >= gap.bottom          ? columns.below
          : piece.rect.right <= gap.begin ? columns.left

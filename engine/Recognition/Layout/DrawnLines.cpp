@@ -181,7 +181,7 @@ void CLineFinder::FindEnd(const VObj::CRect& line, const VObj::CPoint& end) {
 void CLineFinder::FindEnds() {
     const int32_t shortest = FromPoints(12);
     for (const VObj::CRect& line : found.lines) {
-        const auto [x, y] = Recognition::MiddleOf(line);
+        const auto [x, y] = MiddleOf(line);
         if (Width(line) > shortest) {
             FindEnd(line, {line.left, y});
             FindEnd(line, {line.right, y});
