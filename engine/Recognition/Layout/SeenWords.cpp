@@ -228,8 +228,11 @@ CPieces FindSeenWords(VObj::CArray<VObj::CRect> shapes, int32_t resolution,
                Height(shape) > thinnest * Width(shape);
     });
     RemoveFrames(shapes);
+    VObj::CArray<VObj::CRect> leaderFrames;
+    std::ranges::transform(leaders, std::back_inserter(leaderFrames),
+                           [](const CLeader& dots) { return FrameOf(dots); });
     std::erase_if(shapes, [&](const VObj::CRect& shape) {
-        return std::ranges::any_of(leaders, [&](const CLeader& leader) { return FrameOf(leader).IncludesRect(shape); });
+        return std::ranges::any_of(leaderFrames, [&](const VObj::CRect& frame) { return frame.IncludesRect(shape); });
     });
     const int32_t usual = MeasureUsualLetters(shapes, LeastLetterHeight(resolution));
     const auto small =
