@@ -247,9 +247,7 @@ void CBlockDivision::Divide(CPieces pieces) {
 /// Lines of columns beside each other stand at other heights by turns.
 bool StandOverEachOther(const CRow& above, const CRow& row) {
     return std::ranges::any_of(above, [&](const CPiece& piece) {
-        return std::ranges::any_of(row, [&](const CPiece& other) {
-            return piece.rect.left < other.rect.right && other.rect.left < piece.rect.right;
-        });
+        return std::ranges::any_of(row, [&](const CPiece& other) { return AreAboveEachOther(piece.rect, other.rect); });
     });
 }
 

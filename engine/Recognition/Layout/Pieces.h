@@ -91,6 +91,11 @@ inline bool AreFlush(int32_t edge, int32_t other, double size) {
     return std::abs(edge - other) < 0.3 * size;
 }
 
+/// Whether one of two places stands above the other, if only in part.
+inline bool AreAboveEachOther(const VObj::CRect& one, const VObj::CRect& other) {
+    return one.left < other.right && other.left < one.right;
+}
+
 /// One for each item.
 CPieces MakePieces(const VObj::CArray<CPageItem>& items);
 /// Puts words together. Lines are divided where columns of a page stand side by side, and where there is much room.

@@ -99,8 +99,8 @@ bool IsRunningText(const CPieces& parts) {
     for (const CPiece& line : lines) {
         ends.push_back(line.rect.right);
         for (const CPiece& other : lines) {
-            const bool isOver = other.rect.left < line.rect.right && other.rect.right > line.rect.left;
-            ends.back() = isOver ? std::max(ends.back(), other.rect.right) : ends.back();
+            ends.back() =
+                AreAboveEachOther(line.rect, other.rect) ? std::max(ends.back(), other.rect.right) : ends.back();
         }
     }
     const auto isRest = [&](const CPiece& line) {

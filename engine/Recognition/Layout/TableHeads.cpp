@@ -16,7 +16,7 @@ static CPieces FindLineAbove(const CPieces& words, const VObj::CRect& table) {
     std::ranges::copy_if(words, std::back_inserter(near), [&](const CPiece& word) {
         const double room = table.top - word.baseline;
         return IsText(word) && room >= -SameLine * word.size && room <= (closest + MostStep) * word.size &&
-               word.rect.right > table.left && word.rect.left < table.right;
+               AreAboveEachOther(word.rect, table);
     });
     const VObj::CArray<CRow> rows = FindRowsOfTexts(near);
     return rows.empty() || table.top - rows.back().front().baseline > closest * rows.back().front().size

@@ -11,9 +11,8 @@
 namespace Recognition {
 
 bool IsBelowSeveral(const CPiece& line, const CWrittenRow& texts) {
-    return std::ranges::count_if(texts.cells, [&](const CWrittenCell& text) {
-               return line.rect.left < text.rect.right && line.rect.right > text.rect.left;
-           }) > 1;
+    return std::ranges::count_if(texts.cells,
+                                 [&](const CWrittenCell& text) { return AreAboveEachOther(line.rect, text.rect); }) > 1;
 }
 
 bool HoldsWords(const CWrittenCell& text) {
@@ -48,9 +47,8 @@ bool AddLine(const CRow& line, bool hasValues, CWrittenRow& texts) {
         if (IsBelowSeveral(part, all)) {
             return false;
         }
-        auto text = std::ranges::find_if(all.cells, [&](const CWrittenCell& each) {
-            return part.rect.left < each.rect.right && part.rect.right > each.rect.left;
-        });
+        auto text = std::ranges::find_if(
+            all.cells, [&](const CWrittenCell& each) { return AreAboveEachOther(part.rect, each.rect); });
         const bool isNew = text == all.cells.end();
         if (isNew && all.cells.size() < 2) {
             textOfPart.push_back(all.cells.size());
@@ -125,10 +123,6 @@ std::size_t FindTwoTexts(std::span<const CRow> lines, bool hasValues, CWrittenRo
                     DriftApart(texts.cells[0], texts.cells[1]))
                ? count
                : 0;
-}
-
-bool AreOver(const CPiece& line, const CWrittenCell& cell) {
-    return line.rect.left < cell.rect.right && line.rect.right > cell.rect.left;
 }
 
 /// How far a line stands from the text above or below it, in letters.
@@ -277,7 +271,7 @@ std::size_t FindUnevenRow(std::span<const CRow> lines, std::size_t first, CWritt
     const auto standApart = [&](std::span<const CRow> others, double step) {
         return std::ranges::none_of(std::views::join(others), [&](const CPiece& part) {
             return std::ranges::any_of(row.cells, [&](const CWrittenCell& cell) {
-                return AreOver(part, cell) && GetStepTo(cell, part) < step + apart;
+                return AreAboveEachOther(part.rect, cell.rect) && GetStepTo(cell, part) < step + apart;
             });
         });
     };
@@ -286,8 +280,8 @@ std::size_t FindUnevenRow(std::span<const CRow> lines, std::size_t first, CWritt
     row.cells.clear();
     for (std::size_t count = 1; count <= std::min(rest.size(), most); ++count) {
         for (const CPiece& part : rest[count - 1]) {
-            const auto cell =
-                std::ranges::find_if(row.cells, [&](const CWrittenCell& each) { return AreOver(part, each); });
+            const auto cell = std::ranges::find_if(
+                row.cells, [&](const CWrittenCell& each) { return AreAboveEachOther(part.rect, each.rect); });
             if (cell == row.cells.end()) {
                 row.cells.emplace_back().Add(part);
             } else if (IsBelowSeveral(part, row) || GetStepTo(*cell, part) > MostStep) {

@@ -203,9 +203,8 @@ bool GoesOnWithNames(CWrittenRow& row, std::span<const CRow> lines, const CRow* 
         return false;
     }
     for (std::size_t i = 0; i < line.size(); ++i) {
-        const VObj::CRect& below = lines[1][i + 1].rect;
         const VObj::CRect name = Joined(row.cells[i].rect, line[i].rect);
-        if (FindCell(row, line[i]) != &row.cells[i] || below.left >= name.right || below.right <= name.left) {
+        if (FindCell(row, line[i]) != &row.cells[i] || !AreAboveEachOther(name, lines[1][i + 1].rect)) {
             return false;
         }
     }

@@ -13,8 +13,8 @@ bool GoesOn(const CWrittenCell& cell, const CPiece& line) {
     const CPiece& last = cell.lines.back();
     const double step = line.baseline - last.baseline;
     const double size = std::max(line.size, last.size);
-    return step > 0.5 * size && step < MostStep * size && line.rect.left < cell.rect.right &&
-           line.rect.right > cell.rect.left && std::abs(line.size - last.size) < 0.2 * size;
+    return step > 0.5 * size && step < MostStep * size && AreAboveEachOther(line.rect, cell.rect) &&
+           std::abs(line.size - last.size) < 0.2 * size;
 }
 
 /// The text that begins with the first of some lines.

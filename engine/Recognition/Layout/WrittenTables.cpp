@@ -373,9 +373,7 @@ bool NamesSomeColumns(const CWrittenRow& row, std::span<const CWrittenRow> table
     const double size = first.cells.front().lines.front().size;
     const int32_t room = table[1].GetRect().top - first.GetRect().bottom;
     const auto namesColumn = [&](const CWrittenCell& name) {
-        const auto isOver = [&](const CWrittenCell& cell) {
-            return name.rect.left < cell.rect.right && name.rect.right > cell.rect.left;
-        };
+        const auto isOver = [&](const CWrittenCell& cell) { return AreAboveEachOther(name.rect, cell.rect); };
         const auto cell = std::ranges::find_if(first.cells, isOver);
         if (cell == first.cells.end() || std::any_of(cell + 1, first.cells.end(), isOver)) {
             return false;
