@@ -55,13 +55,15 @@ void AddHeadAbove(const CPieces& words, CTableGrid& grid) {
 
 void LeaveOutTitle(const VObj::CArray<VObj::CRect>& darkGrounds, CTableGrid& grid) {
     constexpr std::size_t fewest = 3;
-    const auto columnCount = static_cast<int32_t>(grid.columns.size()) - 1;
-    const VObj::CRect title{0, 0, columnCount, 1};
+    const VObj::CRect title{0, 0, static_cast<int32_t>(grid.columns.size()) - 1, 1};
+    if (grid.rows.size() < fewest || std::ranges::find(grid.spans, title) == grid.spans.end()) {
+        return;
+    }
     const VObj::CRect place{grid.columns.front(), grid.rows[0], grid.columns.back(), grid.rows[1]};
-    if (grid.rows.size() < fewest || std::ranges::find(grid.spans, title) == grid.spans.end() ||
-        std::ranges::none_of(darkGrounds, [&](const VObj::CRect& ground) {
-            return CoversMost(ground, place) && CoversMost(place, ground);
-        })) {
+    const auto isOwn = [&](const VObj::CRect& ground) {
+        return CoversMost(ground, place) && CoversMost(place, ground);
+    };
+    if (std::ranges::none_of(darkGrounds, isOwn)) {
         return;
     }
     grid.rows.erase(grid.rows.begin());
