@@ -21,6 +21,12 @@ void Join(CPiece& piece, const CPiece& next) {
     piece.order = std::min(piece.order, next.order);
 }
 
+bool BeginWithMark(const CPieces& words) {
+    constexpr double markRoom = 0.4;
+    return words.size() > 1 && words.front().letterCount <= LongestItemNumber &&
+           RoomBetween(words[0], words[1]) > markRoom;
+}
+
 namespace {
 
 /// A frame is higher than its font's size, and the line lies a third of that below its middle.

@@ -46,6 +46,8 @@ inline bool IsItemMark(const CPiece& word) {
     return word.beginsItem || (word.digitCount == word.letterCount && word.letterCount <= LongestItemNumber);
 }
 using CPieces = VObj::CArray<CPiece>;
+/// Whether words that are only seen may begin with the number or the mark of an item, which stands apart.
+bool BeginWithMark(const CPieces& words);
 
 void Join(CPiece& piece, const CPiece& next);
 

@@ -38,17 +38,13 @@ bool AreFarApart(const VObj::CArray<CRow>& lines) {
     return count * 2 > lines.size();
 }
 
-/// The text of an item, which stands apart from its mark. Other lines stay as they are.
-CPiece WithoutMark(const CPiece& line) {
-    constexpr double markRoom = 0.4;
-    CPiece text = line;
-    text.beginsItem = line.words.size() > 1 && line.words.front().letterCount <= LongestItemNumber &&
-                      RoomBetween(line.words[0], line.words[1]) > markRoom;
-    if (text.beginsItem) {
-        text.words.erase(text.words.begin());
-        text.rect.left = text.words.front().rect.left;
+/// The text of an item. Other lines stay as they are.
+CPiece WithoutMark(CPiece line) {
+    if (BeginWithMark(line.words)) {
+        line.words.erase(line.words.begin());
+        line.rect.left = line.words.front().rect.left;
     }
-    return text;
+    return line;
 }
 
 /// Whether a line was stretched to fill its column: its words all stand equally far from each other.
@@ -127,7 +123,7 @@ namespace {
 bool AreSentences(const CPieces& lines) {
     const int32_t end = std::ranges::max(lines, {}, [](const CPiece& line) { return line.rect.right; }).rect.right;
     return std::ranges::adjacent_find(lines, [=](const CPiece& line, const CPiece& next) {
-               return !WithoutMark(next).beginsItem && (!IsLong(line) || !IsBroken(WithoutMark(line), next, end));
+               return !BeginWithMark(next.words) && (!IsLong(line) || !IsBroken(WithoutMark(line), next, end));
            }) == lines.end();
 }
 

@@ -83,7 +83,6 @@ bool IsIndex(const CPieces& lines) {
 /// stand apart, and nearly all lines begin with one or below the texts behind them. What stands behind the numbers of a
 /// table is a word, or has other cells beside it.
 VObj::CArray<double> FindItems(const CPieces& column) {
-    constexpr double markRoom = 0.4;
     constexpr std::size_t fewest = 3;
     VObj::CArray<int32_t> begins;
     VObj::CArray<int32_t> itemBegins;
@@ -92,8 +91,7 @@ VObj::CArray<double> FindItems(const CPieces& column) {
     for (const CRow& line : FindRowsOfTexts(column)) {
         CPieces words;
         std::ranges::for_each(line, [&](const CPiece& part) { AddWords(part, words); });
-        const bool isItem = words.size() > 1 && words.front().letterCount <= LongestItemNumber &&
-                            RoomBetween(words[0], words[1]) > markRoom;
+        const bool isItem = BeginWithMark(words);
         const auto text = words.begin() + (isItem ? 1 : 0);
         const auto isApart = [](const CPiece& word, const CPiece& next) { return RoomBetween(word, next) > WideBlank; };
         if (std::adjacent_find(text, words.end(), isApart) != words.end()) {
