@@ -110,30 +110,39 @@ void AddSumsBelow(const CPieces& words, CTableGrid& grid) {
     }
 }
 
-/// Whether all lines stand further apart than those of a text do.
-static bool AreFarApart(const CPieces& words) {
+/// How many columns and rows there are at least: less are texts beside each other.
+constexpr std::size_t LeastGrid = 3;
+
+/// Whether there are rows enough, all further apart than the lines of a text are.
+static bool StandAsRows(const CPieces& words) {
     const VObj::CArray<CRow> lines = FindRowsOfTexts(words);
-    return std::ranges::adjacent_find(lines, [](const CRow& line, const CRow& next) {
-               return GetStep(line, next) < MostStep * next.front().size;
-           }) == lines.end();
+    const auto areClose = [](const CRow& line, const CRow& next) {
+        return GetStep(line, next) < MostStep * next.front().size;
+    };
+    return lines.size() >= LeastGrid && std::ranges::adjacent_find(lines, areClose) == lines.end();
 }
 
 void AddRowsBetweenLines(const CPieces& words, CTableGrid& grid) {
-    constexpr std::size_t fewest = 3;  // less are texts beside each other
+    if (grid.columns.size() <= LeastGrid) {
+        return;
+    }
     for (std::size_t row = grid.rows.size() - 1; row > 0; --row) {
         const VObj::CRect place{grid.columns.front(), grid.rows[row - 1], grid.columns.back(), grid.rows[row]};
         const auto index = static_cast<int32_t>(row) - 1;
         const auto isOver = [&](const VObj::CRect& span) { return span.top <= index && span.bottom > index; };
-        CPieces own = words;
-        std::erase_if(own, [&](const CPiece& word) { return !CoversMost(place, word.rect); });
-        if ((2 * Height(place) < Height(grid.GetRect()) && !AreFarApart(own)) || grid.columns.size() <= fewest ||
-            std::ranges::any_of(grid.spans, isOver)) {
+        if (std::ranges::any_of(grid.spans, isOver)) {
+            continue;
+        }
+        CPieces own;
+        std::ranges::copy_if(words, std::back_inserter(own),
+                             [&](const CPiece& word) { return CoversMost(place, word.rect); });
+        if (2 * Height(place) < Height(grid.GetRect()) && !StandAsRows(own)) {
             continue;
         }
         PutInWritingOrder(own);
         const VObj::CArray<CTableGrid> written = TakeWrittenTables(own, false);
         if (!own.empty() || written.size() != 1 || written[0].columns.size() != grid.columns.size() ||
-            written[0].rows.size() <= fewest) {
+            written[0].rows.size() <= LeastGrid) {
             continue;
         }
         grid.hasLines = false;  // but some, which are looked for

@@ -150,16 +150,16 @@ double FindStep(const CWrittenRow& row) {
 /// instead: what stands above the first one is a heading.
 bool AreUneven(const CWrittenRow& row) {
     const auto lineCount = [](const CWrittenCell& cell) { return cell.lines.size(); };
-    const auto& [shortest, longest] = std::ranges::minmax(row.cells, {}, lineCount);
-    const auto isLevel = [&](auto heightOf) {
-        const auto& [lowest, highest] = std::ranges::minmax(row.cells, {}, heightOf);
-        return heightOf(highest) - heightOf(lowest) < 1.5 * SameLine * longest.lines.front().size;
+    const auto [shortest, longest] = std::ranges::minmax_element(row.cells, {}, lineCount);
+    const auto isLevel = [&, size = longest->lines.front().size](auto heightOf) {
+        const auto [highest, lowest] = std::ranges::minmax_element(row.cells, {}, heightOf);
+        return heightOf(*lowest) - heightOf(*highest) < 1.5 * SameLine * size;
     };
     const auto endOf = [](const CWrittenCell& cell) { return cell.lines.back().baseline; };
     const auto middleOf = [=](const CWrittenCell& cell) { return (cell.lines.front().baseline + endOf(cell)) / 2; };
-    const CWrittenCell& first =
-        std::ranges::min(row.cells, {}, [](const CWrittenCell& cell) { return cell.rect.left; });
-    return lineCount(shortest) < lineCount(longest) && (isLevel(middleOf) || (lineCount(first) == 1 && isLevel(endOf)));
+    const auto first = std::ranges::min_element(row.cells, {}, [](const CWrittenCell& cell) { return cell.rect.left; });
+    return lineCount(*shortest) < lineCount(*longest) &&
+           (isLevel(middleOf) || (lineCount(*first) == 1 && isLevel(endOf)));
 }
 
 /// The lines of a column, put together where one follows a long one closely.
