@@ -3251,27 +3251,6 @@ TEST(Recognition, KeepsTheLinesOfCellsBesideNumbersTogether) {
     EXPECT_EQ(Describe(work), "11" + row + " / 12" + row + " / 13" + row);
 }
 
-/// As close as rows: what tells them is that nothing stands above the first column.
-TEST(Recognition, KeepsHeadsOfTwoLinesRightAboveTheirRows) {
-    Tests::CDrawnPage page({1500, 900});
-    for (const int right : {900, 1300}) {
-        page.WriteBefore("Price in", right, 200);
-        page.WriteBefore("Euros", right, 260);
-    }
-    int y = 320;
-    for (const char* const name : {"House", "Garden", "Travel"}) {
-        page.Write(name, 150, y);
-        page.WriteBefore("118.50", 900, y);
-        page.WriteBefore("124.00", 1300, y);
-        y += 60;
-    }
-    CWork work(page);
-    work.Analyze();
-    work.Recognize();
-    EXPECT_EQ(Describe(work),
-              "|Price in Euros|Price in Euros / House|118.50|124.00 / Garden|118.50|124.00 / Travel|118.50|124.00");
-}
-
 /// Heads may end at one height instead.
 TEST(Recognition, KeepsHeadsTogetherThatEndAtOneHeight) {
     Tests::CDrawnPage page({1500, 900});
@@ -3333,26 +3312,29 @@ TEST(Recognition, KeepsRowsWhoseShorterTextsStandBesideTheMiddle) {
               "Later|Soup for thirty people from what others have left|Henry / Night|Songs|Peter");
 }
 
-/// The second lines end where the first ones do.
+/// The second lines end where the first ones do. They may be as close as rows if nothing stands above the first column.
 TEST(Recognition, KeepsHeadsOfTwoLinesInOneRow) {
-    Tests::CDrawnPage page({1500, 900});
-    page.Write("Insurance", 150, 200);
-    for (const int right : {900, 1300}) {
-        page.WriteBefore("Price in", right, 200);
-        page.WriteBefore("2026", right, 250);
+    for (const auto& [head, step, rowStep] : {std::tuple("Insurance", 50, 85), std::tuple("", 60, 60)}) {
+        Tests::CDrawnPage page({1500, 900});
+        page.Write(head, 150, 200);
+        for (const int right : {900, 1300}) {
+            page.WriteBefore("Price in", right, 200);
+            page.WriteBefore("Euros", right, 200 + step);
+        }
+        int y = 200 + step;
+        for (const char* const name : {"House", "Garden", "Travel"}) {
+            y += rowStep;
+            page.Write(name, 150, y);
+            page.WriteBefore("118.50", 900, y);
+            page.WriteBefore("124.00", 1300, y);
+        }
+        CWork work(page);
+        work.Analyze();
+        work.Recognize();
+        EXPECT_EQ(Describe(work), VObj::CString(head) +
+                                      "|Price in Euros|Price in Euros / House|118.50|124.00 / "
+                                      "Garden|118.50|124.00 / Travel|118.50|124.00");
     }
-    int y = 340;
-    for (const char* const name : {"House", "Garden", "Travel"}) {
-        page.Write(name, 150, y);
-        page.WriteBefore("118.50", 900, y);
-        page.WriteBefore("124.00", 1300, y);
-        y += 80;
-    }
-    CWork work(page);
-    work.Analyze();
-    const auto table = work.Find<ITableBlock>();
-    ASSERT_TRUE(table);
-    EXPECT_EQ(table->GetCells().size(), 12);
 }
 
 /// Signs like the 2 of square metres make a cell seem to stand higher than its row.
