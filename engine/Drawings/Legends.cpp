@@ -53,7 +53,8 @@ bool CLegends::AreAll(const CPlace& box) const {
     return page.texts.CountRows(box) < 2 && 4 * std::ranges::count_if(words, isOther) < count;
 }
 
-/// What is too large for a label is the name beside a logo.
+/// Whether a legend lies close to one side of a drawing, and nothing tells that it is a text by itself. What is too
+/// large for a label is the name beside a logo.
 bool CLegends::MayBelongTo(const CPlace& drawing, const CPlace& legend) const {
     const double furthest = std::max(45.0, std::min(Width(drawing), Height(drawing)));
     const CPlace whole = Joined(legend, drawing);

@@ -3251,7 +3251,7 @@ TEST(Recognition, KeepsTheLinesOfCellsBesideNumbersTogether) {
     EXPECT_EQ(Describe(work), "11" + row + " / 12" + row + " / 13" + row);
 }
 
-/// Heads may end at one height instead.
+/// Names of one line stand beside the second lines of others.
 TEST(Recognition, KeepsHeadsTogetherThatEndAtOneHeight) {
     Tests::CDrawnPage page({1500, 900});
     page.Write("Name", 150, 250);

@@ -50,7 +50,7 @@ private:
     void FindStrokes();
 };
 
-/// Whether there is ink from one end of a line to the other.
+/// Whether there is ink from one end of a line to the other, but for a few specks that are missing.
 bool IsWhole(PIX* line) {
     const bool isLevel = pixGetWidth(line) > pixGetHeight(line);
     const CNumbers counts(isLevel ? pixCountPixelsByColumn(line) : pixCountPixelsByRow(line, nullptr));

@@ -80,7 +80,7 @@ bool CDrawingSeeker::IsKey(const VObj::CRect& shape) const {
 
 /// Whether there is more room between two strokes, half way up, than a shape is high. No letter has so much, nor have
 /// some that touch each other.
-static bool IsArch(PIX* shape) {
+bool IsArch(PIX* shape) {
     const l_int32 width = pixGetWidth(shape);
     const l_int32 height = pixGetHeight(shape);
     const VObj::CArray<VObj::CRect> strokes = FindShapes(Cut(shape, {0, height / 2, width, height / 2 + 1}).get());

@@ -17,9 +17,9 @@ bool HoldsWords(const CWrittenCell& text);
 /// of a table do, or both have headings. Answers how many lines of the page they take; 0 if there are none.
 std::size_t FindTextsBeside(std::span<const CRow> lines, CWrittenRow& texts);
 
-/// Finds the row of a table that begins with a line of the page, the first one being 0. Some of its texts have more
-/// lines than others, but all have their middles or their ends at one height, and what stands above and below is
-/// further away than their lines are from each other. Answers how many lines of the page it takes; 0 if there is none.
+/// Finds the row of a table that begins with the line of that index. Some of its texts have more lines than others, but
+/// all have their middles or their ends at one height, and what stands above and below is further away than their lines
+/// are from each other. Answers how many lines of the page it takes; 0 if there is none.
 std::size_t FindUnevenRow(std::span<const CRow> lines, std::size_t first, CWrittenRow& row);
 
 /// How far below the nearest of some lines a row stands, in letters; there must be a line. The rows of a table all
