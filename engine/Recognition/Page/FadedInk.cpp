@@ -62,13 +62,31 @@ int32_t MeasureGrain(PIX* even, int32_t ground) {
     return ground - static_cast<int32_t>(middle - 3 * (light - middle));
 }
 
+/// Words, together with those beside them and the dashes between. Beside something tall, which may be a picture, each
+/// stands for itself.
+VObj::CArray<VObj::CRect> FindWords(PIX* ink, int32_t resolution) {
+    VObj::CArray<VObj::CRect> places =
+        FindShapes(Checked(pixCloseSafeBrick(nullptr, ink, resolution / 15 | 1, 1)).get());
+    const auto tall =
+        std::ranges::partition(places, [=](const VObj::CRect& place) { return Height(place) <= resolution / 2; });
+    const VObj::CArray<VObj::CRect> others(tall.begin(), tall.end());
+    places.erase(tall.begin(), tall.end());
+    if (!others.empty()) {
+        std::ranges::copy_if(
+            FindShapes(Checked(pixCloseSafeBrick(nullptr, ink, resolution / 30 | 1, 1)).get()),
+            std::back_inserter(places), [&](const VObj::CRect& word) {
+                return std::ranges::any_of(others, [&](const VObj::CRect& other) { return other.IncludesRect(word); });
+            });
+    }
+    return places;
+}
+
 VObj::CArray<CInkPlace> FindPlaces(PIX* even, int32_t ground, int32_t faintest, int32_t resolution) {
     constexpr double noise = 0.03;
     const CPix words = Checked(pixThresholdToBinary(even, ground - faintest));
     pixOpenBrick(words.get(), words.get(), 2, 2);  // in a shadow there is more noise than elsewhere
-    pixCloseBrick(words.get(), words.get(), resolution / 15, 1);  // with dashes between words
     const int32_t least = std::max(resolution / 30, 10);
-    VObj::CArray<VObj::CRect> shapes = FindShapes(words.get());
+    VObj::CArray<VObj::CRect> shapes = FindWords(words.get(), resolution);
     std::erase_if(shapes, [=](const VObj::CRect& shape) { return Height(shape) < least; });
     const auto isFrame = [&](const VObj::CRect& shape) {  // a pale one is meant to be pale
         return std::ranges::any_of(
