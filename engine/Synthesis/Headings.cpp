@@ -220,12 +220,12 @@ const CLetterClass& CHeadings::FindUsualOn(const CPageFacts& page) const {
     return *most >= 300 && usual.size > classes.GetBody().size ? usual : classes.GetBody();
 }
 
-/// Short words that are no sentence, figure, price or address. Large ones may begin with the small letter of a name,
+/// Short words that are no sentence, figure, price, address or item with a bullet. Large ones may begin with the small letter of a name,
 /// and take more lines.
 bool CHeadings::ReadsLikeHeading(std::size_t index, const CLetterClass& usual) const {
     const CParagraphFacts& paragraph = facts.paragraphs[index];
     const CLetterClass* const own = classes.Find(index);
-    if (own == nullptr || paragraph.beginning.size() < 3 || IsFigure(paragraph.beginning) ||
+    if (own == nullptr || paragraph.beginning.size() < 3 || paragraph.beginning.front() == u'\u2022' || IsFigure(paragraph.beginning) ||
         EndsWithPrice(paragraph.beginning) || (own->size < 1.4 * usual.size && BeginsSmall(paragraph.beginning)) ||
         static_cast<double>(paragraph.lines.size()) > 2 * std::max(own->size / usual.size, 1.0)) {
         return false;
@@ -254,8 +254,8 @@ bool CHeadings::LooksLikeHeading(std::size_t index, const CLetterClass& usual) c
              ((own->isBold && !usual.isBold) || (isColored[index] != 0 && IsAboveText(facts, index)))));
 }
 
-/// An address may have a strong line, which stands as near to its other lines as those do to each other, or nearer to
-/// the one above it, and leads to no text.
+/// An address may have a strong line, which stands as near to its other lines as those do to each other. Capitals may
+/// have a line below them, and lead to a text in spite of that.
 bool CHeadings::IsInAddress(const CPageFacts& page, std::size_t index) const {
     const double nearly = 0.2 * classes.Find(index)->size;
     const auto getStep = [&](std::size_t i) {
@@ -268,7 +268,8 @@ bool CHeadings::IsInAddress(const CPageFacts& page, std::size_t index) const {
     };
     const bool isFirst = !IsAboveText(facts, index) && !IsAboveText(facts, index + 1) &&
                          std::abs(getStep(index + 1) - getStep(index + 2)) < nearly;
-    return isFirst || (!IsAboveText(facts, index) && getStep(index) + nearly < getStep(index + 1));
+    const bool leadsToText = isInCapitals[index] != 0 && IsAboveText(facts, index);
+    return isFirst || (!leadsToText && getStep(index) + nearly < getStep(index + 1));
 }
 
 /// A line that stands nearer to the text below it than to what is above leads to that text, whatever its letters are.
