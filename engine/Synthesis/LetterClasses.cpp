@@ -70,9 +70,9 @@ bool CLetterClasses::IsBold(const CLetterFacts& letters, double weightShare) con
                      (letters.slant >= TextLayout::LeastSlant ? LeastBoldnessOfItalic : LeastBoldness);
 }
 
-/// That of each paragraph. A few letters don't tell it: then it is that of most letters beside them, or else in the
-/// document, which are as bold, since headings may have a face of their own. Where those contradict each other, it is
-/// the usual one. Slanted strokes are as wide as if they had serifs, so italic letters don't tell it either.
+/// That of each paragraph. A few letters don't tell it: then it is that of most others that are as bold and as high,
+/// since headings have a face of their own, and so has what fills in a form. Where those contradict each other, it is
+/// that of the letters beside them, of all that are as bold, or the usual one. Slanted strokes are as wide as if they had serifs, so italic letters don't tell it either.
 VObj::CArray<EFace> CLetterClasses::FindFaces() const {
     constexpr int32_t enough = 8;
     constexpr int32_t enoughOfAll = 3;
@@ -81,7 +81,11 @@ VObj::CArray<EFace> CLetterClasses::FindFaces() const {
         return letters.face &&
                (letters.fileSize != 0 || *letters.face == EFace::Monospaced || letters.slant < TextLayout::LeastSlant);
     };
+    const auto getHeight = [](const CLetterFacts& letters) {  // in steps that are hardly seen
+        return letters.heights.GetTall() > 0 ? static_cast<int32_t>(std::log(letters.heights.GetTall()) * 12) : 0;
+    };
     std::map<std::pair<int32_t, bool>, CVotes> ofTexts;
+    std::map<std::pair<int32_t, bool>, CVotes> ofHeights;
     std::array<CVotes, 2> ofAll{};
     for (const CParagraphFacts& paragraph : facts.paragraphs) {
         const CLetterFacts& letters = paragraph.letters;
@@ -89,6 +93,9 @@ VObj::CArray<EFace> CLetterClasses::FindFaces() const {
             const auto face = static_cast<std::size_t>(*letters.face);
             const int32_t count = letters.fileSize != 0 ? letters.count : letters.tellingCount;
             ofTexts[{paragraph.text, IsBold(letters)}][face] += count;
+            for (const int32_t near : {-1, 0, 1}) {
+                ofHeights[{getHeight(letters) + near, IsBold(letters)}][face] += count;
+            }
             ofAll[IsBold(letters) ? 1 : 0][face] += count;
         }
     }
@@ -101,11 +108,13 @@ VObj::CArray<EFace> CLetterClasses::FindFaces() const {
     for (const CParagraphFacts& paragraph : facts.paragraphs) {
         const CLetterFacts& letters = paragraph.letters;
         const CVotes& beside = ofTexts[{paragraph.text, IsBold(letters)}];
+        const CVotes& alike = ofHeights[{getHeight(letters), IsBold(letters)}];
         const CVotes& all = ofAll[IsBold(letters) ? 1 : 0];
         const bool isShort = usual == EFace::Monospaced && letters.count < 8 * enough;  // to tell letters of one width
         const bool isSure =
             tellsFace(letters) && (letters.fileSize != 0 || (letters.tellingCount >= enough && !isShort));
         faces.push_back(isSure                                                  ? *letters.face
+                        : 2 * std::ranges::max(alike) - count(alike) >= enough  ? findMost(alike)
                         : count(beside) >= enough                               ? findMost(beside)
                         : 2 * std::ranges::max(all) - count(all) >= enoughOfAll ? findMost(all)
                                                                                 : usual);

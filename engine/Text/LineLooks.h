@@ -161,9 +161,10 @@ public:
     int32_t GetBaseline() const { return MedianOf(bottoms); }
 
     /// Letters that all take the same room stand at equal distances, and wide ones. In Cyrillic and Greek texts others
-    /// nearly do, but for the wide ones. Of the others, those with serifs stand on wide feet. Where nobody has measured
-    /// these, small "i" and "l" are as wide as their serifs, or else as their strokes, which are wider in bold letters.
-    /// Some faces without serifs bend the foot of "l", but none that of "i".
+    /// nearly do, but for the wide ones. Of the others, those with serifs stand on wide feet. Without serifs, only
+    /// typewriters have a wide "i". Where nobody has measured feet, small "i" and "l" are as wide as their serifs, or
+    /// else as their strokes, which are wider in bold letters. Some faces without serifs bend the foot of "l", but none
+    /// that of "i".
     VObj::COptional<EFace> FindFace() const {
         const CLetterHeights heights = GetHeights();
         const bool areSpread = heights.step > 1.12 * heights.GetTall();  // as in titles, which look more even then
@@ -173,7 +174,11 @@ public:
         }
         if (!feet.empty()) {
             constexpr int32_t widestStroke = 120;
-            return MedianOf(feet) < widestStroke ? EFace::Sans : EFace::Serif;
+            const bool areNarrowWide = narrowWidths.size() > 1 && MedianOf(narrowWidths) > 0.3 * heights.GetTall();
+            return MedianOf(feet) >= widestStroke ? EFace::Serif
+                   : areNarrowWide                ? EFace::Monospaced
+                   : MayBeMonospaced()            ? VObj::COptional<EFace>()
+                                                  : EFace::Sans;
         }
         const VObj::CArray<int32_t> narrow = FindNarrowWidths(narrowWidths);
         const VObj::CArray<int32_t> ofI = FindNarrowWidths(smallIWidths);
@@ -237,6 +242,12 @@ private:
     VObj::CArray<double> stems;
     VObj::CArray<int32_t> slants;
 
+    /// A few capitals stand at nearly equal distances in any face.
+    bool MayBeMonospaced() const {
+        constexpr int32_t few = 40;
+        return letterCount < few && narrowWidths.size() < 2 && GetSpread(steps) < 0.2 &&
+               MedianOf(steps) > 0.72 * GetHeights().GetTall();
+    }
     /// Those that seem lower than small letters were cut.
     bool HasTall() const { return !tallHeights.empty() && MedianOf(tallHeights) > 0.9 * GetSmall(); }
     /// Without small letters that seem higher than tall ones, unless all do: they have the places of others.
