@@ -417,6 +417,18 @@ TEST(WordExport, ALineAboveTheFooterBelongsToIt) {
     }
 }
 
+TEST(WordExport, ALineBelowTheHeaderBelongsToItWhateverTheFooterHas) {
+    const auto document = VObj::Make<CExportedDocument>();
+    auto& page = document->AddPage();
+    page.AddText(1, {{u"Minutes", 200, 100}})->SetTextKind(TextLayout::ETextKind::RunningTitle);
+    page.AddBlock(u"DocumentProcessing.SeparatorBlock", 2, {200, 130, 900, 133});
+    page.AddParagraph(3, {{u"text that is as wide as the page", 200, 400}});
+    page.AddText(4, {{u"Depot, 1 High Street", 200, 3200}})->SetTextKind(TextLayout::ETextKind::RunningTitle);
+    auto docx = Write(EFormat::Docx, MakeWordParams(Word::Columns), *document);
+    EXPECT_EQ(Tests::ReadXml(docx["word/header1.xml"]).FindAll("w:pBdr").size(), 1u);
+    EXPECT_TRUE(Tests::ReadXml(docx["word/document.xml"]).FindAll("w:pBdr").empty());
+}
+
 /// The scans of one paper differ a little in size and place, and in how they were read.
 TEST(WordExport, PagesOfOnePaperShareItsTitles) {
     const auto document = VObj::Make<CExportedDocument>();

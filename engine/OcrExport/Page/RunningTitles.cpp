@@ -196,6 +196,9 @@ void TakeTitleSeparators(CPage& page) {
                 Unite(titles, block.rect);
             }
         }
+        if (titles.IsEmpty()) {
+            continue;
+        }
         // Inwards, from the titles on.
         const auto getDistance = [&](const CBlock& block) {
             return isAbove ? block.rect.top - titles.bottom : titles.top - block.rect.bottom;
@@ -211,8 +214,8 @@ void TakeTitleSeparators(CPage& page) {
                 textDistance = std::min(textDistance, getDistance(block));
             }
         }
-        if (!titles.IsEmpty() && nearest != nullptr) {
-            nearest->isRunningTitle = 2 * getDistance(*nearest) < textDistance;
+        if (nearest != nullptr && 2 * getDistance(*nearest) < textDistance) {
+            nearest->isRunningTitle = true;
         }
     }
 }
