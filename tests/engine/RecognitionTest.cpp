@@ -1189,6 +1189,31 @@ TEST(Recognition, FindsTheRaisedFiguresOfUnits) {
     }
 }
 
+TEST(Recognition, TakesMarksOfNotesForNoPowers) {
+    Tests::CDrawnPage page({1500, 600});
+    page.Write("The old clock on the wall", 150, 150);
+    page.WriteBefore("All of them", 400, 300);
+    page.Write("1", 407, 306);
+    page.Fill({399, 290, 430, 310}, 255);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_THAT(work.GetText(), testing::Not(testing::HasSubstr("\u00B3")));
+}
+
+TEST(Recognition, TakesNoLettersBelowTheirLineForFigures) {
+    for (const char* const word : {"SOLD", "SOS", "LOSS"}) {
+        Tests::CDrawnPage page({1500, 600});
+        page.Write("The old clock on the wall", 150, 150);
+        page.WriteBefore("The old clock was", 600, 300);
+        page.Write(word, 615, 310);
+        CWork work(page);
+        work.Analyze();
+        work.Recognize();
+        EXPECT_THAT(work.GetText(), testing::Not(testing::ContainsRegex("[0-9]"))) << word;
+    }
+}
+
 TEST(Recognition, TellsColonsAndPointsBetweenWords) {
     Tests::CDrawnPage page({1500, 1000});
     page.Write(Story, 150, 150);

@@ -122,7 +122,8 @@ char16_t ToOldFigure(const CReadWord& word, const CReadLetter& letter) {
                                                                : u'\0';
 }
 
-/// Old-style figures are told by those that go on below the line, and by a comma between others, as in "1,000".
+/// Old-style figures are told by those that go on below the line, and by a comma between others, as in "1,000". Where
+/// other letters seem to go on there, too, the word stands lower than its line.
 void RestoreOldFigures(CReadWord& word) {
     VObj::CArray<CReadLetter>& letters = word.letters;
     int32_t lowest = INT16_MAX;
@@ -132,7 +133,8 @@ void RestoreOldFigures(CReadWord& word) {
         const char16_t read = letter.text[0];
         const char16_t figure = ToOldFigure(word, letter);
         const bool isFigure = TextLayout::IsDigit(read);
-        if (figure == 0 && !isFigure && !TextLayout::IsMark(read) && !IsCapital(read)) {
+        const bool mayBeLowered = figure == u'5' || isFigure || TextLayout::IsMark(read);
+        if (!mayBeLowered && (IsLowered(word, letter) || (figure == 0 && !IsCapital(read)))) {
             return;
         }
         isOld |= figure == u'5' || (isFigure && IsLowered(word, letter)) ||
@@ -183,6 +185,16 @@ bool IsBesideFigure(const VObj::CArray<CReadLetter>& letters, std::size_t letter
            (next != letters.end() && TextLayout::IsDigit(next->text[0]));
 }
 
+/// Whether what was read as a zero behind a capital is clearly wider than another one, as in "BO3302".
+bool IsWiderThanZeros(const VObj::CArray<CReadLetter>& letters, std::size_t letter) {
+    const int32_t own = Width(letters[letter].found.rect);
+    return letter > 0 && IsCapital(letters[letter - 1].text[0]) && letters[letter].MayBe(u"O", 20) &&
+           std::ranges::any_of(letters, [=](const CReadLetter& other) {
+               const int32_t width = Width(other.found.rect);
+               return other.text == u"0" && own * 8 > width * 9 && own > width + 2;
+           });
+}
+
 /// In codes, as "DE02" and "CO2", zeros and an "O" are taken for each other. But an "O" is no narrower than other
 /// capitals, nor much higher than wide. Beside a figure, a zero is as wide as that. In what is no code, only the round
 /// capitals are sure enough, as typewriters have narrow ones. One that stands in a line, as in "O Lord", is no zero.
@@ -203,15 +215,6 @@ void RestoreZeros(CReadWord& word) {
             widestFigure = std::max(widestFigure, width);
         }
     }
-    const auto isWiderThanZeros = [&](std::size_t i) {  // as in "BO3302"
-        const CReadLetter& letter = letters[i];
-        return i > 0 && IsCapital(letters[i - 1].text[0]) &&
-               std::ranges::any_of(letters, [&](const CReadLetter& other) {
-                   const int32_t width = Width(other.found.rect);
-                   return other.text == u"0" && letter.MayBe(u"O", 20) && Width(letter.found.rect) * 8 > width * 9 &&
-                          Width(letter.found.rect) > width + 2;
-               });
-    };
     const auto isSmall = [](const CReadLetter& letter) { return TextLayout::IsSmallLetter(letter.text[0]); };
     const bool endsWithTwo = letters.size() == 4 && letters[2].IsOneOf(u"0O") && letters[3].IsOneOf(u"0O");
     const bool isCode = (widestFigure > 0 || endsWithTwo) && std::ranges::none_of(letters, isSmall);
@@ -227,23 +230,11 @@ void RestoreZeros(CReadWord& word) {
                                                        static_cast<float>(height) < 1.6f * word.smallLetterHeight;
         if (letter.text == u"O" && isNarrow) {  // a higher one has an accent
             letter.text = u"0";
-        } else if (letter.text == u"0" && ((width >= narrowest && letter.MayBe(u"O", 50)) || isWiderThanZeros(i))) {
+        } else if (letter.text == u"0" &&
+                   ((width >= narrowest && letter.MayBe(u"O", 50)) || IsWiderThanZeros(letters, i))) {
             letter.text = u"O";
         }
     }
-}
-
-/// Whether a letter stands above the line behind a number or an "n" and a point, where nobody puts another figure.
-bool IsOrdinal(const CReadWord& word, std::size_t letter) {
-    constexpr std::size_t mostFigures = 2;  // behind years stand the marks of notes
-    const VObj::CArray<CReadLetter>& letters = word.letters;
-    const VObj::CRect& rect = letters[letter].found.rect;
-    const bool isRaised = static_cast<float>(word.baseline - rect.bottom) > 0.3f * word.smallLetterHeight &&
-                          static_cast<float>(Height(rect)) > 0.5f * word.smallLetterHeight;
-    const auto isFigure = [](const CReadLetter& each) { return TextLayout::IsDigit(each.text[0]); };
-    return isRaised && letter > 1 && letter <= mostFigures + 1 && letters[letter - 1].text == u"." &&
-           ((letter == 2 && letters[0].IsOneOf(u"nN")) ||
-            std::all_of(letters.begin(), letters.begin() + static_cast<std::ptrdiff_t>(letter) - 1, isFigure));
 }
 
 /// The raised letter of "47\u00AA" is taken for the ring of degrees, but it is open at its left. Behind a point, as in
@@ -251,7 +242,8 @@ bool IsOrdinal(const CReadWord& word, std::size_t letter) {
 void RestoreOrdinals(CReadWord& word) {
     for (std::size_t i = 1; i < word.letters.size(); ++i) {
         CReadLetter& letter = word.letters[i];
-        const bool isBehindPoint = IsOrdinal(word, i);
+        const bool isBehindPoint =
+            word.IsRaised(letter.found.rect) && AreBeforeOrdinal(std::span(word.letters).first(i));
         const bool isRing = letter.text == u"\u00B0" && TextLayout::IsDigit(word.letters[i - 1].text[0]);
         const CPix pixels = isBehindPoint || isRing ? Cut(word.ink, letter.found.rect) : nullptr;
         if (pixels != nullptr && GetExtent(pixels.get(), 34, 42).left > Width(letter.found.rect) / 3) {
@@ -428,6 +420,16 @@ char16_t FindOtherReading(const TextLayout::CRecognizedText& text, std::size_t l
                some.find(each.text[0]) != some.npos;
     });
     return other != text.readings.ofChars.end() ? other->text[0] : u'\0';
+}
+
+bool AreBeforeOrdinal(std::span<const CReadLetter> letters) {
+    constexpr std::size_t mostFigures = 2;
+    if (letters.size() < 2 || letters.size() > mostFigures + 1 || letters.back().text != u".") {
+        return false;
+    }
+    const auto isFigure = [](const CReadLetter& letter) { return TextLayout::IsDigit(letter.text[0]); };
+    return (letters.size() == 2 && letters[0].IsOneOf(u"nN")) ||
+           std::ranges::all_of(letters.first(letters.size() - 1), isFigure);
 }
 
 void RestoreFigures(CReadWord& word) {

@@ -1,5 +1,6 @@
 #include "Recognition/Texts/LostLetters.h"
 
+#include "Recognition/Texts/Figures.h"
 #include "Recognition/Texts/LetterForms.h"
 #include "Recognition/Texts/LetterPlaces.h"
 #include "Recognition/Texts/SmallShapes.h"
@@ -84,18 +85,21 @@ void AddLostMarks(CReadWord& word) {
     }
 }
 
+/// As in "49 m" and "km". Behind longer words stand the marks of notes.
+static bool EndsWithMetres(const CReadWord& word) {
+    const auto isNoLetter = [](const CReadLetter& letter) { return !TextLayout::IsLetter(letter.text[0]); };
+    const auto unit = std::find_if(word.letters.rbegin(), word.letters.rend(), isNoLetter);
+    return word.letters.back().text == u"m" && unit - word.letters.rbegin() <= 2;
+}
+
 void AddLostRaised(CReadWord& word) {
     const VObj::CArray<CReadLetter>& letters = word.letters;
-    constexpr std::size_t mostLetters = 3;  // behind years stand the marks of notes
-    const bool mayBeRing =
-        letters.back().text == u"." && letters.size() <= mostLetters && TextLayout::IsDigit(letters[0].text[0]);
-    if (word.shapes.size() != letters.size() + 1 || (!mayBeRing && letters.back().text != u"m")) {
+    const bool mayBeRing = AreBeforeOrdinal(letters);
+    if (word.shapes.size() != letters.size() + 1 || !(mayBeRing || EndsWithMetres(word))) {
         return;
     }
     const VObj::CRect& raised = word.shapes.back();
-    const bool isRaised = static_cast<float>(word.baseline - raised.bottom) > 0.3f * word.smallLetterHeight &&
-                          static_cast<float>(Height(raised)) > 0.5f * word.smallLetterHeight;
-    const CPix pixels = isRaised ? Cut(word.ink, raised) : nullptr;
+    const CPix pixels = word.IsRaised(raised) ? Cut(word.ink, raised) : nullptr;
     if (pixels != nullptr && (!mayBeRing || CountHoles(pixels.get()) == 1)) {
         const char16_t letter =
             mayBeRing ? u'\u00BA'

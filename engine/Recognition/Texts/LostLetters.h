@@ -6,8 +6,8 @@
 /// the letters or the shapes of a word that runs to the right.
 namespace Recognition {
 
-/// The shapes of a word whose frame begins too early, with a piece of the last word, and ends too early: they lie between
-/// the words beside it.
+/// The shapes of a word whose frame begins too early, with a piece of the last word, and ends too early: they lie
+/// between the words beside it.
 void TakeShapesBetween(CReadWord& word);
 
 /// The shape of a letter that the engine has read before a word: "A machine" is "Amachine" then.

@@ -60,6 +60,12 @@ struct CReadWord {
     bool isEndApart = false;
     /// Whether the letters stand where their rectangles say. The engine's own are wrong for one letter in eight.
     bool arePlaced = false;
+
+    /// Whether a shape stands above the line, and is no smaller than raised figures and letters are.
+    bool IsRaised(const VObj::CRect& shape) const {
+        return static_cast<float>(baseline - shape.bottom) > 0.3f * smallLetterHeight &&
+               static_cast<float>(Height(shape)) > 0.5f * smallLetterHeight;
+    }
 };
 
 }  // namespace Recognition
