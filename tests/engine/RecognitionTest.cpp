@@ -1161,6 +1161,21 @@ TEST(Recognition, ReadsNumbersOfAccountsAndOldStyleFigures) {
                                                   "All of the birds [2] and the bees"));
 }
 
+TEST(Recognition, ReadsStrokesBetweenCapitals) {
+    Tests::CDrawnPage page({1500, 1000});
+    page.Write(Story, 150, 150);
+    page.WriteBefore("All is N", 400, 700);
+    for (int row = 0; row < 29; ++row) {
+        const int left = 402 + (28 - row) / 5;
+        page.Fill({left, 671 + row, left + 5, 672 + row}, 0);
+    }
+    page.Write("A here", 415, 700);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_THAT(work.GetText(), testing::EndsWith("All is N/A here"));
+}
+
 TEST(Recognition, ReadsAmountsBelowZero) {
     Tests::CDrawnPage page({1500, 600});
     page.Write("The old clock on the wall", 150, 150);

@@ -262,6 +262,35 @@ void RestoreCapitalBars(CReadWord& word) {
     }
 }
 
+/// How much farther to the right a letter stands above than below; twice.
+int32_t GetLean(const CReadWord& word, const CReadLetter& letter) {
+    const CPix pixels = Cut(word.ink, letter.found.rect);
+    if (pixels == nullptr) {
+        return 0;
+    }
+    const CExtent top = GetExtent(pixels.get(), 0, 15);
+    const CExtent bottom = GetExtent(pixels.get(), 85, 100);
+    return top.GetWidth() == 0 || bottom.GetWidth() == 0 ? 0 : top.left + top.right - bottom.left - bottom.right;
+}
+
+/// The stroke of "N/A" is taken for an "I", but it leans, as no other letter of the word does then.
+void RestoreStrokes(CReadWord& word) {
+    for (std::size_t i = 1; i + 1 < word.letters.size(); ++i) {
+        CReadLetter& letter = word.letters[i];
+        if (!letter.IsOneOf(u"Il1") || !IsCapital(word.letters[i - 1].text[0]) ||
+            !IsCapital(word.letters[i + 1].text[0])) {
+            continue;
+        }
+        const int32_t lean = GetLean(word, letter);
+        const auto leansToo = [&](const CReadLetter& other) {
+            return !other.IsOneOf(u"Il1") && GetLean(word, other) * 2 >= lean;
+        };
+        if (lean > 3 && lean * 5 > Height(letter.found.rect) && std::ranges::none_of(word.letters, leansToo)) {
+            letter.text = u"/";
+        }
+    }
+}
+
 /// An "l" is taken for an "I". But none stands between a letter and a small one, nor behind a small one at the end, nor
 /// alone behind a stroke, as in "mmol/l", where it is taken for a "1", too.
 void RestoreSmallL(CReadWord& word) {
@@ -358,6 +387,7 @@ void RestoreLetters(CReadWord& word) {
         RestoreStruckLetter(word);
         RestoreCrossedL(word);
         RestoreCapitalBars(word);
+        RestoreStrokes(word);
         RestoreLeaningIl(word);
         RestoreDotBehindF(word);
     }
