@@ -125,7 +125,8 @@ void CRunningTitles::TakeOuterRows(const CPageFacts& page, bool isUpper, VObj::C
     for (const std::size_t i : order) {
         const double size = facts.paragraphs[order.front()].GetSize();
         const double room = std::min(beginOf(i), page.height - page.GetLowestOther()) - edge;
-        if (!isUpper && beginOf(order.front()) < lowestTenth && room > 4 * size && facts.paragraphs[i].GetSize() > 1.07 * size) {
+        if (!isUpper && beginOf(order.front()) < lowestTenth && room > 4 * size &&
+            facts.paragraphs[i].GetSize() > 1.07 * size) {
             for (CCandidate& each : candidates) {
                 each.isSmallPrint = !each.title.isAbove && !IsCounted(each, candidates);
             }

@@ -17,6 +17,7 @@ namespace TextLayout {
 ///     0  without the looks of words, what somebody formatted by hand, and what synthesis finds out
 ///     1  without the colours of words
 ///     2  without what is underlined
+///     3  without the feet of letters
 constexpr int32_t CurrentTextForm = 4;
 
 struct CRecognizedChar {

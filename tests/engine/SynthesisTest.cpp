@@ -435,7 +435,9 @@ TEST_F(Synthesis, HeadingsMayStandNearerToWhatIsAbove) {
         page.MoveTo(100 + 60 * i);
         page.AddBlock(2 * i + 1, i == 0 ? u"PROFILE" : i == 1 ? u"INTERESTS" : u"REFERENCES", {.isBold = true});
         page.MoveTo(128 + 60 * i);
-        page.AddBlock(2 * i + 2, u"Rowing, repairing old clocks, and singing second\nalto in a choir that is kinder than it is good.");
+        page.AddBlock(
+            2 * i + 2,
+            u"Rowing, repairing old clocks, and singing second\nalto in a choir that is kinder than it is good.");
     }
     Run();
     EXPECT_EQ(StyleAt(Paragraph(1, 1)).role, EStyleRole::Heading);

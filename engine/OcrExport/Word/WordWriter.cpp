@@ -246,7 +246,7 @@ void CWordWriter::AddFlowingPage(const CPage& writtenPage) {
             AddBreak(EBreak::Page);
         }
     }
-    CPage content = WithoutTitles(page);
+    CPage content = WithoutTitles(std::move(page));
     TakeNotes(content);
     flow.AddPage(content);
 }

@@ -198,6 +198,21 @@ static bool IsCutBefore(const CReadWord& word, std::size_t letter) {
     return IsBox(word.letters[letter]) || IsBox(word.letters[letter - 1]) || IsBlankLost(word, letter);
 }
 
+/// Whether no blank stands between the last word of a text and the next one.
+static bool BelongsToLastWord(const CReadWord& word, const CReadPlace& place, const TextLayout::CRecognizedText& text) {
+    if (text.text.empty()) {
+        return false;
+    }
+    const char16_t last = text.text.back();
+    const CReadLetter& first = word.letters[0];
+    // Behind a comma, only figures go on with a typewritten word.
+    const bool mayBeTypewritten = last != u',' || TextLayout::IsDigit(first.text[0]);
+    return IsInAddress(word, last, first.text == u"@" ? ReadNextWord(place) : u"") || IsBehindMinus(word, last) ||
+           (mayBeTypewritten && IsInTypewrittenWord(word, text.chars.back().rect)) ||
+           (last == u'_' && first.IsOneOf(u".,;:!?)")) ||
+           (TextLayout::IsWithoutBlanks(last) && TextLayout::IsWithoutBlanks(first.text[0]));
+}
+
 void CTextReader::AddWord(const CReadPlace& place, const CSpacing& spacing, TextLayout::CRecognizedText& text) const {
     CReadWord word = ReadWord(place, spacing, text);
     if (word.letters.empty()) {
@@ -221,16 +236,8 @@ void CTextReader::AddWord(const CReadPlace& place, const CSpacing& spacing, Text
         text.words.back().look = word.look;
         AddLetters(std::span(&*stroke, 1), text);
     }
-    const char16_t last = text.text.empty() ? u'\0' : text.text.back();
-    // Behind a comma, only figures go on with a word.
-    const bool isNextWord = last == u',' && !TextLayout::IsDigit(word.letters[0].text[0]);
-    const bool isJoined = params.flags.Has(Recognizer::TRecognizerFlag::OneWordPerLine) ||
-                          IsInAddress(word, last, word.letters[0].text == u"@" ? ReadNextWord(place) : u"") ||
-                          (!text.text.empty() && IsBehindMinus(word, text.text.back())) ||
-                          (!text.text.empty() && !isNextWord && IsInTypewrittenWord(word, text.chars.back().rect)) ||
-                          (!text.text.empty() && text.text.back() == u'_' && word.letters[0].IsOneOf(u".,;:!?)")) ||
-                          (!text.text.empty() && TextLayout::IsWithoutBlanks(text.text.back()) &&
-                           TextLayout::IsWithoutBlanks(word.letters[0].text[0]));
+    const bool isJoined =
+        params.flags.Has(Recognizer::TRecognizerFlag::OneWordPerLine) || BelongsToLastWord(word, place, text);
     for (std::size_t begin = 0, end = 0; begin < word.letters.size(); begin = end) {
         do {
             ++end;
