@@ -220,13 +220,14 @@ const CLetterClass& CHeadings::FindUsualOn(const CPageFacts& page) const {
     return *most >= 300 && usual.size > classes.GetBody().size ? usual : classes.GetBody();
 }
 
-/// Short words that are no sentence, figure, price, address or item with a bullet. Large ones may begin with the small letter of a name,
-/// and take more lines.
+/// Short words that are no sentence, figure, price, address or item with a bullet. Large ones may begin with the small
+/// letter of a name, and take more lines.
 bool CHeadings::ReadsLikeHeading(std::size_t index, const CLetterClass& usual) const {
     const CParagraphFacts& paragraph = facts.paragraphs[index];
     const CLetterClass* const own = classes.Find(index);
-    if (own == nullptr || paragraph.beginning.size() < 3 || paragraph.beginning.front() == u'\u2022' || IsFigure(paragraph.beginning) ||
-        EndsWithPrice(paragraph.beginning) || (own->size < 1.4 * usual.size && BeginsSmall(paragraph.beginning)) ||
+    if (own == nullptr || paragraph.beginning.size() < 3 || paragraph.beginning.front() == u'\u2022' ||
+        IsFigure(paragraph.beginning) || EndsWithPrice(paragraph.beginning) ||
+        (own->size < 1.4 * usual.size && BeginsSmall(paragraph.beginning)) ||
         static_cast<double>(paragraph.lines.size()) > 2 * std::max(own->size / usual.size, 1.0)) {
         return false;
     }

@@ -72,7 +72,8 @@ bool CLetterClasses::IsBold(const CLetterFacts& letters, double weightShare) con
 
 /// That of each paragraph. A few letters don't tell it: then it is that of most others that are as bold and as high,
 /// since headings have a face of their own, and so has what fills in a form. Where those contradict each other, it is
-/// that of the letters beside them, of all that are as bold, or the usual one. Slanted strokes are as wide as if they had serifs, so italic letters don't tell it either.
+/// that of the letters beside them, of all that are as bold, or the usual one. Slanted strokes are as wide as if they
+/// had serifs, so italic letters don't tell it either.
 VObj::CArray<EFace> CLetterClasses::FindFaces() const {
     constexpr int32_t enough = 8;
     constexpr int32_t enoughOfAll = 3;

@@ -72,11 +72,11 @@ VObj::CArray<VObj::CRect> FindWords(PIX* ink, int32_t resolution) {
     const VObj::CArray<VObj::CRect> others(tall.begin(), tall.end());
     places.erase(tall.begin(), tall.end());
     if (!others.empty()) {
-        std::ranges::copy_if(
-            FindShapes(Checked(pixCloseSafeBrick(nullptr, ink, resolution / 30 | 1, 1)).get()),
-            std::back_inserter(places), [&](const VObj::CRect& word) {
-                return std::ranges::any_of(others, [&](const VObj::CRect& other) { return other.IncludesRect(word); });
-            });
+        std::ranges::copy_if(FindShapes(Checked(pixCloseSafeBrick(nullptr, ink, resolution / 30 | 1, 1)).get()),
+                             std::back_inserter(places), [&](const VObj::CRect& word) {
+                                 return std::ranges::any_of(
+                                     others, [&](const VObj::CRect& other) { return other.IncludesRect(word); });
+                             });
     }
     return places;
 }
