@@ -245,8 +245,8 @@ private:
     /// A few capitals stand at nearly equal distances in any face.
     bool MayBeMonospaced() const {
         constexpr int32_t few = 40;
-        return letterCount < few && narrowWidths.size() < 2 && GetSpread(steps) < 0.2 &&
-               MedianOf(steps) > 0.72 * GetHeights().GetTall();
+        return letterCount < few && narrowWidths.size() < 2 &&
+               (steps.empty() || (GetSpread(steps) < 0.2 && MedianOf(steps) > 0.72 * GetHeights().GetTall()));
     }
     /// Those that seem lower than small letters were cut.
     bool HasTall() const { return !tallHeights.empty() && MedianOf(tallHeights) > 0.9 * GetSmall(); }

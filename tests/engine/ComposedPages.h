@@ -28,6 +28,8 @@ struct CSetting {
     bool isFontHigh = false;
     /// Small "l" ends in a bow, as in some faces without serifs.
     bool hasBows = false;
+    /// Whether the feet of its letters were measured.
+    bool hasFeet = false;
 };
 
 /// A page of 595 by 842 points at 300 dots per inch. Blocks are set from above to below.
@@ -171,7 +173,7 @@ inline void CComposedPage::AddLine(VObj::CUnicodeStringView line, const CSetting
             recognized.words.back().look = {
                 Pixels(1000 * stroke) / (wordBottom - wordTop), isItalic ? 14 : 0,
                 isItalic && setting.slantedColors != TextLayout::CWordColors() ? setting.slantedColors : setting.colors,
-                isUnderlined};
+                isUnderlined, setting.hasFeet ? (setting.hasSerifs ? 160 : 100) : 0};
         }
         x += advance;
     }

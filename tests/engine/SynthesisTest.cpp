@@ -1266,6 +1266,16 @@ TEST_F(Synthesis, SetsShortTextsLikeTheOthers) {
     }
 }
 
+TEST_F(Synthesis, FeetTellTheFaceOfShortTexts) {
+    Tests::CComposedPage& page = document->AddPage();
+    page.AddBlock(1, Body, {.hasSerifs = false, .width = 0.9, .hasFeet = true});
+    page.AddBlock(2, u"Starters from here", {.size = 14, .hasFeet = true});
+    page.AddBlock(3, u"T", {.hasSerifs = false, .hasFeet = true});
+    Run();
+    EXPECT_EQ(Paragraph(1, 2).params.At(0).fontName, u"Times New Roman");
+    EXPECT_EQ(Paragraph(1, 3).params.At(0).fontName, u"Arial");
+}
+
 TEST_F(Synthesis, BowsOfLettersAreNoSerifs) {
     Tests::CComposedPage& page = document->AddPage();
     page.AddBlock(1, u"The hall will still sell all small\nlilies until the bells call us in",
