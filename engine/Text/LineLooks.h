@@ -63,6 +63,9 @@ constexpr bool IsSquareLetter(char16_t letter) {
            (letter >= u'\uAC00' && letter < u'\uD7B0') || (letter >= u'\uF900' && letter < u'\uFB00');
 }
 
+/// Letters are spread that stand farther apart than so many heights of tall ones: typewriters leave them less room.
+constexpr double LeastSpread = 1.12;
+
 /// Whose upright strokes end on the line, on serifs if their face has any.
 inline constexpr VObj::CUnicodeStringView LettersWithFeet = u"fhilmnrFHIPTY";
 
@@ -167,7 +170,7 @@ public:
     /// that of "i".
     VObj::COptional<EFace> FindFace() const {
         const CLetterHeights heights = GetHeights();
-        const bool areSpread = heights.step > 1.12 * heights.GetTall();  // as in titles, which look more even then
+        const bool areSpread = heights.step > LeastSpread * heights.GetTall();  // titles look more even then
         if (!areSpread && steps.size() >= 8 && GetSpread(steps) < 0.1 && MedianOf(wideSteps) < 1.08 * heights.step &&
             (heights.step > 0.72 * heights.GetTall() || AreLettersFull())) {
             return EFace::Monospaced;

@@ -1325,8 +1325,8 @@ TEST(Recognition, KeepsTypewrittenWordsWhole) {
     Tests::CDrawnPage page({1500, 1000});
     page.Write(Story, 150, 150);
     int y = 700;
-    for (const std::string_view line : {"Paid in 2026: 469,26 and 31.12,", "to j.hill@mail.example again"}) {
-        constexpr int pitch = 36;
+    for (const std::string_view line : {"Paid in 2026: 469,26 and 31.12,", "to j.hill@bells.test again"}) {
+        constexpr int pitch = 34;
         for (std::size_t i = 0; i < line.size(); ++i) {
             const VObj::CString letter(1, line[i]);
             page.Write(letter, 150 + static_cast<int>(i) * pitch + (pitch - page.Measure(letter)) / 2, y);
@@ -1336,7 +1336,7 @@ TEST(Recognition, KeepsTypewrittenWordsWhole) {
     CWork work(page);
     work.Analyze();
     work.Recognize();
-    EXPECT_THAT(work.GetText(), testing::EndsWith("Paid in 2026: 469,26 and 31.12,\nto j.hill@mail.example again"));
+    EXPECT_THAT(work.GetText(), testing::EndsWith("Paid in 2026: 469,26 and 31.12,\nto j.hill@bells.test again"));
 }
 
 TEST(Recognition, KeepsNarrowBlanksBeforeSigns) {

@@ -188,6 +188,9 @@ float MeasurePitch(PIX* ink, const VObj::CRect& line) {
         distances.push_back(GetDistance(shapes[i - 1], shapes[i]));
     }
     const float pitch = TextLayout::MedianOf(distances);
+    if (pitch > TextLayout::LeastSpread * Height(*std::ranges::max_element(shapes, {}, Height))) {
+        return 0;  // as between the signs of "x + y = z"
+    }
     int32_t count = 0;
     int32_t narrowCount = 0;
     for (std::size_t i = 1; i < shapes.size(); ++i) {
