@@ -189,12 +189,16 @@ VObj::CArray<VObj::CRect> CLayoutFinder::FindSeenPictures(CLinedTables& lined) {
     return pictures;
 }
 
-/// Whether one can read a word in what looks like a picture. Drawings with labels are made of more shapes than letters.
+/// Whether one can read a word, or a letter of a line, in what looks like a picture. Drawings with labels are made of
+/// more shapes than letters.
 bool CLayoutFinder::IsHeadline(const VObj::CRect& picture) const {
     const auto isPart = [&](const VObj::CRect& shape) {
         return Height(shape) >= LeastLetterHeight(straight.resolution) && picture.IncludesRect(shape);
     };
-    return MayBeLetters(straight, picture) && reader.HasSureWord({picture}) &&
+    const auto isLetterOfLine = [&] {
+        return IsPrintedInLine(picture, shapes) && reader.MeasureReading(picture, 0) >= LegibleConfidence;
+    };
+    return MayBeLetters(straight, picture) && (reader.HasSureWord({picture}) || isLetterOfLine()) &&
            std::ranges::count_if(shapes, isPart) < 2 * std::ssize(reader.Read({picture}).chars);
 }
 
