@@ -111,10 +111,11 @@ VObj::CArray<EFace> CLetterClasses::FindFaces() const {
         const CVotes& beside = ofTexts[{paragraph.text, IsBold(letters)}];
         const CVotes& alike = ofHeights[{getHeight(letters), IsBold(letters)}];
         const CVotes& all = ofAll[IsBold(letters) ? 1 : 0];
-        const bool isShort = usual == EFace::Monospaced && letters.count < 8 * enough;  // to tell letters of one width
-        const bool isSure =
-            tellsFace(letters) && (letters.fileSize != 0 || (letters.tellingCount >= enough && !isShort));
-        faces.push_back(isSure                                                  ? *letters.face
+        // Some letters of typewriters have serifs, and some have none.
+        const bool isTyped = usual == EFace::Monospaced && letters.fileSize == 0 && letters.count < 8 * enough;
+        const bool isSure = tellsFace(letters) && (letters.fileSize != 0 || letters.tellingCount >= enough);
+        faces.push_back(isTyped                                                 ? usual
+                        : isSure                                                ? *letters.face
                         : 2 * std::ranges::max(alike) - count(alike) >= enough  ? findMost(alike)
                         : count(beside) >= enough                               ? findMost(beside)
                         : 2 * std::ranges::max(all) - count(all) >= enoughOfAll ? findMost(all)
