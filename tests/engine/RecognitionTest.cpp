@@ -3765,14 +3765,16 @@ TEST(Recognition, ReadsTheRingOfOrdinals) {
                                                   "The class 12.\u00BA 12 is old"));
 }
 
-TEST(Recognition, ReadsZerosThatStandAlone) {
+/// Three cells of a table with lines, which have `draw(page, y)` in them, below the head of their column.
+static std::string ReadCells(const char* head, const std::function<void(Tests::CDrawnPage&, int)>& draw) {
     Tests::CDrawnPage page({1700, 1000});
     int y = 150;
     for (const char* const name : {"Work", "Walls", "Floors", "Doors"}) {
         page.Write(name, 150, y);
-        page.Write(y == 150 ? "Rest" : "", 500, y);
-        if (y > 150) {
-            page.DrawRing({510, y - 25, 528, y}, 2.6);
+        if (y == 150) {
+            page.Write(head, 500, y);
+        } else {
+            draw(page, y);
         }
         y += 80;
     }
@@ -3783,31 +3785,22 @@ TEST(Recognition, ReadsZerosThatStandAlone) {
     CWork work(page);
     work.Analyze();
     work.Recognize();
-    EXPECT_EQ(Describe(work), "Work|Rest / Walls|0 / Floors|0 / Doors|0");
+    return Describe(work);
+}
+
+TEST(Recognition, ReadsZerosThatStandAlone) {
+    const auto drawZero = [](Tests::CDrawnPage& page, int y) { page.DrawRing({510, y - 25, 528, y}, 2.6); };
+    EXPECT_EQ(ReadCells("Rest", drawZero), "Work|Rest / Walls|0 / Floors|0 / Doors|0");
 }
 
 TEST(Recognition, ReadsCrossesThatStandAlone) {
     Tests::CDrawnPage cross({90, 70});
     cross.WriteHeading("X", 25, 55);
     cross.Lean(8);
-    Tests::CDrawnPage page({1700, 1000});
-    int y = 150;
-    for (const char* const name : {"Work", "Walls", "Floors", "Doors"}) {
-        page.Write(name, 150, y);
-        page.Write(y == 150 ? "Done" : "", 500, y);
-        if (y > 150) {
-            pixRasterop(page.Get(), 510, y - 55, 80, 68, PIX_SRC & PIX_DST, cross.Get(), 0, 0);
-        }
-        y += 80;
-    }
-    for (int line = 0; line < 5; ++line) {
-        page.Fill({130, 100 + 80 * line, 832, 102 + 80 * line}, 0);
-        page.Fill({130 + 350 * std::min(line, 2), 100, 132 + 350 * std::min(line, 2), 422}, 0);
-    }
-    CWork work(page);
-    work.Analyze();
-    work.Recognize();
-    EXPECT_EQ(Describe(work), "Work|Done / Walls|X / Floors|X / Doors|X");
+    const auto drawCross = [&](Tests::CDrawnPage& page, int y) {
+        pixRasterop(page.Get(), 510, y - 55, 80, 68, PIX_SRC & PIX_DST, cross.Get(), 0, 0);
+    };
+    EXPECT_EQ(ReadCells("Done", drawCross), "Work|Done / Walls|X / Floors|X / Doors|X");
 }
 
 TEST(Recognition, ReadsCommasWhoseTailIsThin) {
