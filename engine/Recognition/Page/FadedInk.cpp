@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <array>
 #include <cstdlib>
+#include <iterator>
 
 namespace Recognition {
 
@@ -62,21 +63,23 @@ int32_t MeasureGrain(PIX* even, int32_t ground) {
     return ground - static_cast<int32_t>(middle - 3 * (light - middle));
 }
 
-/// Words, together with those beside them and the dashes between. Beside something tall, which may be a picture, each
-/// stands for itself.
+/// Words, together with those beside them and the dashes between: what is lower at their ends may be grain. Beside
+/// something tall, which may be a picture, each stands for itself.
 VObj::CArray<VObj::CRect> FindWords(PIX* ink, int32_t resolution) {
-    VObj::CArray<VObj::CRect> places =
-        FindShapes(Checked(pixCloseSafeBrick(nullptr, ink, resolution / 15 | 1, 1)).get());
-    const auto tall =
-        std::ranges::partition(places, [=](const VObj::CRect& place) { return Height(place) <= resolution / 2; });
-    const VObj::CArray<VObj::CRect> others(tall.begin(), tall.end());
-    places.erase(tall.begin(), tall.end());
-    if (!others.empty()) {
-        std::ranges::copy_if(FindShapes(Checked(pixCloseSafeBrick(nullptr, ink, resolution / 30 | 1, 1)).get()),
-                             std::back_inserter(places), [&](const VObj::CRect& word) {
-                                 return std::ranges::any_of(
-                                     others, [&](const VObj::CRect& other) { return other.IncludesRect(word); });
-                             });
+    const int32_t least = std::max(resolution / 30, 10);
+    VObj::CArray<VObj::CRect> words =
+        FindShapes(Checked(pixCloseSafeBrick(nullptr, ink, resolution / 30 | 1, 1)).get());
+    std::erase_if(words, [=](const VObj::CRect& word) { return Height(word) < least; });
+    VObj::CArray<VObj::CRect> places;
+    for (const VObj::CRect& row : FindShapes(Checked(pixCloseSafeBrick(nullptr, ink, resolution / 15 | 1, 1)).get())) {
+        VObj::CArray<VObj::CRect> inRow;
+        std::ranges::copy_if(words, std::back_inserter(inRow),
+                             [&](const VObj::CRect& word) { return row.IncludesRect(word); });
+        if (Height(row) > resolution / 2) {
+            std::ranges::copy(inRow, std::back_inserter(places));
+        } else if (!inRow.empty()) {
+            places.push_back(FrameOf(inRow));
+        }
     }
     return places;
 }
@@ -85,9 +88,7 @@ VObj::CArray<CInkPlace> FindPlaces(PIX* even, int32_t ground, int32_t faintest, 
     constexpr double noise = 0.03;
     const CPix words = Checked(pixThresholdToBinary(even, ground - faintest));
     pixOpenBrick(words.get(), words.get(), 2, 2);  // in a shadow there is more noise than elsewhere
-    const int32_t least = std::max(resolution / 30, 10);
-    VObj::CArray<VObj::CRect> shapes = FindWords(words.get(), resolution);
-    std::erase_if(shapes, [=](const VObj::CRect& shape) { return Height(shape) < least; });
+    const VObj::CArray<VObj::CRect> shapes = FindWords(words.get(), resolution);
     const auto isFrame = [&](const VObj::CRect& shape) {  // a pale one is meant to be pale
         return std::ranges::any_of(
             shapes, [&](const VObj::CRect& other) { return other != shape && shape.IncludesRect(other); });
