@@ -17,7 +17,7 @@ struct CInkPlace {
     VObj::CRect rect;
     /// Between its strokes and the ground.
     int32_t contrast = 0;
-    /// How much of the strokes is a steep edge.
+    /// How much of the strokes is a steep edge, times their height.
     float sharpness = 0;
 };
 
@@ -50,7 +50,8 @@ float MeasureSharpness(PIX* even, const CInkPlace& place, int32_t ground) {
             edges += std::abs(step) * 10 >= place.contrast * 7 ? 1 : 0;
         }
     }
-    return static_cast<float>(edges) / static_cast<float>(std::max(strokes, 1));
+    // The taller letters are, the thicker are their strokes.
+    return static_cast<float>(edges * Height(place.rect)) / static_cast<float>(std::max(strokes, 1));
 }
 
 /// What is lighter than that may be the paper's grain.
