@@ -1,0 +1,450 @@
+#include "engine/ReadPages.h"
+
+#include <cmath>
+
+namespace DocumentProcessing {
+namespace {
+
+TEST(RecognizedColumns, KeepsSideColumnsApartFromTheTextBesideThem) {
+    const VObj::CString side = "CONTACT\nThe old clock\nNobody knew\nSKILLS\nSummer\nChildren";
+    for (const uint8_t ground : {70, 225}) {
+        SCOPED_TRACE(int(ground));
+        Tests::CDrawnPage page({2000, 1500});
+        page.Fill({50, 50, 600, 1450}, ground);
+        for (int i = 0; i < 40; ++i) {  // with round corners
+            const int cut = 40 - static_cast<int>(std::sqrt(i * (80 - i)));
+            for (const int y : {50 + i, 1449 - i}) {
+                page.Fill({50, y, 50 + cut, y + 1}, 255);
+                page.Fill({600 - cut, y, 600, y + 1}, 255);
+            }
+        }
+        int y = 250;
+        for (const char* const line : {"CONTACT", "The old clock", "Nobody knew", "SKILLS", "Summer", "Children"}) {
+            y += VObj::CString(line) == "SKILLS" ? 120 : 0;
+            page.Write(line, 100, y, ground < 128 ? 255 : 0);
+            y += VObj::CString(line) == "CONTACT" ? 90 : 60;
+        }
+        page.Write(Story, 760, 250);
+        page.Write("When the summer came", 760, 620);
+        CWork work(page);
+        work.Analyze();
+        work.Recognize();
+        EXPECT_EQ(work.GetText(), side + "\n" + Story + "\nWhen the summer came");
+    }
+}
+
+TEST(RecognizedColumns, KeepsTheMarksOfListsInTheirLines) {
+    const char* const items[] = {"Close the windows", "Stop the clock", "Carry the box out", "Lock the door"};
+    Tests::CDrawnPage page({1800, 1300});
+    page.Write("Whoever leaves the village last in the evening does all this and signs:", 150, 200);
+    VObj::CString list;
+    VObj::CString other;
+    for (int i = 0; i < 4; ++i) {
+        const VObj::CString mark = std::to_string(i + 1) + ".";
+        page.Write(mark, 200, 300 + 80 * i);
+        page.Write(items[i], 280, 300 + 80 * i);
+        for (const int x : {200, 950}) {  // and two lists beside each other
+            page.Write(mark, x, 800 + 80 * i);
+            page.Write(items[x == 200 ? i : 3 - i], x + 80, 800 + 80 * i);
+        }
+        list += "\n" + mark + " " + items[i];
+        other += "\n" + mark + " " + items[3 - i];
+    }
+    page.Write("The children learned to read the time from the shadow of the tower.", 150, 700);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    VObj::CString text = work.GetText();
+    for (VObj::CString* const each : {&text, &list, &other}) {
+        std::erase(*each, '.');  // not all are read in this font
+    }
+    EXPECT_THAT(text, testing::HasSubstr("signs:" + list + "\n"));
+    EXPECT_THAT(text, testing::EndsWith(list + other));
+}
+
+TEST(RecognizedColumns, KnowsItemsWhosePointStandsFarBehindTheirNumber) {
+    Tests::CDrawnPage page({1800, 900});
+    const char* const items[] = {"Close the windows and stop the clock", "Carry the box out of the house",
+                                 "Lock the door and bring the key"};
+    for (int i = 0; i < 3; ++i) {
+        page.Write(std::to_string(i + 1), 200, 300 + 80 * i);
+        page.Write(".", i == 0 ? 234 : 222, 300 + 80 * i);
+        page.Write(items[i], 290, 300 + 80 * i);
+    }
+    CWork work(page);
+    work.Analyze();
+    EXPECT_EQ(work.Find<ITableBlock>(), nullptr);
+}
+
+TEST(RecognizedColumns, ReadsListsInColumnsWhoseItemsHaveSeveralLines) {
+    const char* const items[] = {"Which river flows\nthrough the town", "Who stopped the clock",
+                                 "How high is the tower", "What did the old men\ncarry to the church",
+                                 "Where is the bridge"};
+    Tests::CDrawnPage page({1500, 1300});
+    page.Write("The children ask each other all of this on the way", 150, 200);
+    const VObj::CArray<VObj::CString> orders = {"01234", "12340"};
+    VObj::CString all;
+    for (const VObj::CString& order : orders) {
+        const int x = &order == orders.data() ? 150 : 850;
+        int y = 350;
+        for (std::size_t i = 0; i < order.size(); ++i) {
+            const VObj::CString item = items[order[i] - '0'];
+            page.Write(std::to_string(i + 1), x, y);
+            page.Write(item, x + 80, y);
+            all += "\n" + std::to_string(i + 1) + " " + item;
+            y += item.find('\n') == VObj::CString::npos ? 76 : 136;
+        }
+    }
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_THAT(work.GetText(), testing::EndsWith(all));
+}
+
+TEST(RecognizedColumns, KeepsSentencesOfItemsTogetherAfterWiderBlanks) {
+    Tests::CDrawnPage page({1500, 900});
+    page.Write("The children ask each other all of this on the way", 150, 200);
+    page.Write("1", 180, 300);
+    page.Write("The old clock on the wall stopped.", 245, 300);
+    page.Write("2", 180, 390);
+    page.Write("John has more bread than all of us.  Mary and Ann\ncan eat all of it in a week.", 245, 390);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_THAT(
+        work.GetText(),
+        testing::EndsWith("\n1 The old clock on the wall stopped.\n2 John has more bread than all of us. Mary and "
+                          "Ann\ncan eat all of it in a week."));
+}
+
+TEST(RecognizedColumns, ReadsListsBelowHeadingsInColumns) {
+    const VObj::CString left = "Old Peter\nMary and Ann\nJohn from the mill\nthe Millers";
+    const VObj::CString right = "Grandmother\nSarah and Tom\nthe other Peter\nMrs Brown";
+    Tests::CDrawnPage page({1500, 1300});
+    page.Write("The children ask each other all of this on the way", 150, 200);
+    page.WriteHeading("Bread", 150, 350);
+    page.Write(left, 150, 420);
+    page.WriteHeading("Apples", 850, 350);
+    page.Write(right, 850, 420);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_THAT(work.GetText(), testing::EndsWith("Bread\n" + left + "\nApples\n" + right));
+}
+
+TEST(RecognizedColumns, ReadsShortArticlesInColumns) {
+    const VObj::CString left =
+        "Clock\nThe old clock on the wall stopped\nlong ago and nobody in the village\nmends it.\n"
+        "Bread\nJohn from the mill has more of it\nthan all of us can eat in a whole\nweek.";
+    const VObj::CString right =
+        "River\nIt has rained for many days, and\nnow the river is as high as the\nbridge.\n"
+        "Apples\nThe trees behind the church are\nfull, and the children may take\nsome.";
+    Tests::CDrawnPage page({1500, 1300});
+    page.Write(left, 150, 350);
+    page.Write(right, 850, 350);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_EQ(work.GetText(), left + "\n" + right);
+}
+
+/// They are closer to each other than the words of some lines.
+TEST(RecognizedColumns, ReadsColumnsBetweenPaleLines) {
+    Tests::CDrawnPage page({1700, 1000});
+    const auto write = [&](const VObj::CString& text, int left, int top) {
+        int y = top;
+        for (std::size_t begin = 0, end = 0; begin < text.size(); begin = end + 1, y += 60) {
+            end = std::min(text.find('\n', begin), text.size());
+            const VObj::CString line = text.substr(begin, end - begin);
+            const auto blanks = static_cast<int>(std::ranges::count(line, ' '));
+            const int widest = end < text.size() ? 630 - page.Measure(line) : 0;
+            int x = left;
+            for (std::size_t word = 0, next = 0; word < line.size(); word = next + 1) {
+                next = std::min(line.find(' ', word), line.size());
+                page.Write(line.substr(word, next - word), x, y);
+                x += page.Measure(line.substr(word, next + 1 - word)) + widest / std::max(blanks, 1);
+            }
+        }
+    };
+    const VObj::CString left =
+        "The old clock on the wall stopped\nlong ago and nobody mends it\nnow. When it is seven\n"
+        "we ask the grandmother\nwho lives beside the church.";
+    const VObj::CString right =
+        "It has rained for many days and\nthe river has grown high.\nThe children stay at home\n"
+        "because the bridge between the\nschool and the village is closed.";
+    write(left, 150, 300);
+    write(right, 830, 312);
+    page.Fill({803, 290, 806, 800}, 170);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_EQ(work.GetText(), left + "\n" + right);
+}
+
+/// Headings as large as their texts, as those of tables are.
+TEST(RecognizedColumns, ReadsShortTextsSideBySide) {
+    const VObj::CString texts[] = {"Price\nTwo pounds a day for all children\nwho eat at the school",
+                                   "Bread\nJohn from the mill makes it, and\nwe eat all of it",
+                                   "Changes\nAsk the kitchen when there is a\nthing that you cannot eat"};
+    Tests::CDrawnPage page({2500, 1000});
+    page.Write("The children eat in the old house beside the church", 150, 200);
+    for (int i = 0; i < 3; ++i) {
+        page.Write(texts[i], 150 + 780 * i, 400);
+    }
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_THAT(work.GetText(), testing::EndsWith(texts[0] + "\n" + texts[1] + "\n" + texts[2]));
+}
+
+/// Items begin further in than their heading, and their lines beside those of the other text.
+TEST(RecognizedColumns, ReadsListsBesideTextsWithHeadings) {
+    const VObj::CString text = "Bread\nJohn from the mill makes it, and\nwe eat all of it before the bell\nhas rung";
+    Tests::CDrawnPage page({1700, 1000});
+    page.Write("Changes", 150, 300);
+    page.Write("1", 180, 360);
+    page.Write("Ask the kitchen when there is a\nthing you cannot eat", 245, 360);
+    page.Write("2", 180, 480);
+    page.Write("Do not run on the stairs", 245, 480);
+    page.Write(text, 980, 300);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_EQ(work.GetText(),
+              "Changes\n1 Ask the kitchen when there is a\nthing you cannot eat\n"
+              "2 Do not run on the stairs\n" +
+                  text);
+}
+
+/// Most lines of the right column stand further apart than those of a text, and as its rows would.
+TEST(RecognizedColumns, ReadsColumnsThatBeginWithListsAndHeadings) {
+    const VObj::CString left =
+        "The old clock on the wall stopped\nlong ago and nobody in the village\nmends it.\n"
+        "Bread\nJohn from the mill has more of it\nthan all of us can eat in a whole\nweek.";
+    const VObj::CString text = "The trees behind the church are\nfull, and the children may take\nsome.";
+    Tests::CDrawnPage page({1500, 1300});
+    page.Write(left, 150, 350);
+    page.Write("The mill opens at seven", 850, 340);
+    page.Write("The school opens at eight", 850, 425);
+    page.Write("Apples", 850, 530);
+    page.Write(text, 850, 620);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_EQ(work.GetText(), left + "\nThe mill opens at seven\nThe school opens at eight\nApples\n" + text);
+}
+
+TEST(RecognizedColumns, ReadsTextsBesideSmallTables) {
+    const VObj::CString text =
+        "This house was built on the hill by the\nsame family that lives there today. The\n"
+        "kitchen looks over the river, and from\nthe garden one can see the old bridge.";
+    Tests::CDrawnPage page({1500, 1300});
+    page.Write(text, 150, 350);
+    int y = 365;
+    for (const auto& [room, length] : {std::pair{"Kitchen", "Five"}, {"Garden", "Twelve"}, {"Stairs", "Seven"}}) {
+        page.Write(room, 950, y);
+        page.Write(length, 1200, y);
+        y += 85;
+    }
+    const VObj::CString below = "The mill and the church stand in the middle of it, beside the school";
+    page.WriteHeading("The village", 150, 660);
+    page.Write(below, 150, 740);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_EQ(work.GetRows(), text + "\nKitchen Five\nGarden Twelve\nStairs Seven\nThe village\n" + below);
+}
+
+TEST(RecognizedColumns, ReadsLinesBesideLargeInitials) {
+    Tests::CDrawnPage page({1500, 1000});
+    page.Fill({150, 215, 240, 232}, 0);  // a T over two lines
+    page.Fill({187, 215, 203, 314}, 0);
+    page.Write("he old clock on the wall had stopped long\nago. Nobody in the village knew how to mend", 262, 250);
+    page.Write("it, and so the children learned to read the time", 150, 370);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_THAT(work.GetText(), testing::HasSubstr("old clock on the wall had stopped long"));
+    EXPECT_THAT(work.GetText(), testing::HasSubstr("Nobody in the village knew how to mend"));
+}
+
+TEST(RecognizedColumns, KeepsAddressesApartFromWhatStandsBeside) {
+    const VObj::CString address = "Mr Peter Brown\n14 Harbour Lane\nMarsh End";
+    const VObj::CString reference = "Our number is 4417\nYour letter of May\nAsk for Anna Berg\nPhone 555 0172";
+    Tests::CDrawnPage page({1500, 1000});
+    page.Write(address, 150, 250);
+    page.Write(reference, 900, 250);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_EQ(work.GetText(), address + "\n" + reference);
+}
+
+TEST(RecognizedColumns, ReadsWhatStandsAboveAllElseFirst) {
+    const VObj::CString column =
+        "The old clock\non the wall had\nstopped long ago\nand nobody in the\nvillage knew how\nto mend it.";
+    Tests::CDrawnPage page({1500, 1000});
+    page.Write("17 June", 1100, 150);
+    page.Write(column, 150, 250);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_EQ(work.GetText(), "17 June\n" + column);
+}
+
+TEST(RecognizedColumns, FindsTheTextsOfLargeNewspapers) {
+    constexpr std::ptrdiff_t columns = 10;
+    Tests::CDrawnPage page({columns * 1200, 4000});
+    for (int column = 0; column < columns; ++column) {
+        for (int y = 100; y < 3700; y += 360) {
+            page.Write(Story, 100 + column * 1200, y);
+        }
+    }
+    page.Scale(0.6f);
+    CWork work(page);
+    work.Analyze();
+    EXPECT_EQ(std::ranges::count(work.layout->root->children, EBlockKind::Text, &IBlock::GetKind), columns);
+    EXPECT_EQ(std::ssize(work.layout->root->children), columns);
+}
+
+TEST(RecognizedColumns, KeepsParagraphsBesideAPictureWhole) {
+    Tests::CDrawnPage page({1500, 1200});
+    page.Write(Story, 150, 150);
+    page.Write("The shadow of the\ntower was as long\nas the summer.", 150, 650);
+    page.Fill({620, 600, 1350, 800}, 210);
+    page.Fill({620, 800, 1350, 1000}, 150);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    VObj::CArray<VObj::CString> paragraphs;
+    for (const VObj::CPtr<TextLayout::IPageElement>& element : work.data->texts->GetElements()) {
+        if (const auto text = VObj::As<TextLayout::IText>(element)) {
+            std::ranges::transform(text->GetParagraphs(), std::back_inserter(paragraphs),
+                                   [](const auto& paragraph) { return VObj::ToUtf8(paragraph->text); });
+        }
+    }
+    EXPECT_THAT(paragraphs, testing::Contains("The shadow of the\ntower was as long\nas the summer."));
+}
+
+/// Rows of a table stand at one height, but these drift apart.
+TEST(RecognizedColumns, KeepsAddressesApartFromNumbersBesideThem) {
+    Tests::CDrawnPage page({1500, 800});
+    const char* const rows[][3] = {{"Mr Peter Brown", "Invoice", "2026 / 4417"},
+                                   {"14 Harbour Lane", "Date", "9 February"},
+                                   {"Marsh End", "Your order", "by telephone"},
+                                   {"Norwich", "Engineer", "Anna Berg"}};
+    int y = 200;
+    int lower = 0;
+    for (const auto& [line, name, value] : rows) {
+        page.Write(line, 150, y);
+        page.Write(name, 800, y + lower);
+        page.Write(value, 1050, y + lower);
+        y += 60;
+        lower += 6;
+    }
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_EQ(Describe(work),
+              "Mr Peter Brown 14 Harbour Lane Marsh End Norwich; "
+              "Invoice|2026 / 4417 / Date|9 February / Your order|by telephone / Engineer|Anna Berg");
+}
+
+/// They are no head of a table that would reach over both.
+TEST(RecognizedColumns, KeepsHeadingsOfAPictureAndATableBesideEachOther) {
+    Tests::CDrawnPage page({1700, 1000});
+    page.WriteHeading("Picture", 150, 150);
+    page.WriteHeading("Rooms", 900, 150);
+    page.Fill({150, 190, 750, 600}, 90);
+    page.Fill({330, 250, 570, 480}, 255);
+    int y = 225;
+    for (const char* const name : {"Kitchen", "Hall", "Living room", "Bedroom", "Garden"}) {
+        page.Write(name, 900, y);
+        page.WriteBefore("12", 1500, y);
+        y += 80;
+    }
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_EQ(Describe(work),
+              "Picture; (picture); Rooms; Kitchen|12 / Hall|12 / Living room|12 / Bedroom|12 / Garden|12");
+}
+
+/// Their rows stand at the same heights, as those of one table do.
+TEST(RecognizedColumns, TellsRecipesBesideEachOtherApart) {
+    Tests::CDrawnPage page({1700, 1000});
+    page.Write("All children like both of them, and they are made in an hour from what\nis in the house.", 150, 150);
+    const auto write = [&](const char* name, std::initializer_list<const char*> things, const char* text, int x) {
+        page.WriteHeading(name, x, 320);
+        VObj::CString all;
+        int y = 410;
+        for (const char* const thing : things) {
+            page.Write("a pound", x, y);
+            page.Write(thing, x + 300, y);
+            all += VObj::CString(all.empty() ? "" : " / ") + "a pound|" + thing;
+            y += 70;
+        }
+        page.Write(text, x, y + 40);
+        VObj::CString line = text;
+        std::ranges::replace(line, '\n', ' ');
+        return VObj::CString(name) + "; " + all + "; " + line;
+    };
+    const VObj::CString left = write("Bread", {"eggs", "apples", "pears"},
+                                     "Put it all on the table and\nwait until the morning. Then\nit is ready.", 150);
+    const VObj::CString right =
+        write("Butter", {"lemons", "plums", "grapes"},
+              "Take the milk of one day and\nstir it for an hour. Give the\nrest to the cat.", 950);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_EQ(Describe(work),
+              "All children like both of them, and they are made in an hour from what is in the house.; " + left +
+                  "; " + right);
+}
+
+/// Between its paragraphs there is more room than between the lines of the list.
+TEST(RecognizedColumns, TellsAListFromTheTextBesideIt) {
+    Tests::CDrawnPage page({1700, 900});
+    page.Write("bread\nbutter\nsugar\nmilk\neggs\nplums\nsalt\nhoney", 150, 200);
+    page.Write("Put it all on the table and wait\nuntil the morning.", 650, 200);
+    page.Write("Stir it for an hour, but never ask\nwhy. The cat may help you.", 650, 345);
+    page.Write("Then it is ready, and the children\ncan have it.", 650, 490);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_EQ(
+        Describe(work),
+        "bread butter sugar milk eggs plums salt honey; Put it all on the table and wait until the morning. Stir "
+        "it for an hour, but never ask why. The cat may help you. Then it is ready, and the children can have it.");
+}
+
+/// They look like lists beside each other, but begin together in each row.
+TEST(RecognizedColumns, KeepsNumberedTextsOfOneRowTogether) {
+    Tests::CDrawnPage page({1900, 1300});
+    int y = 200;
+    VObj::CString table;
+    for (const auto& row : {std::array{"Lot", "Seller", "Head", "What"},
+                            std::array{"1", "Old Peter and his\nchildren", "12", "Bread from the old oven"},
+                            std::array{"2", "Mary and Ann", "10", "Apples from the trees\nin the garden"},
+                            std::array{"3", "John and his father", "25", "Bread for all children"},
+                            std::array{"4", "The children of the\nMillers", "14", "Butter and milk"},
+                            std::array{"5", "Mary and Ann", "12", "Apples for the horses"},
+                            std::array{"6", "The old man", "11", "Bread and honey"}}) {
+        bool isLong = false;
+        for (std::size_t i = 0; i < row.size(); ++i) {
+            constexpr int places[] = {150, 270, 1000, 1140};
+            page.Write(row[i], places[i], y);
+            table += (i > 0 ? "|" : table.empty() ? "" : " / ") + VObj::CString(row[i]);
+            isLong = isLong || VObj::CString(row[i]).find('\n') != VObj::CString::npos;
+        }
+        y += isLong ? 128 : 70;
+    }
+    std::ranges::replace(table, '\n', ' ');
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_EQ(Describe(work), table);
+}
+
+}  // namespace
+}  // namespace DocumentProcessing

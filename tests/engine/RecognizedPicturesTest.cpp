@@ -1,0 +1,591 @@
+#include "engine/ReadPages.h"
+
+#include <cmath>
+#include <functional>
+#include <numbers>
+
+namespace DocumentProcessing {
+namespace {
+
+TEST(RecognizedPictures, TakesNothingThatShowsThroughForADrawing) {
+    constexpr uint8_t light = 120;
+    Tests::CDrawnPage page({1700, 1000});
+    page.Write(Story, 400, 290, light);
+    PIX* blurred = pixBlockconv(page.Get(), 4, 4);
+    pixCopy(page.Get(), blurred);
+    pixDestroy(&blurred);
+    page.Write(Story, 150, 250);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_FALSE(work.Find<IRasterPictureBlock>());
+    EXPECT_THAT(work.GetText(), testing::HasSubstr("The old clock on the wall had stopped long ago."));
+}
+
+TEST(RecognizedPictures, ReadsTitlesInsideDrawings) {
+    for (const VObj::CString title : {"", "GARDEN TREES"}) {
+        SCOPED_TRACE(title);
+        Tests::CDrawnPage page({900, 700});
+        page.Write(title, 300, 350);
+        for (int i = 0; i < 2000; ++i) {  // an oval
+            const double angle = i / 1000.0 * std::numbers::pi;
+            const int x = 430 + static_cast<int>(220 * std::cos(angle));
+            const int y = 340 + static_cast<int>(110 * std::sin(angle));
+            page.Fill({x, y, x + 6, y + 6}, 0);
+        }
+        CWork work(page);
+        work.Analyze();
+        work.Recognize();
+        EXPECT_EQ(work.GetText(), title);
+    }
+}
+
+TEST(RecognizedPictures, TakesDrawingsOfAFewStrokesForNoLetters) {
+    using CDraw = std::function<void(Tests::CDrawnPage&)>;
+    const std::pair<const char*, CDraw> drawings[] = {
+        {"waves",
+         [](Tests::CDrawnPage& page) {
+             for (int x = 300; x < 1240; ++x) {
+                 const int y = 250 + static_cast<int>(30 * std::sin(x / 15.0));
+                 page.Fill({x, y, x + 6, y + 6}, 0);
+             }
+         }},
+        {"a way with its stops", [](Tests::CDrawnPage& page) {
+             page.Fill({310, 225, 1190, 233}, 0);
+             int x = 300;
+             for (const char* const stop : {"Mill", "Weir", "Abbey", "Locks"}) {
+                 page.Fill({x, 215, x + 28, 243}, 255);
+                 page.DrawRing({x, 215, x + 28, 243}, 5);
+                 page.Write(stop, x - 25, 290);
+                 x += 290;
+             }
+         }}};
+    for (const auto& [name, drawing] : drawings) {
+        SCOPED_TRACE(name);
+        Tests::CDrawnPage page({1500, 1000});
+        drawing(page);
+        page.Write(Story, 150, 450);
+        CWork work(page);
+        work.Analyze();
+        work.Recognize();
+        EXPECT_EQ(work.GetText(), Story);
+        EXPECT_TRUE(work.Find<IRasterPictureBlock>());
+    }
+}
+
+TEST(RecognizedPictures, KeepsTheSignOfALogoApartFromItsName) {
+    Tests::CDrawnPage page({1500, 1000});
+    page.WriteHeading("Garden Trees", 275, 225);
+    page.DrawRing({150, 150, 250, 250}, 12);
+    for (int i = 0; i < 60; ++i) {  // a tick
+        const int y = i < 20 ? 195 + i : 235 - i;
+        page.Fill({170 + i, y, 182 + i, y + 12}, 0);
+    }
+    page.Write(Story, 150, 400);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_EQ(work.GetText(), VObj::CString("Garden Trees\n") + Story);
+    const auto sign = work.Find<IRasterPictureBlock>();
+    ASSERT_TRUE(sign);
+    EXPECT_LT(sign->region->GetBoundingRect().right, 275);
+}
+
+TEST(RecognizedPictures, KeepsPlansOfBoxesWhole) {
+    Tests::CDrawnPage page({1500, 1700});
+    page.Write(Story, 150, 150);
+    page.Fill({200, 600, 1300, 1100}, 240);
+    for (const auto& [name, box] :
+         {std::pair("Hall", VObj::CRect{260, 660, 560, 860}), std::pair("School", VObj::CRect{700, 660, 1000, 860})}) {
+        page.Fill(box, 0);
+        page.Fill({box.left + 4, box.top + 4, box.right - 4, box.bottom - 4}, 255);
+        page.Write(name, box.left + 30, box.top + 70);
+    }
+    page.DrawRing({590, 920, 638, 968}, 24);  // a point
+    page.Write("here", 660, 960);
+    page.Write(Story, 150, 1200);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_EQ(work.GetText(), VObj::CString(Story) + "\n" + Story);
+    const auto plan = work.Find<IRasterPictureBlock>();
+    ASSERT_TRUE(plan);
+    EXPECT_TRUE(plan->region->GetBoundingRect().IncludesRect({210, 610, 1290, 1090}));
+}
+
+TEST(RecognizedPictures, ReadsTitlesWithDashesBesideASignOnTheirBand) {
+    Tests::CDrawnPage page({1500, 1000});
+    page.Fill({150, 100, 1000, 300}, 215);
+    page.DrawRing({190, 130, 330, 270}, 20);
+    page.WriteHeading("Mill", 420, 215);
+    page.Fill({525, 195, 560, 201}, 0);
+    page.WriteHeading("Weir", 580, 215);
+    page.Fill({705, 195, 740, 201}, 0);
+    page.WriteHeading("Quay", 760, 215);
+    page.Write(Story, 150, 450);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_THAT(work.GetText(), testing::HasSubstr("Quay"));
+    EXPECT_TRUE(work.Find<IRasterPictureBlock>());
+}
+
+TEST(RecognizedPictures, TellsDrawingsWithCrossingLinesFromTables) {
+    constexpr int cell = 120;
+    const auto draw = [](Tests::CDrawnPage& page, int columns, int rows) {
+        for (int i = 0; i <= columns; ++i) {
+            page.Fill({300 + cell * i, 200, 303 + cell * i, 203 + cell * rows}, 0);
+        }
+        for (int i = 0; i <= rows; ++i) {
+            page.Fill({300, 200 + cell * i, 303 + cell * columns, 203 + cell * i}, 0);
+        }
+    };
+    for (const VObj::CString sign : {"o", ""}) {
+        SCOPED_TRACE(sign);
+        Tests::CDrawnPage chart({1500, 1000});
+        draw(chart, 7, 5);
+        for (int i = 0; i < 12; ++i) {
+            chart.Write(sign, 335 + cell * (i * 3 % 7), 250 + cell * (i % 5));
+        }
+        CWork work(chart);
+        work.Analyze();
+        EXPECT_TRUE(work.Find<IRasterPictureBlock>());
+        EXPECT_FALSE(work.Find<ITableBlock>());
+    }
+
+    Tests::CDrawnPage toFillIn({1500, 1000});
+    draw(toFillIn, 5, 5);
+    for (int i = 0; i < 5; ++i) {
+        toFillIn.Write(VObj::CArray<VObj::CString>{"Day", "Who", "From", "To", "Paid"}[static_cast<std::size_t>(i)],
+                       310 + cell * i, 250);
+    }
+    CWork other(toFillIn);
+    other.Analyze();
+    EXPECT_TRUE(other.Find<ITableBlock>());
+    EXPECT_FALSE(other.Find<IRasterPictureBlock>());
+}
+
+TEST(RecognizedPictures, TakesBoxesThatStandApartInRowsForDrawings) {
+    const auto drawBox = [](Tests::CDrawnPage& page, const VObj::CRect& box) {
+        page.Fill(box, 0);
+        page.Fill({box.left + 4, box.top + 4, box.right - 4, box.bottom - 4}, 255);
+    };
+    const auto drawSeats = [&](Tests::CDrawnPage& page, int rows) {
+        for (int i = 0; i < 4 * rows; ++i) {
+            const int x = 200 + 280 * (i % 4);
+            const int y = 600 + 180 * (i / 4);
+            drawBox(page, {x, y, x + 200, y + 110});
+            page.Write("Anna", x + 50, y + 65);
+        }
+    };
+    Tests::CDrawnPage seats({1500, 1500});
+    seats.Write(Story, 150, 150);
+    drawSeats(seats, 4);
+    CWork drawn(seats);
+    drawn.Analyze();
+    drawn.Recognize();
+    EXPECT_TRUE(drawn.Find<IRasterPictureBlock>());
+    EXPECT_EQ(drawn.GetText(), Story);
+    Tests::CDrawnPage fields({1500, 1500});  // of a form
+    drawSeats(fields, 1);
+    CWork work(fields);
+    work.Analyze();
+    EXPECT_FALSE(work.Find<IRasterPictureBlock>());
+}
+
+TEST(RecognizedPictures, FindsTitlesAndLabelsOfChartsThatStandApart) {
+    Tests::CDrawnPage page({1500, 1500});
+    page.Write(Story, 150, 150);
+    page.Write("Ships", 660, 565);
+    int x = 400;
+    for (const auto& [label, height] : {std::pair("North", 240), std::pair("South", 180), std::pair("West", 90)}) {
+        page.Fill({x, 840 - height, x + 100, 840}, 90);
+        page.Write(label, x, 900);
+        x += 250;
+    }
+    page.Fill({380, 840, 1020, 844}, 0);
+    page.Write(Story, 150, 1050);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_EQ(work.GetText(), VObj::CString(Story) + "\n" + Story);
+    const auto chart = work.Find<IRasterPictureBlock>();
+    ASSERT_TRUE(chart);
+    EXPECT_TRUE(chart->region->GetBoundingRect().IncludesRect({400, 545, 1000, 898}));
+}
+
+TEST(RecognizedPictures, TakesSignaturesForPictures) {
+    Tests::CDrawnPage page({1500, 1000});
+    page.Write(Story, 150, 150);
+    page.Write("Yours sincerely,", 150, 560);  // the signature touches its letters
+    page.Write("John Berg", 150, 750);
+    for (int i = 0; i < 2000; ++i) {
+        const double x = i / 2000.0;
+        const int left = 160 + static_cast<int>(420 * x);
+        const int top = 610 + static_cast<int>(55 * std::sin(38 * x) * std::cos(5 * x));
+        page.Fill({left, top, left + 5, top + 5}, 0);
+    }
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_EQ(work.GetText(), VObj::CString(Story) + "\nYours sincerely,\nJohn Berg");
+    const auto signature = work.Find<IRasterPictureBlock>();
+    ASSERT_TRUE(signature);
+    EXPECT_TRUE(signature->region->IncludesRect({170, 570, 560, 650}));
+}
+
+/// A quarter of a circle, as the round corner of a frame.
+void DrawCorner(Tests::CDrawnPage& page, VObj::CPoint middle, int radius, double begin) {
+    for (int i = 0; i <= 200; ++i) {
+        const double angle = (begin + i / 200.0) * std::numbers::pi / 2;
+        const int x = middle.x + static_cast<int>(std::lround(radius * std::cos(angle)));
+        const int y = middle.y + static_cast<int>(std::lround(radius * std::sin(angle)));
+        page.Fill({x - 4, y - 4, x + 4, y + 4}, 0);
+    }
+}
+
+TEST(RecognizedPictures, ReadsTextsInFramesWithRoundCorners) {
+    Tests::CDrawnPage page({1500, 1000});
+    page.Write(Story, 150, 150);
+    constexpr int radius = 50;
+    constexpr VObj::CRect frame{200, 600, 900, 800};
+    for (const int y : {frame.top, frame.bottom}) {
+        page.Fill({frame.left + radius, y - 4, frame.right - radius, y + 4}, 0);
+    }
+    for (const int x : {frame.left, frame.right}) {
+        page.Fill({x - 4, frame.top + radius, x + 4, frame.bottom - radius}, 0);
+    }
+    DrawCorner(page, {frame.right - radius, frame.bottom - radius}, radius, 0);
+    DrawCorner(page, {frame.left + radius, frame.bottom - radius}, radius, 1);
+    DrawCorner(page, {frame.left + radius, frame.top + radius}, radius, 2);
+    DrawCorner(page, {frame.right - radius, frame.top + radius}, radius, 3);
+    page.Write("Invoice\nwithin a month", 260, 690);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_EQ(work.GetText(), VObj::CString(Story) + "\nInvoice\nwithin a month");
+}
+
+TEST(RecognizedPictures, KeepsSlantedStampsAsPictures) {
+    Tests::CDrawnPage page({1500, 1000});
+    page.Write(Story, 150, 150);
+    const auto stamp = [&](int across, int down) {  // rises to the right
+        const int x = 800 + across;
+        const int y = 800 + down - across / 3;
+        page.Fill({x, y, x + 9, y + 9}, 90);
+    };
+    for (int i = 0; i < 400; ++i) {
+        stamp(i, 0);
+        stamp(i, 120);
+    }
+    for (int i = 0; i < 120; ++i) {
+        stamp(400, i);
+        for (int x = 0; x < 400; x += 50) {
+            stamp(x, i);
+        }
+    }
+    page.Color({700, 600, 1300, 980}, Kavari::CBlockColor::FromChannels(200, 40, 50));
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_EQ(work.GetText(), Story);
+    const auto picture = work.Find<IRasterPictureBlock>();
+    ASSERT_TRUE(picture);
+    EXPECT_TRUE(picture->region->IncludesRect({810, 680, 1190, 900}));
+}
+
+TEST(RecognizedPictures, FindsTheWholeOfAPictureWithALightSky) {
+    Tests::CDrawnPage page({1500, 1200});
+    page.Write(Story, 150, 150);
+    page.Fill({200, 600, 800, 800}, 240);
+    page.Fill({200, 800, 800, 1000}, 150);
+    CWork work(page);
+    work.Analyze();
+    const auto picture = work.Find<IRasterPictureBlock>();
+    ASSERT_TRUE(picture);
+    EXPECT_NEAR(picture->region->GetBoundingRect().top, 600, 8);
+}
+
+TEST(RecognizedPictures, TellsDarkPhotosFromTheLidOfAScanner) {
+    for (const bool isPhoto : {true, false}) {
+        SCOPED_TRACE(isPhoto);
+        Tests::CDrawnPage page({1500, 1500});
+        page.Fill({0, 0, 1500, 600}, 40);
+        for (int i = 0; isPhoto && i < 60; ++i) {
+            const int x = i * 677 % 1400;
+            const int y = i * 293 % 500;
+            page.Fill({x, y, x + 100, y + 90}, static_cast<uint8_t>(10 + i * 37 % 70));
+        }
+        page.Write(Story, 150, 850);
+        CWork work(page);
+        work.Analyze();
+        work.Recognize();
+        EXPECT_EQ(work.GetText(), Story);
+        const auto picture = work.Find<IRasterPictureBlock>();
+        ASSERT_EQ(picture != nullptr, isPhoto);
+        EXPECT_TRUE(!picture || picture->region->IncludesRect({20, 20, 1480, 580}));
+    }
+}
+
+TEST(RecognizedPictures, KeepsPicturesWithManySmallEdgesAndTextsOnTintedGround) {
+    Tests::CDrawnPage page({1800, 1900});
+    page.Write(Story, 150, 150);
+    // A circuit board: parts, lines between them that look like tables, and labels.
+    page.Fill({150, 600, 1650, 1400}, 110);
+    uint32_t random = 7;
+    const auto next = [&](uint32_t end) {
+        random = random * 1664525 + 1013904223;
+        return static_cast<int>((random >> 8) % end);
+    };
+    for (int i = 0; i < 700; ++i) {
+        const int x = 150 + next(1400);
+        const int y = 600 + next(740);
+        page.Fill({x, y, x + 10 + next(90), y + 10 + next(50)}, static_cast<uint8_t>(next(256)));
+    }
+    for (int i = 0; i < 6; ++i) {
+        page.Fill({300, 800 + 60 * i, 900, 804 + 60 * i}, 0);
+        page.Fill({300 + 120 * i, 800, 304 + 120 * i, 1100}, 0);
+    }
+    page.Write("Discovery", 1100, 1000);
+    page.Fill({150, 1500, 850, 1640}, 200);
+    page.Write("Room 4", 200, 1590);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_EQ(work.GetText(), VObj::CString(Story) + "\nRoom 4");
+    ASSERT_EQ(work.layout->root->children.size(), 3u);
+    const auto picture = work.Find<IRasterPictureBlock>();
+    ASSERT_TRUE(picture);
+    const VObj::CRect found = picture->region->GetBoundingRect();
+    EXPECT_NEAR(found.left, 150, 12);
+    EXPECT_NEAR(found.top, 600, 12);
+    EXPECT_NEAR(found.right, 1650, 12);
+    EXPECT_NEAR(found.bottom, 1400, 12);
+}
+
+TEST(RecognizedPictures, KeepsChartsWhole) {
+    for (const bool hasBars : {true, false}) {
+        SCOPED_TRACE(hasBars);
+        Tests::CDrawnPage page({1700, 1500});
+        page.Write(Story, 150, 150);
+        for (int i = 0; i < 5; ++i) {
+            const int x = 300 + 220 * i;
+            if (hasBars) {
+                page.Fill({x, 900 - 70 * i, x + 85, 1200}, 110);
+                page.Fill({x + 85, 930 - 70 * i, x + 170, 1200}, 180);
+            }
+            page.Write(std::to_string(2018 + i), x + 30, 1260);
+            page.Write(std::to_string(20 * i), 160, 1200 - 140 * i);
+        }
+        for (int x = 260; x < 1380 && !hasBars; ++x) {
+            const int y = 900 - x / 6 + (x / 200 % 2 == 0 ? x % 200 : 200 - x % 200);
+            page.Fill({x, y, x + 5, y + 5}, 0);
+        }
+        page.Fill({250, 580, 254, 1204}, 0);
+        page.Fill({250, 1200, 1400, 1204}, 0);
+        if (hasBars) {  // with a legend
+            page.Fill({1470, 700, 1500, 730}, 110);
+            page.Write("Men", 1520, 728);
+            page.Fill({1470, 780, 1500, 810}, 180);
+            page.Write("All", 1520, 808);
+        }
+        page.Write("How many people came", 150, 1380);
+        CWork work(page);
+        work.Analyze();
+        work.Recognize();
+        EXPECT_EQ(work.GetText(), Story + VObj::CString("\nHow many people came"));
+        const auto isPicture = [](const auto& block) { return block->GetKind() == EBlockKind::RasterPicture; };
+        EXPECT_EQ(std::ranges::count_if(work.layout->root->children, isPicture), 1);
+    }
+}
+
+TEST(RecognizedPictures, TellsTreesOfBoxesFromTables) {
+    Tests::CDrawnPage page({1500, 1400});
+    const auto frame = [&](const VObj::CRect& box) {
+        page.Fill(box, 0);
+        page.Fill({box.left + 3, box.top + 3, box.right - 3, box.bottom - 3}, 255);
+    };
+    page.Write(Story, 150, 150);
+    frame({550, 600, 950, 700});
+    page.Write("Head", 680, 660);
+    page.Fill({750, 700, 753, 750}, 0);
+    page.Fill({350, 750, 1153, 753}, 0);
+    for (const int x : {150, 550, 950}) {
+        page.Fill({x + 200, 750, x + 203, 800}, 0);
+        frame({x, 800, x + 360, 900});
+        page.Write("Gardeners", x + 60, 860);
+    }
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_EQ(work.GetText(), Story);
+    EXPECT_TRUE(work.Find<IRasterPictureBlock>());
+}
+
+TEST(RecognizedPictures, TellsDiagramsFromFramedTexts) {
+    Tests::CDrawnPage page({1500, 1300});
+    const auto frame = [&](const VObj::CRect& box) {
+        page.Fill(box, 0);
+        page.Fill({box.left + 3, box.top + 3, box.right - 3, box.bottom - 3}, 255);
+    };
+    page.Write("The grey machine sends your pages to a folder.", 150, 100);
+    frame({150, 300, 450, 400});
+    frame({600, 300, 900, 400});
+    frame({1050, 300, 1350, 400});
+    page.Fill({450, 348, 600, 351}, 0);  // what joins the boxes
+    page.Fill({900, 348, 1050, 351}, 0);
+    page.Write("Scanner", 200, 360);
+    page.Write("Server", 660, 360);
+    page.Write("Folder", 1110, 360);
+    frame({150, 700, 1350, 900});
+    page.Write("Take your pages out again when it beeps.\nPeople forget this all the time.", 180, 780);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    const auto isPicture = [](const auto& block) { return block->GetKind() == EBlockKind::RasterPicture; };
+    ASSERT_EQ(std::ranges::count_if(work.layout->root->children, isPicture), 1);
+    const VObj::CRect found = work.Find<IRasterPictureBlock>()->region->GetBoundingRect();
+    EXPECT_TRUE(found.IncludesRect({150, 300, 1350, 400}));
+    EXPECT_LT(found.bottom - found.top, 140);
+    EXPECT_THAT(work.GetText(),
+                testing::AllOf(testing::HasSubstr("People forget this"), testing::Not(testing::HasSubstr("Server"))));
+}
+
+/// Its ground is no photo, which would have no labels, and its curve is no signature.
+TEST(RecognizedPictures, KeepsNumbersOfChartsWithTintedGroundsOrThinCurves) {
+    for (const bool isTinted : {true, false}) {
+        SCOPED_TRACE(isTinted);
+        Tests::CDrawnPage page({1700, 1500});
+        page.Write(Story, 150, 150);
+        if (isTinted) {
+            page.Fill({400, 700, 1200, 1100}, 205);
+        }
+        for (int x = 400; x < 1200; ++x) {
+            const int y = 1065 - (x - 700) * (x - 700) / 700;
+            page.Fill({x, y - 2, x + 3, y + 2}, 0);
+        }
+        page.Fill({400, 1100, 1200, 1103}, 0);
+        for (int i = 0; i < 5; ++i) {
+            page.Fill({400 + 199 * i, 1100, 403 + 199 * i, 1115}, 0);
+            page.Write(std::to_string(10 + i), 385 + 199 * i, 1150);
+            page.Write(std::to_string(20 * i + 10), 330, 1100 - 90 * i);
+        }
+        CWork work(page);
+        work.Analyze();
+        work.Recognize();
+        EXPECT_EQ(work.GetText(), Story);
+        const auto chart = work.Find<IRasterPictureBlock>();
+        ASSERT_TRUE(chart);
+        EXPECT_TRUE(chart->region->GetBoundingRect().IncludesRect({340, 720, 1190, 1145}));
+    }
+}
+
+TEST(RecognizedPictures, KeepsSolidShapesWithTheArrowsAroundThem) {
+    Tests::CDrawnPage page({1700, 1500});
+    page.Write(Story, 150, 150);
+    page.Fill({400, 700, 403, 1100}, 0);
+    page.Fill({400, 1100, 1000, 1103}, 0);
+    for (int i = 0; i < 12; ++i) {  // the heads
+        page.Fill({401 - i / 2, 690 + i, 402 + i / 2, 691 + i}, 0);
+        page.Fill({1010 - i, 1101 - i / 2, 1011 - i, 1102 + i / 2}, 0);
+    }
+    for (const int x : {600, 720}) {
+        for (int y = -50; y < 50; ++y) {
+            const int half = static_cast<int>(std::sqrt(2500 - y * y));
+            page.Fill({x - half, 900 + y, x + half, 901 + y}, 0);
+        }
+    }
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_EQ(work.GetText(), Story);
+    const auto drawing = work.Find<IRasterPictureBlock>();
+    ASSERT_TRUE(drawing);
+    EXPECT_TRUE(drawing->region->GetBoundingRect().IncludesRect({402, 702, 998, 1098}));
+}
+
+TEST(RecognizedPictures, KeepsChartsWithThinBars) {
+    Tests::CDrawnPage page({1700, 1000});
+    page.Write("How many people came", 150, 150);
+    for (int i = 0; i < 4; ++i) {
+        page.Fill({400, 300 + 100 * i, 1300 - 200 * i, 360 + 100 * i}, 110);
+    }
+    CWork work(page);
+    work.Analyze();
+    const auto picture = work.Find<IRasterPictureBlock>();
+    ASSERT_TRUE(picture);
+    EXPECT_GE(picture->region->GetBoundingRect().bottom, 650);
+    EXPECT_EQ(work.layout->root->children.size(), 2u);
+}
+
+TEST(RecognizedPictures, KeepsThickBarsAndTouchingLettersOfTitles) {
+    Tests::CDrawnPage page({1700, 800});
+    page.Fill({150, 160, 1550, 184}, 90);
+    page.Write("St Mary and her friends", 150, 300);
+    page.Fill({160, 285, 195, 289}, 0);
+    page.Color({140, 240, 900, 320}, Kavari::CBlockColor::FromChannels(110, 50, 140));
+    page.Write(Story, 150, 450);
+    CWork work(page);
+    work.Analyze();
+    EXPECT_TRUE(work.Find<ISeparatorBlock>());
+    EXPECT_FALSE(work.Find<IRasterPictureBlock>());
+}
+
+TEST(RecognizedPictures, ReadsNothingInPhotos) {
+    for (const VObj::CString text : {"", "The old church tower"}) {
+        SCOPED_TRACE(text);
+        Tests::CDrawnPage page({1500, 1000});
+        page.Fill({0, 300, 1500, 1000}, 130);
+        uint32_t random = 7;
+        const auto next = [&](uint32_t end) {
+            random = random * 1664525 + 1013904223;
+            return static_cast<int>((random >> 8) % end);
+        };
+        for (int i = 0; i < 900; ++i) {  // branches before the sky, and leaves
+            const int x = next(1480);
+            const int y = next(980);
+            const int length = 8 + next(24);
+            const bool isAcross = next(2) == 0;
+            page.Fill({x, y, x + (isAcross ? length : 5), y + (isAcross ? 5 : length)}, 20);
+        }
+        page.Fill({400, 40, 1100, 140}, 255);
+        page.Write(text, 450, 110);
+        CWork work(page);
+        work.Analyze();
+        work.Recognize();
+        if (text.empty()) {
+            EXPECT_EQ(work.GetText(), "");
+            ASSERT_EQ(work.layout->root->children.size(), 1u);
+            EXPECT_EQ(work.layout->root->children[0]->GetKind(), EBlockKind::RasterPicture);
+        } else {
+            EXPECT_THAT(work.GetText(), testing::HasSubstr(text));
+        }
+    }
+}
+
+/// On forms they begin next to the lines, in diagrams they stand in the middle.
+TEST(RecognizedPictures, TellsASingleRowOfCellsFromADiagram) {
+    for (const bool isForm : {true, false}) {
+        Tests::CDrawnPage page({1700, 900});
+        DrawFrame(page, {150, 600, 903, 800});
+        DrawFrame(page, {900, 600, 1500, 800});
+        page.Write("Send to\nMary Hall\nOld House", 170, 650);
+        page.Write("Number 12\nof the third\nof March", 920, 650);
+        int x = 150;
+        for (const char* const text : {"Name: Peter", "Born: 1961", "House: 12"}) {
+            DrawFrame(page, {x, 200, x + 453, 290});
+            page.Write(text, isForm ? x + 20 : x + 130, 260);
+            x += 450;
+        }
+        page.Write("The children wait in the house until the morning.", 150, 450);
+        CWork work(page);
+        work.Analyze();
+        work.Recognize();
+        const VObj::CString all = Describe(work);
+        EXPECT_EQ(all.starts_with("Name: Peter|Born: 1961|House: 12; "), isForm) << all;
+        EXPECT_TRUE(all.ends_with("Send to Mary Hall Old House|Number 12 of the third of March")) << all;
+    }
+}
+
+}  // namespace
+}  // namespace DocumentProcessing

@@ -1,0 +1,918 @@
+#include "engine/ReadPages.h"
+
+#include <functional>
+
+namespace DocumentProcessing {
+namespace {
+
+using testing::ElementsAre;
+
+/// Answers from a function of the number of calls.
+class CCallback final : public IProcessingCallback {
+public:
+    explicit CCallback(std::function<bool(int)> callerAnswer) : answer(std::move(callerAnswer)) {}
+
+    bool OnProgress(int32_t percent) override {
+        if (percent >= 0) {
+            EXPECT_GE(percent, last);
+            EXPECT_LE(percent, 100);
+            last = percent;
+        }
+        return answer(++calls);
+    }
+    bool OnTip(ETip tip, VObj::CUnicodeStringView, IBlock*) override {
+        tips.push_back(tip);
+        return true;
+    }
+    bool OnRects(int32_t, const VObj::CArray<VObj::CRect>&) override { return true; }
+
+    std::function<bool(int)> answer;
+    int calls = 0;
+    int32_t last = 0;
+    VObj::CArray<ETip> tips;
+};
+
+TEST(RecognizedTables, ReadsReceiptsRowByRow) {
+    const char* const rows[][2] = {{"Table 7", "14.03.52 12:41"},
+                                   {"", ""},
+                                   {"2 x Coffee", "4.20"},
+                                   {"1 x Fish soup", "6.80"},
+                                   {"1 x Bread and butter", "1.50"},
+                                   {"3 x Lemonade", "5.40"},
+                                   {"", ""},
+                                   {"Total", "17.90"},
+                                   {"Cash", "20.00"},
+                                   {"Change", "2.10"}};
+    Tests::CDrawnPage page({900, 1100});
+    VObj::CString text;
+    int y = 250;
+    for (const auto& [name, price] : rows) {
+        for (int x = 150; *name == 0 && x < 700; x += 20) {
+            page.Fill({x, y - 15, x + 13, y - 12}, 0);
+        }
+        page.Write(name, 150, y);
+        page.Write(price, *price == '1' && price[2] == '.' && price[5] == '.' ? 430 : 620, y);
+        text += *name != 0 ? VObj::CString(name) + " " + price + "\n" : "";
+        y += 50;
+    }
+    page.Skew(4);
+    page.Shade(0.6);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    VObj::CString found = work.GetRows() + "\n";
+    std::erase(found, ' ');  // letters of this font stand close
+    std::erase(text, ' ');
+    EXPECT_EQ(found, text);
+}
+
+TEST(RecognizedTables, KeepsTheHeadsOfColumnsWithFigures) {
+    const char* const rows[][4] = {{"", "Budget", "Actual", "Rest"},
+                                   {"Heating", "14,200", "15,870", "1,670"},
+                                   {"Power", "8,900", "8,415", "485"},
+                                   {"Cleaning", "21,000", "21,000", "1,200"},
+                                   {"Repairs", "6,500", "11,320", "4,820"}};
+    Tests::CDrawnPage page({1800, 1000});
+    for (int row = 0; row < 5; ++row) {
+        for (int column = 0; column < 4; ++column) {
+            page.Write(rows[row][column], 150 + 400 * column, 200 + 80 * row);
+        }
+    }
+    CWork work(page);
+    work.params.page.suppressTables = true;
+    work.Analyze();
+    work.Recognize();
+    EXPECT_THAT(work.GetRows(), testing::StartsWith("Budget Actual Rest\nHeating 14,200 15,870 1,670\n"));
+}
+
+TEST(RecognizedTables, KeepsTablesOnTintedGround) {
+    Tests::CDrawnPage page({1500, 1300});
+    page.Write(Story, 150, 150);
+    page.Fill({150, 600, 1350, 1200}, 200);
+    for (int i = 0; i < 4; ++i) {
+        page.Fill({150, 600 + 198 * i, 1350, 604 + 198 * i}, 0);
+        page.Fill({150 + 398 * i, 600, 154 + 398 * i, 1200}, 0);
+    }
+    page.Write("Monday", 200, 710);
+    page.Write("Ann", 600, 710);
+    page.Write("Tom", 1000, 710);
+    CWork work(page);
+    work.Analyze();
+    EXPECT_TRUE(work.Find<ITableBlock>());
+    EXPECT_FALSE(work.Find<IRasterPictureBlock>());
+}
+
+TEST(RecognizedTables, FindsTablesWhoseCellsOnlyHaveGrounds) {
+    for (const int gap : {4, 13}) {
+        Tests::CDrawnPage page({1600, 1000});
+        page.Write(Story, 150, 150);
+        VObj::CString expected = Story;
+        for (int row = 0; row < 4; ++row) {
+            for (int column = 0; column < 4; ++column) {
+                const bool isWide = row == 2 && column == 1;  // over two columns
+                if (row == 2 && column == 2) {
+                    continue;
+                }
+                const int x = 150 + 300 * column;
+                const int y = 500 + 90 * row;
+                page.Fill({x, y, x + (isWide ? 600 : 300) - gap, y + 90 - gap}, row == 0 || column == 0 ? 200 : 235);
+                const VObj::CString name = std::array{"Monday", "Swimming", "Closed", "Lessons"}[(row + column) % 4];
+                page.Write(name, x + 60, y + 58);
+                expected += (column > 0 ? " " : "\n") + name;
+            }
+        }
+        CWork work(page);
+        work.Analyze();
+        work.Recognize();
+        EXPECT_EQ(work.GetRows(), expected) << gap;
+        const auto table = work.Find<ITableBlock>();
+        ASSERT_NE(table, nullptr);
+        EXPECT_EQ(std::ssize(table->GetCells()), 15);
+    }
+}
+
+TEST(RecognizedTables, KeepsHeadsApartWhoseGroundIsAsDarkAsTheLineBelow) {
+    Tests::CDrawnPage page({1600, 900});
+    page.Write(Story, 150, 150);
+    page.Fill({150, 500, 1050, 560}, 190);
+    for (int y = 500; y <= 740; y += 60) {
+        page.Fill({150, y, 1053, y + 3}, 190);
+    }
+    for (const int x : {150, 450, 750, 1050}) {
+        page.Fill({x, 500, x + 3, 743}, 100);
+    }
+    for (int row = 0; row < 4; ++row) {
+        for (int column = 0; column < 3; ++column) {
+            page.Write(row == 0 ? "Price" : "Water", 180 + 300 * column, 540 + 60 * row);
+        }
+    }
+    CWork work(page);
+    work.Analyze();
+    const auto table = work.Find<ITableBlock>();
+    ASSERT_NE(table, nullptr);
+    EXPECT_EQ(std::ssize(table->GetCells()), 12);
+}
+
+TEST(RecognizedTables, FindsTablesWithFaintLinesAndADarkHead) {
+    for (const uint8_t ground : {40, 120}) {
+        SCOPED_TRACE(int{ground});
+        Tests::CDrawnPage page({1500, 1200});
+        page.Write(Story, 150, 150);
+        page.Fill({150, 600, 1300, 680}, ground);
+        for (int x = 160; x < 1240; x += 54) {  // the edge shows in pieces
+            page.Fill({x, 674, x + 50, 675}, 255);
+        }
+        for (int y = 600; y <= 1000; y += 80) {
+            page.Fill({150, y, 1302, y + 2}, 190);
+            page.Write(y == 600 ? "Item" : "Basket", 170, y + 55, y == 600 ? 255 : 0);
+            page.Write(y == 600 ? "Colour" : "Green", 620, y + 55, y == 600 ? 255 : 0);
+            page.Write(y == 600 ? "Price" : "12.50", 1000, y + 55, y == 600 ? 255 : 0);
+        }
+        for (const int x : {150, 600, 980, 1300}) {
+            page.Fill({x, 600, x + 2, 1080}, 190);
+        }
+        page.Fill({150, 1080, 1302, 1082}, 190);
+        for (const int x : {600, 980}) {  // so do the lines between its cells
+            const int gap = ground == 40 ? 2 : 14;
+            page.Fill({x, 602, x + 2, 680}, ground);
+            for (int y = 604; y < 670; y += 3 + gap) {
+                page.Fill({x, y, x + 2, y + 3}, 255);
+            }
+        }
+        page.Skew(0.4f);
+        CWork work(page);
+        work.Analyze();
+        work.Recognize();
+        const auto table = work.Find<ITableBlock>();
+        ASSERT_NE(table, nullptr);
+        VObj::CString cells;
+        for (const CTableCell& cell : table->GetCells()) {
+            cells += work.TextOf(*cell.content) + (cell.place.right == 3 ? "\n" : " ");
+        }
+        const VObj::CString row = "Basket Green 12.50\n";
+        EXPECT_EQ(cells, "Item Colour Price\n" + row + row + row + row + row);
+        EXPECT_EQ(work.GetText(), Story);
+    }
+}
+
+/// It only marks some columns of a timetable.
+TEST(RecognizedTables, ReadsDarkHeadsWithFewLetters) {
+    Tests::CDrawnPage page({1500, 900});
+    page.Fill({100, 200, 1400, 270}, 90);
+    page.Write("S", 620, 250, 255);
+    page.Write("F", 1180, 250, 255);
+    int y = 330;
+    for (const char* const name : {"Village hall", "Old bridge", "Station"}) {
+        page.Write(name, 120, y);
+        for (const int x : {600, 880, 1160}) {
+            page.Write("0728", x, y);
+        }
+        y += 80;
+    }
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_EQ(Describe(work),
+              "|S||F / Village hall|0728|0728|0728 / Old bridge|0728|0728|0728 / Station|0728|0728|0728");
+}
+
+TEST(RecognizedTables, FindsTheCellsOfTablesWithoutLines) {
+    Tests::CDrawnPage page({1500, 900});
+    const char* const rows[] = {"Apples\tGreen\tTwelve", "Pears\tYellow\tSeven", "Plums\tBlue\tForty"};
+    int y = 250;
+    for (const VObj::CString row : rows) {
+        int x = 150;
+        for (const VObj::CUnicodeString& cell : VObj::SplitString(VObj::FromUtf8(row), u"\t")) {
+            page.Write(VObj::ToUtf8(cell), x, y);
+            x += 400;
+        }
+        y += 90;
+    }
+    CWork work(page);
+    const auto table = MakeBlock<ITableBlock>(u"DocumentProcessing.TableBlock", {100, 180, 1300, 480});
+    work.session->AnalyzeTable(work.params, *table, nullptr);
+    work.layout->root->children = {table};
+    work.Recognize();
+    VObj::CArray<VObj::CString> cells;
+    for (const CTableCell& cell : table->GetCells()) {
+        cells.push_back(work.TextOf(*cell.content));
+    }
+    EXPECT_THAT(cells, ElementsAre("Apples", "Green", "Twelve", "Pears", "Yellow", "Seven", "Plums", "Blue", "Forty"));
+
+    work.params.tables.splitBySeparators = true;
+    CCallback callback([](int) { return true; });
+    work.session->AnalyzeTable(work.params, *table, &callback);
+    EXPECT_EQ(table->GetCells().size(), 1u);
+    EXPECT_THAT(callback.tips, ElementsAre(ETip::TableNotAnalyzed));
+}
+
+TEST(RecognizedTables, ReadsCellsWithoutTheLinesThatCrossThem) {
+    Tests::CDrawnPage page({1500, 900});
+    page.Write("Apples", 150, 250);
+    page.WriteBefore("21", 800, 250);
+    page.Write("Pears", 150, 350);
+    page.Fill({770, 335, 800, 339}, 0);  // there are none
+    for (int x = 160; x < 540; x += 100) {
+        page.Fill({x, 295, x + 70, 297}, 0);  // what is left of a line between the rows
+    }
+    for (const int x : {560, 830}) {
+        page.Fill({x, 180, x + 3, 400}, 150);
+    }
+    for (const int y : {195, 295}) {  // what is left of the round corners of tinted cells
+        page.Fill({100, y, 113, y + 36}, 0);
+        page.Fill({100, y, 130, y + 13}, 0);
+        page.Fill({438, y, 450, y + 60}, 0);
+    }
+    CWork work(page);
+    const auto table = MakeBlock<ITableBlock>(u"DocumentProcessing.TableBlock", {100, 190, 1100, 390});
+    table->SetGrid({450}, {290});
+    for (const CTableCell& cell : table->GetCells()) {
+        dynamic_cast<ITextBlock&>(*cell.content).recognizerParams = English();
+    }
+    work.layout->root->children = {table};
+    work.Recognize();
+    EXPECT_EQ(work.GetRows(), "Apples 21\nPears \u2013");
+}
+
+TEST(RecognizedTables, FindsTablesOfNumbersWithoutUprightLines) {
+    Tests::CDrawnPage page({1500, 1900});
+    page.Write("Baker and Son\n14 Quay Street", 150, 150);
+    page.Write("Bill for March\nNumber 318", 1000, 150);
+    const char* const rows[][3] = {{"Article", "Pieces", "Price"},
+                                   {"Basket of willow\nwith a green lid", "12", "118.50"},
+                                   {"Rope", "3", "7.25"},
+                                   {"Lamp, small", "10", "46.00"},
+                                   {"", "Total", "171.75"}};
+    page.Write("Your letter\nMonday", 150, 400);
+    page.Write("Our number\nSeven", 600, 400);
+    page.Write("Telephone\nEleven", 1050, 400);
+    int y = 700;
+    for (const auto& [article, pieces, price] : rows) {
+        page.Write(article, 150, y);
+        page.WriteBefore(pieces, 950, y);
+        page.WriteBefore(price, 1300, y);
+        y += VObj::CString(article).find('\n') != VObj::CString::npos ? 150 : 90;
+    }
+    page.Fill({150, 720, 1300, 723}, 0);
+    page.Write("Nobody in the village knew how to mend it", 150, 1350);
+    page.Write("Baker and Son\nQuay Street\nHarbour", 150, 1650);  // as at the foot of a letter
+    page.Write("Telephone\nEleven\nat noon", 600, 1650);
+    page.Write("Village bank\nSeven\nMonday", 1050, 1650);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_THAT(Describe(work),
+                testing::HasSubstr("Your letter|Our number|Telephone / Monday|Seven|Eleven; Article|Pieces|Price / "
+                                   "Basket of willow with a green lid|12|118.50 / "
+                                   "Rope|3|7.25 / Lamp, small|10|46.00 / |Total|171.75; Nobody"));
+    EXPECT_THAT(Describe(work), testing::EndsWith("Baker and Son|Telephone|Village bank / Quay Street|Eleven|Seven / "
+                                                  "Harbour|at noon|Monday"));
+}
+
+TEST(RecognizedTables, KeepsRowsWholeWhereFiguresReachBelowTheirLine) {
+    Tests::CDrawnPage page({1500, 800});
+    const char* const rows[][3] = {
+        {"Article", "Pieces", "Price"}, {"Basket", "12", "118.50"}, {"Rope", "34", "7.25"}, {"Lamp", "10", "46.00"}};
+    int y = 200;
+    for (const auto& [article, pieces, price] : rows) {
+        page.Write(article, 150, y);
+        page.WriteBefore(pieces, 800, y + (VObj::CString(pieces) == "34" ? 8 : 0));
+        page.WriteBefore(price, 1300, y);
+        y += 80;
+    }
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_EQ(Describe(work), "Article|Pieces|Price / Basket|12|118.50 / Rope|34|7.25 / Lamp|10|46.00");
+}
+
+/// Where all of them do, they are as low as small letters.
+TEST(RecognizedTables, KeepsTheRowsOfTimesInOldFigures) {
+    Tests::CDrawnPage page({1500, 800});
+    const char* const rows[][2] = {
+        {"one", "Fanfare by the band"}, {"six", "Prizes for the sixth form"}, {"ten", "Thanks by both heads"}};
+    int y = 200;
+    for (const auto& [time, what] : rows) {
+        page.Write(time, 150, y + (y == 270 ? 8 : 0));
+        page.Write(what, 600, y);
+        y += 70;
+    }
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_EQ(Describe(work), "one|Fanfare by the band / six|Prizes for the sixth form / ten|Thanks by both heads");
+}
+
+/// Signs of degrees hang beside the upper half of digits, and may be nearly as large as small letters.
+TEST(RecognizedTables, KeepsTheRowsOfDegrees) {
+    Tests::CDrawnPage page({1500, 800});
+    const std::array<const char*, 3> names = {"To the front", "To the side", "At night"};
+    int y = 200;
+    for (const char* const name : names) {
+        page.Write(name, 150, y);
+        page.Write("80", 700, y);
+        page.Fill({748, y - 31, 764, y - 15}, 0);
+        page.Fill({752, y - 27, 760, y - 19}, 255);
+        page.Write("165", 1100, y);
+        y += 70;
+    }
+    CWork work(page);
+    work.Analyze();
+    const auto table = work.Find<ITableBlock>();
+    ASSERT_TRUE(table);
+    EXPECT_EQ(table->GetCells().size(), 3 * names.size());
+}
+
+/// The 2 of square metres stands at the height of the line beside it, and the first ring of a "%" above its own.
+TEST(RecognizedTables, KeepsTheRowsOfUnits) {
+    Tests::CDrawnPage page({1700, 800});
+    const std::array<const char*, 3> names = {"Kitchen", "Hall", "Garden"};
+    int y = 200;
+    for (const char* const name : names) {
+        page.Write("Ask for Mrs Hall", 100, y - 14);
+        page.Write(name, 700, y);
+        page.Write("24 m", 1000, y);
+        page.Fill({1098, y - 31, 1109, y - 14}, 0);
+        page.Write("%", 1300, y);
+        page.Write("165", 1500, y);
+        y += 94;
+    }
+    CWork work(page);
+    work.Analyze();
+    const auto table = work.Find<ITableBlock>();
+    ASSERT_TRUE(table);
+    EXPECT_EQ(table->GetCells().size(), 5 * names.size());
+}
+
+/// A table's first line is often drawn below the names of its columns.
+TEST(RecognizedTables, FindsHeadsAboveTheLinesOfTables) {
+    Tests::CDrawnPage page({1500, 1000});
+    page.Write("Prices from the first of April", 150, 150);
+    page.Write("Ticket", 170, 290);
+    page.Write("Adult", 620, 290);
+    page.Write("Child", 1000, 290);
+    for (int y = 310; y <= 550; y += 80) {
+        page.Fill({150, y, 1302, y + 3}, 0);
+    }
+    for (const int x : {150, 600, 980, 1299}) {
+        page.Fill({x, 310, x + 3, 550}, 0);
+    }
+    for (int y = 365; y < 550; y += 80) {
+        page.Write("Evening", 170, y);
+        page.Write("12.50", 620, y);
+        page.Write("7.25", 1000, y);
+    }
+    page.Write("Together", 620, 605);
+    page.Write("59.25", 1000, 605);
+    page.Write("The house opens at seven.", 150, 750);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    const VObj::CString row = " / Evening|12.50|7.25";
+    EXPECT_EQ(Describe(work), "Prices from the first of April; Ticket|Adult|Child" + row + row + row +
+                                  " / |Together|59.25; The house opens at seven.");
+    // The head and the sum have no lines of their own.
+    const auto table = work.Find<ITableBlock>();
+    EXPECT_LT(table->GetRowLineKind(0, 0), 0);
+    EXPECT_LT(table->GetColumnLineKind(1, 0), 0);
+    EXPECT_GE(table->GetRowLineKind(1, 0), 0);
+    EXPECT_GE(table->GetColumnLineKind(1, 1), 0);
+    EXPECT_GE(table->GetRowLineKind(4, 0), 0);
+    EXPECT_LT(table->GetRowLineKind(5, 0), 0);
+}
+
+/// The name of what is carried over goes over several columns. Sums with more room above them are a table of their own.
+TEST(RecognizedTables, KeepsCarriedSumsInTheirTable) {
+    Tests::CDrawnPage page({1700, 1100});
+    page.Write("Day", 150, 200);
+    page.Write("What", 350, 200);
+    page.WriteBefore("Sum", 1300, 200);
+    page.Write("Left over from the month of May", 150, 290);
+    page.WriteBefore("20.50", 1300, 290);
+    int y = 370;
+    for (const char* const day : {"12", "14", "19"}) {
+        page.Write(day, 150, y);
+        page.Write("Flowers", 350, y);
+        page.WriteBefore("14.00", 1300, y);
+        y += 80;
+    }
+    y += 40;
+    for (const char* const name : {"Flowers", "Taxes", "All together"}) {
+        page.Write(name, 800, y);
+        page.WriteBefore("62.50", 1300, y);
+        y += 80;
+    }
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    const VObj::CString row = "|Flowers|14.00";
+    EXPECT_EQ(Describe(work), "Day|What|Sum / Left over from the month of May|20.50 / 12" + row + " / 14" + row +
+                                  " / 19" + row + "; Flowers|62.50 / Taxes|62.50 / All together|62.50");
+}
+
+/// They have hardly a high letter, and so seem to be smaller than the head.
+TEST(RecognizedTables, KeepsHeadingsOfRowsBelowTheHead) {
+    Tests::CDrawnPage page({1500, 900});
+    page.Write("Ref. number", 150, 200);
+    page.Write("Article", 450, 200);
+    page.WriteBefore("Day", 1000, 200);
+    page.WriteBefore("Month", 1300, 200);
+    int y = 280;
+    for (const char* const heading : {"we move over an acre or more", "and remove moss"}) {
+        page.Write(heading, 150, y);
+        page.Write("10103", 150, y + 80);
+        page.Write("Machine", 450, y + 80);
+        page.WriteBefore("45", 1000, y + 80);
+        page.WriteBefore("600", 1300, y + 80);
+        y += 160;
+    }
+    CWork work(page);
+    work.Analyze();
+    const auto table = work.Find<ITableBlock>();
+    ASSERT_TRUE(table);
+    EXPECT_EQ(table->GetRowCount(), 5);
+}
+
+/// Its words may stand a little further apart than others, as a "1" is narrow.
+TEST(RecognizedTables, KeepsADateAboveItsProgramme) {
+    Tests::CDrawnPage page({1500, 900});
+    page.WriteBefore("Thursday", 340, 200);
+    page.Write("14", 364, 200);
+    int y = 280;
+    for (const char* const what : {"A word from the balcony", "Supper in the old square", "Music until midnight"}) {
+        page.Write("20.30", 150, y);
+        page.Write(what, 410, y);
+        y += 80;
+    }
+    CWork work(page);
+    work.Analyze();
+    const auto table = work.Find<ITableBlock>();
+    ASSERT_TRUE(table);
+    EXPECT_EQ(table->GetRowCount(), 3);
+}
+
+/// All cells of a row may have a second line, which stands closer to the first one than the next row.
+TEST(RecognizedTables, KeepsRowsTogetherWhoseCellsAllGoOn) {
+    Tests::CDrawnPage page({1500, 900});
+    int y = 200;
+    for (int i = 0; i < 3; ++i) {
+        page.Write("The light does\nnot come on", 150, y);
+        page.Write("Look whether the jug\nstands on its base", 500, y);
+        y += 160;
+    }
+    CWork work(page);
+    work.Analyze();
+    const auto table = work.Find<ITableBlock>();
+    ASSERT_TRUE(table);
+    EXPECT_EQ(table->GetCells().size(), 6);
+}
+
+/// A line may part the head from all else, and others the columns, but none the rows. The last one may be shorter.
+TEST(RecognizedTables, FindsRowsBetweenTheLinesOfTables) {
+    const char* const rows[][4] = {{"Subject", "Effort", "Result", "Remarks"},
+                                   {"English", "good", "fair", "Reads more than anybody"},
+                                   {"History", "fair", "good", "Writes too little"},
+                                   {"Biology", "good", "good", "Excellent work"},
+                                   {"French", "poor", "", ""}};
+    for (const bool hasLines : {true, false}) {
+        Tests::CDrawnPage page({1500, 800});
+        const int places[] = {150, 450, 650, 850, 1398};
+        int y = 200;
+        for (const auto& row : rows) {
+            for (std::size_t i = 0; i < 4; ++i) {
+                page.Write(row[i], places[i] + 20, y);
+            }
+            y += 80;
+        }
+        for (const int line : {145, 225, 550}) {
+            page.Fill({150, line, 1402, line + 3}, hasLines ? 0 : 255);
+        }
+        for (const int x : places) {
+            page.Fill({x, 145, x + 3, 550}, hasLines ? 0 : 255);
+        }
+        CWork work(page);
+        work.Analyze();
+        work.Recognize();
+        EXPECT_EQ(Describe(work),
+                  "Subject|Effort|Result|Remarks / English|good|fair|Reads more than anybody / "
+                  "History|fair|good|Writes too little / Biology|good|good|Excellent work / French|poor||");
+    }
+}
+
+/// Sums below them may have lines, so that they are the smaller part of their table.
+TEST(RecognizedTables, FindsRowsBetweenTheLinesOfHeadsAndSums) {
+    Tests::CDrawnPage page({1500, 900});
+    int y = 200;
+    for (const char* const name : {"Work", "Door", "Frame", "Montage", "Net", "Tax", "Sum"}) {
+        page.Write(name, 170, y);
+        page.Write("Piece", 670, y);
+        page.Write("Price", 920, y);
+        if (y != 280 && y != 360) {
+            page.Fill({150, y + 25, 1252, y + 28}, 0);
+        }
+        y += 80;
+    }
+    page.Fill({150, 145, 1252, 148}, 0);
+    for (const int x : {150, 650, 900, 1250}) {
+        page.Fill({x, 145, x + 3, 705}, 0);
+    }
+    CWork work(page);
+    work.Analyze();
+    const auto table = work.Find<ITableBlock>();
+    ASSERT_TRUE(table);
+    EXPECT_EQ(table->GetCells().size(), 21);
+}
+
+/// What stands on a dark band across the whole table is no cell of it.
+TEST(RecognizedTables, ReadsTitlesOnDarkBandsAboveTheirTables) {
+    Tests::CDrawnPage page({1500, 800});
+    page.Fill({150, 145, 1253, 222}, 60);
+    page.Write("Readings", 170, 200, 255);
+    for (int y = 222; y <= 462; y += 80) {
+        page.Fill({150, y, 1253, y + 3}, 0);
+    }
+    for (const int x : {150, 700, 1250}) {
+        page.Fill({x, 222, x + 3, 465}, 0);
+    }
+    for (const int y : {280, 360, 440}) {
+        page.Write("Water", 170, y);
+        page.Write("Seven", 720, y);
+    }
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_EQ(Describe(work), "Readings; Water|Seven / Water|Seven / Water|Seven");
+}
+
+/// Lines end between them, which those of one table don't.
+TEST(RecognizedTables, TellsTablesSideBySideFromOneTable) {
+    for (const bool areTwo : {true, false}) {
+        Tests::CDrawnPage page({1500, 700});
+        for (int y = 200; y <= 440; y += 80) {
+            page.Write(y == 200 ? "Team" : "Plough", 150, y);
+            page.Write(y == 200 ? "Trainer" : "Helen", 450, y);
+            page.Write(y == 200 ? "Team" : "Old Swan", 850, y);
+            page.Write(y == 200 ? "Trainer" : "Peter", 1150, y);
+            page.Fill({140, y + 25, 1350, y + 28}, 190);
+            page.Fill({areTwo ? 700 : 1350, y + 25, areTwo ? 830 : 1350, y + 28}, 255);
+            for (int x = 700; areTwo && x < 830; x += 10) {
+                page.Fill({x, y, x + 1, y + 1}, 200);  // the grain of the paper
+            }
+        }
+        CWork work(page);
+        work.Analyze();
+        work.Recognize();
+        const VObj::CString left = "Plough|Helen";
+        const VObj::CString right = "Old Swan|Peter";
+        EXPECT_EQ(Describe(work), areTwo ? "Team|Trainer / " + left + " / " + left + " / " + left +
+                                               "; Team|Trainer / " + right + " / " + right + " / " + right
+                                         : "Team|Trainer|Team|Trainer / " + left + "|" + right + " / " + left + "|" +
+                                               right + " / " + left + "|" + right);
+    }
+}
+
+TEST(RecognizedTables, ReadsHeadsOverSeveralColumnsOfLinedTables) {
+    Tests::CDrawnPage page({1500, 700});
+    const int places[] = {150, 500, 750, 1000, 1250};
+    for (const int x : places) {
+        page.Fill({x, x == 750 || x == 1000 ? 225 : 145, x + 3, 465}, 0);
+    }
+    for (int y = 145; y <= 465; y += 80) {
+        page.Fill({y == 225 ? 500 : 150, y, y == 225 ? 1003 : 1253, y + 3}, 0);
+    }
+    page.Write("Place", 170, 200);
+    page.Write("In", 690, 200);  // as far apart as a typewriter writes words
+    page.Write("order", 765, 200);
+    page.Write("Result", 1020, 200);
+    page.Write("Seal", 520, 280);
+    page.Write("Hose", 770, 280);
+    for (const int y : {360, 440}) {
+        page.Write("Kitchen", 170, y);
+        page.Write("yes", 520, y);
+        page.Write("yes", 770, y);
+        page.Write("passed", 1020, y);
+    }
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_EQ(Describe(work), "Place|In order|Result|Seal|Hose / Kitchen|yes|yes|passed / Kitchen|yes|yes|passed");
+}
+
+TEST(RecognizedTables, KeepsTheLinesOfCellsBesideNumbersTogether) {
+    Tests::CDrawnPage page({1500, 900});
+    int y = 200;
+    for (const char* const number : {"11", "12", "13"}) {
+        page.Write(number, 150, y);
+        page.Write("Muscadet\nDomaine", 300, y);
+        page.Write("Pale, with a smell\nof green apples\nand wet stone", 650, y);
+        page.Write("14", 1250, y);
+        y += 210;
+    }
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    const VObj::CString row = "|Muscadet Domaine|Pale, with a smell of green apples and wet stone|14";
+    EXPECT_EQ(Describe(work), "11" + row + " / 12" + row + " / 13" + row);
+}
+
+/// Names of one line stand beside the second lines of others.
+TEST(RecognizedTables, KeepsHeadsTogetherThatEndAtOneHeight) {
+    Tests::CDrawnPage page({1500, 900});
+    page.Write("Name", 150, 250);
+    page.Write("First\nheat", 600, 190);
+    page.Write("Second\nheat", 900, 190);
+    page.Write("Best", 1200, 250);
+    int y = 340;
+    for (const char* const name : {"Paula", "Henry", "Peter"}) {
+        page.Write(name, 150, y);
+        page.Write("41.2", 600, y);
+        page.Write("44.5", 900, y);
+        page.Write("41.2", 1200, y);
+        y += 90;
+    }
+    CWork work(page);
+    work.Analyze();
+    const auto table = work.Find<ITableBlock>();
+    ASSERT_TRUE(table);
+    EXPECT_EQ(table->GetCells().size(), 16);
+}
+
+/// These tell how large the others are, which would fit smaller lines.
+TEST(RecognizedTables, KeepsHeadingsOfRowsThatHaveFewTallLetters) {
+    Tests::CDrawnPage page({1700, 1300});
+    for (const int y : {200, 300, 500, 600}) {
+        page.WriteHeading("Measures", 150, y);
+        page.WriteHeading("45", 1100, y);
+        page.WriteHeading("600", 1350, y);
+    }
+    page.WriteHeading("Here we can save on rooms or a sauna before noon", 150, 400);
+    page.Write(Story, 150, 900);
+    CWork work(page);
+    work.Analyze();
+    const auto table = work.Find<ITableBlock>();
+    ASSERT_TRUE(table);
+    EXPECT_EQ(table->GetRowCount(), 5);
+}
+
+/// Longer texts begin above the others of their row, and end below them.
+TEST(RecognizedTables, KeepsRowsWhoseShorterTextsStandBesideTheMiddle) {
+    const char* const rows[][3] = {{"Early", "Bread without\nmuch yeast", "Paula"},
+                                   {"Later", "Soup for thirty\npeople from what\nothers have left", "Henry"},
+                                   {"Night", "Songs", "Peter"}};
+    Tests::CDrawnPage page({1500, 900});
+    int y = 200;
+    for (const auto& [time, what, who] : rows) {
+        const auto height = static_cast<int>(60 * std::ranges::count(std::string_view(what), '\n'));
+        page.Write(time, 150, y + height / 2);
+        page.Write(what, 500, y);
+        page.Write(who, 1100, y + height / 2);
+        y += height + 100;
+    }
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_EQ(Describe(work),
+              "Early|Bread without much yeast|Paula / "
+              "Later|Soup for thirty people from what others have left|Henry / Night|Songs|Peter");
+}
+
+/// The second lines end where the first ones do. They may be as close as rows if nothing stands above the first column.
+TEST(RecognizedTables, KeepsHeadsOfTwoLinesInOneRow) {
+    for (const auto& [head, step, rowStep] : {std::tuple("Insurance", 50, 85), std::tuple("", 60, 60)}) {
+        Tests::CDrawnPage page({1500, 900});
+        page.Write(head, 150, 200);
+        for (const int right : {900, 1300}) {
+            page.WriteBefore("Price in", right, 200);
+            page.WriteBefore("Euros", right, 200 + step);
+        }
+        int y = 200 + step;
+        for (const char* const name : {"House", "Garden", "Travel"}) {
+            y += rowStep;
+            page.Write(name, 150, y);
+            page.WriteBefore("118.50", 900, y);
+            page.WriteBefore("124.00", 1300, y);
+        }
+        CWork work(page);
+        work.Analyze();
+        work.Recognize();
+        EXPECT_EQ(Describe(work), VObj::CString(head) +
+                                      "|Price in Euros|Price in Euros / House|118.50|124.00 / "
+                                      "Garden|118.50|124.00 / Travel|118.50|124.00");
+    }
+}
+
+/// Signs like the 2 of square metres make a cell seem to stand higher than its row.
+TEST(RecognizedTables, KeepsCellsThatStandALittleHigherInTheirRow) {
+    Tests::CDrawnPage page({1500, 900});
+    int y = 200;
+    VObj::CArray<VObj::CString> rows;
+    for (const char* const place : {"Kitchen", "Garden", "Stairs"}) {
+        page.Write(place, 150, y);
+        page.Write("stone", 600, y - 14);
+        page.Write("Seven", 900, y);
+        page.Write("Twelve", 1200, y);
+        rows.push_back(place + VObj::CString("|stone|Seven|Twelve"));
+        y += 100;
+    }
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_EQ(Describe(work), rows[0] + " / " + rows[1] + " / " + rows[2]);
+}
+
+/// It isn't the curve of a chart, nor is what follows its names.
+TEST(RecognizedTables, KeepsLinedTablesThatHaveLittleInThem) {
+    Tests::CDrawnPage page({2100, 1300});
+    for (int i = 0; i <= 5; ++i) {
+        page.Fill({150, 150 + 100 * i, 1903, 153 + 100 * i}, 0);
+        page.Fill({150 + 350 * i, 150, 153 + 350 * i, 653}, 0);
+    }
+    const char* const places[] = {"Kirkby", "Hutton", "Scarth", "Lythe", "Sandhaven"};
+    VObj::CString table;
+    for (int i = 0; i < 5; ++i) {
+        page.Write(places[i], 170 + 350 * i, 215 + 100 * i);
+        table += (i > 0 ? " / " : "") + VObj::CString(static_cast<std::size_t>(i), '|') + places[i] +
+                 VObj::CString(static_cast<std::size_t>(4 - i), '|');
+    }
+    for (int i = 0; i < 5; ++i) {
+        page.Write("Beds", 170 + 350 * i, 760);
+    }
+    for (const bool hasUnevenLines : {false, true}) {
+        for (int x = 150; hasUnevenLines && x < 1900; x += 30) {
+            for (int i = 0; i <= 5; ++i) {
+                page.Fill({x, 148 + 100 * i, x + 15, 155 + 100 * i}, 0);
+            }
+        }
+        CWork work(page);
+        work.Analyze();
+        work.Recognize();
+        EXPECT_THAT(Describe(work), testing::StartsWith(table));
+    }
+}
+
+TEST(RecognizedTables, EndsTablesWhereLinesOfTextFollow) {
+    Tests::CDrawnPage page({1500, 700});
+    const char* const rows[][2] = {
+        {"Monday to Friday", "8 to 18 in summer"}, {"Saturday", "8 to 14"}, {"Sunday", "closed"}};
+    int y = 200;
+    for (const auto& [day, time] : rows) {
+        page.Write(day, 150, y);
+        page.Write(time, 600, y);
+        y += 70;
+    }
+    page.Write("Orders are taken by telephone on any day of the week", 150, y);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_EQ(Describe(work),
+              "Monday to Friday|8 to 18 in summer / Saturday|8 to 14 / Sunday|closed; "
+              "Orders are taken by telephone on any day of the week");
+}
+
+/// Each has rows of its own, which stand between those of the other.
+TEST(RecognizedTables, TellsListsOfPricesBesideEachOtherApart) {
+    Tests::CDrawnPage page({1500, 900});
+    const auto write = [&](std::initializer_list<const char*> names, int x, int y) {
+        VObj::CString table;
+        for (const char* const name : names) {
+            page.Write(name, x, y);
+            page.Write("12", x + 400, y);
+            table += (table.empty() ? "" : " / ") + VObj::CString(name) + "|12";
+            y += 80;
+        }
+        return table;
+    };
+    const VObj::CString left = write({"Bread", "Butter", "Milk", "Eggs", "Honey"}, 150, 200);
+    const VObj::CString right = write({"Apples", "Pears", "Plums", "Grapes"}, 850, 226);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_EQ(Describe(work), left + "; " + right);
+}
+
+/// With more room above it, a heading like the first one or the same head once more begins another table.
+TEST(RecognizedTables, TellsTablesBelowEachOtherApart) {
+    for (const bool hasHead : {false, true}) {
+        Tests::CDrawnPage page({1500, 1100});
+        int y = 200;
+        VObj::CString tables;
+        for (const auto& names :
+             {std::array{"Bread", "Butter", "Milk", "Honey"}, std::array{"Fruit", "Apples", "Pears", "Plums"}}) {
+            for (const char* const name : names) {
+                const bool isFirst = name == names.front();
+                page.Write(name, 150, y);
+                tables += (isFirst ? tables.empty() ? "" : "; " : !hasHead && name == names[1] ? "; " : " / ");
+                tables += name;
+                if (hasHead || !isFirst) {
+                    page.WriteBefore(isFirst ? "2026" : "12", 900, y);
+                    tables += isFirst ? "|2026" : "|12";
+                }
+                y += 70;
+            }
+            y += 50;
+        }
+        CWork work(page);
+        work.Analyze();
+        work.Recognize();
+        EXPECT_EQ(Describe(work), tables);
+    }
+}
+
+TEST(RecognizedTables, KeepsTheOnlyNameOfAColumnInItsTable) {
+    Tests::CDrawnPage page({1500, 900});
+    page.WriteHeading("Gentlemen", 150, 200);
+    page.WriteBefore("Price", 900, 290);
+    int y = 360;
+    VObj::CString table = "|Price";
+    for (const char* const name : {"Butter", "Honey", "Apples and pears", "Milk"}) {
+        page.Write(name, 150, y);
+        page.WriteBefore("12", 900, y);
+        table += VObj::CString(" / ") + name + "|12";
+        y += 70;
+    }
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_EQ(Describe(work), "Gentlemen; " + table);
+}
+
+/// A sign may stand above any column of a timetable.
+TEST(RecognizedTables, KeepsASignAboveAColumnInItsTable) {
+    Tests::CDrawnPage page({1500, 900});
+    page.Write("S", 722, 200);
+    int y = 280;
+    for (const char* const stop : {"Harbour", "Market", "Hospital"}) {
+        page.Write(stop, 150, y);
+        for (const int x : {500, 700, 900, 1100, 1300}) {
+            page.Write("645", x, y);
+        }
+        y += 80;
+    }
+    CWork work(page);
+    work.Analyze();
+    const auto found = work.Find<ITableBlock>();
+    ASSERT_TRUE(found);
+    EXPECT_EQ(found->GetRowCount(), 4);
+}
+
+/// They may seem to be the letters of one word that stand apart.
+TEST(RecognizedTables, TellsNarrowColumnsOfNumbersApart) {
+    Tests::CDrawnPage page({1500, 700});
+    int y = 200;
+    VObj::CString table;
+    for (const char* const team : {"Ansdell", "Thornton", "Kirkham", "Hutton"}) {
+        page.Write(team, 150, y);
+        page.Write("8", 600, y);
+        page.Write("6", 682, y);
+        page.Write("2", 764, y);
+        table += (table.empty() ? "" : " / ") + VObj::CString(team) + "|8|6|2";
+        y += 80;
+    }
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_EQ(Describe(work), table);
+}
+
+}  // namespace
+}  // namespace DocumentProcessing
