@@ -1267,6 +1267,26 @@ TEST(WordExport, HeadingsBelowAColumnBelongToTheTextBelow) {
                 testing::ContainsRegex("left column\nright column.goes on\nHeading\na text"));
 }
 
+/// Programs would move it to the next column, and all that follows to the next page.
+TEST(WordExport, OnlyHeadingsThatEndAColumnAreNotKeptWithTheNext) {
+    const auto document = MakeChapters();  // three headings above their texts
+    auto& page = document->AddPage();
+    page.AddParagraph(1, {{u"Print and Copy", 200, 300}, {u"of Exeter", 200, 350}},
+                      [](auto& paragraph) { SetStyle(paragraph, Tests::IdOf(99)); });
+    page.AddParagraph(2, {{u"Invoice", 1200, 300}});
+    const auto count = [&](EFormat format, const char* part, std::string_view sign) {
+        const std::string file = Write(format, MakeWordParams(Word::Columns), *document)[part];
+        int found = 0;
+        for (std::size_t at = file.find(sign); at != file.npos; at = file.find(sign, at + 1)) {
+            ++found;
+        }
+        return found;
+    };
+    EXPECT_EQ(count(EFormat::Docx, "word/document.xml", "<w:keepNext w:val='0'/>"), 1);
+    EXPECT_EQ(count(EFormat::Odt, "content.xml", "fo:keep-with-next='auto'"), 1);
+    EXPECT_EQ(count(EFormat::Rtf, "file", "\\outlinelevel0\\keepn"), 3);
+}
+
 TEST(WordExport, ListsNotesAndTitlesAreWhatWordProcessorsKnow) {
     const auto document = MakeBook();
     const auto params = [] { return MakeWordParams(Word::FormattedStream); };

@@ -9,7 +9,8 @@ using Kavari::TRtfExportOptions;
 
 std::string CDocxWriter::MakeStyle(const CParagraphLooks& looks) {
     if (looks.headingLevel > 0) {
-        return Markup("<w:pStyle w:val='Heading", looks.headingLevel, "'/>");
+        return Markup("<w:pStyle w:val='Heading", looks.headingLevel,
+                      looks.endsColumn ? "'/><w:keepNext w:val='0'/>" : "'/>");
     }
     if (looks.style.IsNull()) {
         return "";

@@ -230,7 +230,8 @@ void CRtfWriter::AddParagraph(const CParagraph& paragraph, const CParagraphLooks
     text += isInTable && !text.empty() ? "\\par\n" : "";  // a cell's last paragraph ends with the cell
     text += Markup("\\pard\\plain", isInTable ? "\\intbl" : "", MakeRtfPlace(looks.place));
     if (looks.headingLevel > 0) {
-        text += Markup("\\s", looks.headingLevel, "\\outlinelevel", looks.headingLevel - 1, "\\keepn");
+        text += Markup("\\s", looks.headingLevel, "\\outlinelevel", looks.headingLevel - 1,
+                       looks.endsColumn ? "" : "\\keepn");
     } else if (!looks.style.IsNull()) {
         text += Markup("\\s", LastRtfHeading + GetStyleNumber(looks.style));
     }

@@ -145,6 +145,14 @@ void CWordWriter::KeepLineBreaks(const CParagraph& paragraph, int32_t width, int
     }
 }
 
+/// Of what stands in a column; cells have none.
+static bool IsLast(const CParagraph& paragraph, const CBand::CColumn& column) {
+    const CBlock* const last = column.blocks.empty() ? nullptr : column.blocks.back();
+    return last != nullptr && !last->paragraphs.empty() && !paragraph.lines.empty() &&
+           !last->paragraphs.back().lines.empty() &&
+           last->paragraphs.back().lines.front().rect == paragraph.lines.front().rect;
+}
+
 void CWordWriter::AddColumnParagraph(const CPage& page, CParagraph paragraph, const CBand::CColumn& column,
                                      int32_t& bottom) {
     VObj::CArray<CTabStop> tabs = MakeTabs(page, paragraph, column.left, column.right);
@@ -156,6 +164,7 @@ void CWordWriter::AddColumnParagraph(const CPage& page, CParagraph paragraph, co
     looks.spaceBefore = std::max(measures.top - bottom, 0);
     looks.lineDistance = measures.lineDistance;
     looks.lineShare = lineShare;
+    looks.endsColumn = !GetSection()->columns.empty() && IsLast(paragraph, column);
     bottom += looks.spaceBefore + looks.lineDistance * static_cast<int32_t>(paragraph.lines.size());
     FitIndents(room, paragraph, measures.rect, looks);
     if (looks.alignment != TextLayout::EAlignment::Left) {

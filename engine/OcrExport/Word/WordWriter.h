@@ -99,6 +99,8 @@ struct CParagraphLooks {
     int32_t lineShare = 0;
     /// Of a heading, from 1; 0 for none.
     int32_t headingLevel = 0;
+    /// A heading that ends a column isn't kept with what follows: programs would move it to the next column.
+    bool endsColumn = false;
     /// Null for none.
     VObj::CGuid style;
     /// That of all its letters, which is one of the whole paragraph.
