@@ -364,7 +364,7 @@ static VObj::COptional<CReadPart> ReadPart(const CRecognizerSession::CReading& r
         reader.AddBlock(place, part.text);
     }
     part.confidence = engine->GetConfidence();
-    if (isCell && part.text.text.empty() && reader.AddDash(part.text)) {
+    if (isCell && part.text.text.empty() && reader.AddLoneSign(part.text)) {
         part.confidence = SeenConfidence;
     }
     if (!isCell && mode == tesseract::PSM_SINGLE_BLOCK) {

@@ -738,6 +738,11 @@ TEST(RecognizedWords, ReadsZerosThatStandAlone) {
     EXPECT_EQ(ReadCells("Rest", drawZero), "Work|Rest / Walls|0 / Floors|0 / Doors|0");
 }
 
+TEST(RecognizedWords, ReadsBulletsThatStandAlone) {
+    const auto drawBullet = [](Tests::CDrawnPage& page, int y) { page.DrawRing({510, y - 20, 524, y - 6}, 7); };
+    EXPECT_EQ(ReadCells("Done", drawBullet), "Work|Done / Walls|\u2022 / Floors|\u2022 / Doors|\u2022");
+}
+
 TEST(RecognizedWords, ReadsCrossesThatStandAlone) {
     Tests::CDrawnPage cross({90, 70});
     cross.WriteHeading("X", 25, 55);

@@ -288,23 +288,28 @@ void CTextReader::AddLetters(std::span<CReadLetter> letters, TextLayout::CRecogn
     }
 }
 
-/// The engine leaves out a dash that stands alone, as in the cell of what isn't sold. Answers whether there is one.
-bool CTextReader::AddDash(TextLayout::CRecognizedText& text) const {
+/// The engine leaves out a dash or a bullet that stands alone, as in the cells of what is or isn't sold. Answers
+/// whether there is one.
+bool CTextReader::AddLoneSign(TextLayout::CRecognizedText& text) const {
     const VObj::CArray<VObj::CRect> shapes = FindShapes(ink);
     if (shapes.size() != 1) {
         return false;
     }
-    const VObj::CRect& dash = shapes.front();
-    const int32_t room = Width(dash) / 2;
-    const bool isDash = Width(dash) >= 6 && Width(dash) >= 2 * Height(dash) && Width(dash) * 3 < pixGetWidth(ink) * 2 &&
-                        dash.top > room && dash.bottom + room < pixGetHeight(ink) &&
-                        GetBlackShare(Cut(ink, dash).get()) > 0.75f;
-    if (isDash) {
-        text.AddLine(dash);
+    const VObj::CRect& sign = shapes.front();
+    const int32_t width = Width(sign);
+    const int32_t height = Height(sign);
+    constexpr int32_t least = 6;
+    const bool isInCell = width >= least && width * 3 < pixGetWidth(ink) * 2 && sign.top > width / 2 &&
+                          sign.bottom + width / 2 < pixGetHeight(ink);
+    const float ownInk = isInCell ? GetBlackShare(Cut(ink, sign).get()) : 0;
+    const bool isDash = width >= 2 * height && ownInk > 0.75f;
+    const bool isBullet = std::abs(width - height) * 6 <= width && ownInk > 0.7f && ownInk < 0.9f;
+    if (isDash || isBullet) {
+        text.AddLine(sign);
         text.AddWord(languages.begin()->second);
-        text.AddChar(Width(dash) > 4 * Height(dash) ? u"\u2013" : u"-", {dash, SeenConfidence, false});
+        text.AddChar(isBullet ? u"\u2022" : width > 4 * height ? u"\u2013" : u"-", {sign, SeenConfidence, false});
     }
-    return isDash;
+    return isDash || isBullet;
 }
 
 /// The one that begins close behind a word, and before the next one.

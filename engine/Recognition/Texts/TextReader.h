@@ -77,7 +77,7 @@ public:
     /// Adds the block that the iterator stands on, which is left at the next one or at the end.
     void AddBlock(CReadPlace& place, TextLayout::CRecognizedText& text) const;
     /// To a text in which the engine found nothing.
-    bool AddDash(TextLayout::CRecognizedText& text) const;
+    bool AddLoneSign(TextLayout::CRecognizedText& text) const;
 
 private:
     const Recognizer::CRecognizerParams& params;
