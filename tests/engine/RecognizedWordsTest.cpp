@@ -738,7 +738,12 @@ TEST(RecognizedWords, ReadsZerosThatStandAlone) {
     EXPECT_EQ(ReadCells("Rest", drawZero), "Work|Rest / Walls|0 / Floors|0 / Doors|0");
 }
 
-TEST(RecognizedWords, ReadsBulletsThatStandAlone) {
+TEST(RecognizedWords, ReadsBulletsAndDashesThatStandAlone) {
+    const auto drawDash = [](Tests::CDrawnPage& page, int y) {  // a little askew
+        page.Fill({510, y - 10, 519, y - 8}, 0);
+        page.Fill({519, y - 11, 528, y - 9}, 0);
+    };
+    EXPECT_EQ(ReadCells("Done", drawDash), "Work|Done / Walls|\u2013 / Floors|\u2013 / Doors|\u2013");
     const auto drawBullet = [](Tests::CDrawnPage& page, int y) { page.DrawRing({510, y - 20, 524, y - 6}, 7); };
     EXPECT_EQ(ReadCells("Done", drawBullet), "Work|Done / Walls|\u2022 / Floors|\u2022 / Doors|\u2022");
 }

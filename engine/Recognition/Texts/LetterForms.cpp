@@ -47,6 +47,11 @@ bool IsTick(PIX* letter) {
     return top.right >= 0 && top.left * 2 > width && middle.right * 10 < width * 9 && end.left + end.right < width;
 }
 
+/// The short stroke of a tick, which a slash hasn't.
+bool HasHookBelow(PIX* letter) {
+    return GetExtent(letter, 50, 75).left < GetExtent(letter, 92, 100).left;
+}
+
 /// The lower end of a "+" is its stem, and that of "\u00B1" a stroke as wide as the sign.
 bool HasStrokeBelow(PIX* letter) {
     return GetExtent(letter, 90, 100).GetWidth() * 4 > pixGetWidth(letter) * 3;
@@ -163,6 +168,8 @@ char16_t CorrectByForm(char16_t read, PIX* letter, float smallLetterHeight, EAlo
         case u'y':
         case u'Y':
             return alone != EAlone::Nothing && IsTick(letter) ? u'\u2713' : read;
+        case u'/':
+            return alone != EAlone::Nothing && IsTick(letter) && HasHookBelow(letter) ? u'\u2713' : read;
         case u'+':
             return HasStrokeBelow(letter) ? u'\u00B1' : read;
         case u'u':

@@ -302,7 +302,7 @@ bool CTextReader::AddLoneSign(TextLayout::CRecognizedText& text) const {
     const bool isInCell = width >= least && width * 3 < pixGetWidth(ink) * 2 && sign.top > width / 2 &&
                           sign.bottom + width / 2 < pixGetHeight(ink);
     const float ownInk = isInCell ? GetBlackShare(Cut(ink, sign).get()) : 0;
-    const bool isDash = width >= 2 * height && ownInk > 0.75f;
+    const bool isDash = width >= 2 * height && ownInk > (width > 4 * height ? 0.55f : 0.75f);  // thin ones lie askew
     const bool isBullet = std::abs(width - height) * 6 <= width && ownInk > 0.7f && ownInk < 0.9f;
     if (isDash || isBullet) {
         text.AddLine(sign);
