@@ -693,6 +693,30 @@ TEST(ExportWriters, TextsOnABarAreFilledUpToItsEnds) {
     EXPECT_NEAR(std::stoi(borders[0]->FindAll("w:left")[0]->Get("w:space")), 5, 1);
 }
 
+TEST(ExportWriters, ColumnsOnAGroundAreFilledFromTopToBottom) {
+    const auto document = VObj::Make<CExportedDocument>();
+    auto& page = document->AddPage({1200, 1600});
+    page.AddText(1, {{u"Address", 60, 200}, {u"2 Quay Street", 60, 240}});
+    page.AddText(2, {{u"I have worked in mills and on farms", 500, 200}, {u"since I left school", 500, 240}});
+    Paint(page, [](int32_t x, int32_t) {  // with a shadow along the right edge
+        return static_cast<uint8_t>(x < 400 ? 100 : 250 - std::max(x - 1000, 0) / 2);
+    });
+    const struct {
+        EFormat format;
+        const char* part;
+        const char* ground;
+    } cases[] = {
+        {EFormat::Docx, "word/document.xml", "<wp:extent cx='1219200' cy='4876800'/>"},
+        {EFormat::Odt, "content.xml", "svg:width='96pt' svg:height='384pt'"},
+        {EFormat::Rtf, "file", "\\picwgoal1920\\pichgoal7680"},
+    };
+    for (const auto& test : cases) {
+        const std::string text = Write(test.format, MakeWordParams(Word::Columns), *document)[test.part];
+        EXPECT_THAT(text, HasSubstr(test.ground));
+        EXPECT_EQ(text.find(test.ground), text.rfind(test.ground));
+    }
+}
+
 TEST(ExportWriters, SlidesHaveTheGroundOfTheirPage) {
     const auto document = VObj::Make<CExportedDocument>();
     auto& page = document->AddPage({1200, 800});

@@ -3,6 +3,7 @@
 #include "OcrExport/Page/Directions.h"
 #include "OcrExport/Page/DrawnLines.h"
 #include "OcrExport/Page/PageColors.h"
+#include "OcrExport/Page/SideGrounds.h"
 #include "OcrExport/Page/Tables.h"
 #include "Text/Colors.h"
 
@@ -17,21 +18,6 @@ using TextLayout::GetDistance;
 using VObj::CRect;
 
 constexpr int32_t OtherGround = 64;  // it is another one from this distance on
-
-/// Whether what is seen is no paper, but printed on it.
-bool IsOnPaper(CBlockColor seen, CBlockColor paper) {
-    constexpr int32_t leastContrast = 9;
-    return GetDistance(seen, paper) >= leastContrast && seen.Luminance() < paper.Luminance();
-}
-
-/// What a colour would be on white paper.
-CBlockColor SeeOnWhite(CBlockColor seen, CBlockColor paper) {
-    const auto correct = [](int32_t level, int32_t white) {
-        return static_cast<uint8_t>(std::min(level * 255 / std::max(white, 1), 255));
-    };
-    return CBlockColor::FromChannels(correct(seen.Red(), paper.Red()), correct(seen.Green(), paper.Green()),
-                                     correct(seen.Blue(), paper.Blue()));
-}
 
 /// Tells the grounds of a table's cells from the paper beside it, which is never quite white and rarely the same on
 /// both sides: scans have shadows.
@@ -222,7 +208,7 @@ void TakeGround(CTableCell& cell, CBlockColor ofLetters) {
 /// Finds the bar or box of one colour that a text stands on.
 class CTextGrounds {
 public:
-    explicit CTextGrounds(const CPage& ofPage) : colors(ofPage), page(ofPage), paper(FindPaper()) {}
+    explicit CTextGrounds(const CPage& ofPage) : colors(ofPage), page(ofPage), paper(FindPaper(colors, ofPage)) {}
 
     /// Where it ends; empty where the text stands on the paper, or is only marked.
     CRect Find(const CRect& text, const CParagraph& first) const {
@@ -250,15 +236,6 @@ private:
     const CPageColors colors;
     const CPage& page;
     const CBlockColor paper;
-
-    /// What is light and strongly coloured is printed, even if it fills most of the page.
-    CBlockColor FindPaper() const {
-        constexpr int32_t mostTint = 64;
-        const CBlockColor usual = colors.GetUsual({0, 0, page.size.width, page.size.height}, 60, 80);
-        return TextLayout::GetTint(usual) < mostTint || !usual.IsLight()
-                   ? usual
-                   : CBlockColor::FromGray(std::max({usual.Red(), usual.Green(), usual.Blue()}));
-    }
 
     /// What ends so close to the page does so with it.
     CRect WithPaperEdges(const CRect& box) const {
@@ -444,6 +421,7 @@ void TakeGrounds(CPage& page, CBlockColor ofDoubts) {
         return;
     }
     const CTextGrounds grounds(page);
+    page.sideGrounds = FindSideGrounds(page);
     DivideByGrounds(page, grounds);
     CSharedColors known;
     const auto color = [&](CBlock& boxed) {
@@ -456,6 +434,12 @@ void TakeGrounds(CPage& page, CBlockColor ofDoubts) {
             color(block);
         }
         if (!IsPlainText(block)) {
+            continue;
+        }
+        const auto side = std::ranges::find_if(
+            page.sideGrounds, [&](const CSideGround& each) { return each.rect.IncludesRect(block.rect); });
+        if (side != page.sideGrounds.end()) {
+            PutOnGround(side->color, ofDoubts, block);
             continue;
         }
         const CRect box = grounds.Find(block.rect, block.paragraphs.front());

@@ -167,6 +167,12 @@ struct CTableCell {
     int32_t GetRowCount() const noexcept { return grid.bottom - grid.top; }
 };
 
+/// One that reaches from the top of the paper to its bottom, behind all that stands there.
+struct CSideGround {
+    VObj::CRect rect;
+    Kavari::CBlockColor color = Kavari::NoColor;
+};
+
 struct CPage {
     /// As users count, from 1.
     int32_t number = 1;
@@ -182,6 +188,8 @@ struct CPage {
     /// From the scan to the picture; null only when nobody knows.
     VObj::CPtr<Image::ICoordinatesConverter> converter;
     VObj::CArray<CBlock> blocks;
+    /// As far as anybody has looked for them (SideGrounds.h).
+    VObj::CArray<CSideGround> sideGrounds;
 
     /// Whether something is printed from one side of the paper to the other, so that no text begins where it does.
     bool IsAcross(const VObj::CRect& rect) const {

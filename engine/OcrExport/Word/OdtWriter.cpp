@@ -293,11 +293,12 @@ std::string COdtWriter::MakeRun(const CRun& run) {
 
 /// Counted from the page's corner, whatever the frame holds on to.
 std::string COdtWriter::MakeFrame(const CRect& place, std::string_view content, std::string_view border,
-                                  std::string_view textSide) {
+                                  std::string_view textSide, bool isBehindText) {
     const std::string style = GetStyle(
         "graphic",
         Markup("<style:graphic-properties style:wrap='", textSide, "' fo:margin='", textSide != "run-through" ? 4.5 : 0,
-               "pt' style:run-through='foreground' style:vertical-pos='from-top' style:vertical-rel='page' "
+               "pt' style:run-through='", isBehindText ? "background" : "foreground",
+               "' style:vertical-pos='from-top' style:vertical-rel='page' "
                "style:horizontal-pos='from-left' style:horizontal-rel='page' fo:padding='0pt' "
                "fo:border='none' fo:background-color='transparent'",
                border, "/>"),
@@ -319,6 +320,10 @@ void COdtWriter::AddPicture(const CPackedPicture& picture, CSize size, const CPo
         Markup("<draw:image xlink:href='", name, "' xlink:type='simple' xlink:show='embed' xlink:actuate='onLoad'/>");
     if (position.isInText) {
         AddThinParagraph(MakeFrame(*position.place, image, "", position.left > position.right ? "left" : "right"));
+        return;
+    }
+    if (position.isBehindText) {
+        AddThinParagraph(MakeFrame(*position.place, image, "", "run-through", true));
         return;
     }
     if (position.place) {

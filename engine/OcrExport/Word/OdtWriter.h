@@ -73,7 +73,7 @@ private:
     static std::string AddToList(const CListItem& item, std::string written);
     /// The side on which text runs beside it may be "left" or "right".
     std::string MakeFrame(const VObj::CRect& place, std::string_view content, std::string_view border = "",
-                          std::string_view textSide = "run-through");
+                          std::string_view textSide = "run-through", bool isBehindText = false);
     void AddThinParagraph(std::string_view content);
     void CloseSection();
     std::string MakeStyleSheet();

@@ -371,10 +371,12 @@ void CRtfWriter::AddTable(const CPage& page, const CBlock& table, const CTableLo
 void CRtfWriter::AddPicture(const CPackedPicture& picture, CSize size, const CPosition& position) {
     hasFrames = hasFrames || position.place;
     text += isInTable && !text.empty() ? "\\par\n" : "";
-    text += position.isInText ? BeginRtfShape(*position.place) +
-                                    "\\shpwr2\\shpwrk3{\\sp{\\sn shapeType}{\\sv 75}}{\\sp{\\sn pib}{\\sv "
-                              : Markup("\\pard\\plain", isInTable ? "\\intbl" : "", MakeRtfPlace(position.place),
-                                       "\\li", position.left, " ");
+    const bool isShape = position.isInText || position.isBehindText;
+    text += isShape
+                ? BeginRtfShape(*position.place) + (position.isInText ? "\\shpwr2\\shpwrk3" : "\\shpwr3\\shpfblwtxt1") +
+                      "{\\sp{\\sn shapeType}{\\sv 75}}{\\sp{\\sn pib}{\\sv "
+                : Markup("\\pard\\plain", isInTable ? "\\intbl" : "", MakeRtfPlace(position.place), "\\li",
+                         position.left, " ");
     text += Markup("{\\pict", picture.type == "jpeg" ? "\\jpegblip" : "\\pngblip", "\\picw", picture.size.width,
                    "\\pich", picture.size.height, "\\picwgoal", size.width, "\\pichgoal", size.height, "\n");
     constexpr std::string_view digits = "0123456789abcdef";
@@ -384,7 +386,7 @@ void CRtfWriter::AddPicture(const CPackedPicture& picture, CSize size, const CPo
         text += digits[picture.bytes[i] & 15];
         text += i % 64 == 63 ? "\n" : "";
     }
-    text += position.isInText ? "}}}}}\\par\n" : isInTable ? "}" : "}\\par\n";
+    text += isShape ? "}}}}}\\par\n" : isInTable ? "}" : "}\\par\n";
 }
 
 void CRtfWriter::AddSeparator(CSize size, const CPosition& position, const CStroke& stroke) {

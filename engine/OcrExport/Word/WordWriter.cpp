@@ -394,6 +394,18 @@ void CWordWriter::AddSidewaysTexts(const CPage& page) {
     }
 }
 
+/// Each is a single pixel, made as large as the ground: no format has a plainer way to colour a part of a page.
+void CWordWriter::AddSideGrounds(const CPage& page) {
+    for (const CSideGround& ground : page.sideGrounds) {
+        const Image::CPix pixel = Checked(pixCreate(1, 1, 32));
+        pixSetRGBPixel(pixel.get(), 0, 0, ground.color.Red(), ground.color.Green(), ground.color.Blue());
+        const CRect place = page.ToTwips(ground.rect);
+        CPosition position{place};
+        position.isBehindText = true;
+        AddPicture(PackPng(pixel.get()), {place.right - place.left, place.bottom - place.top}, position);
+    }
+}
+
 CTableLooks CWordWriter::GetLooks(const CPage& page, const CBlock& table, const CPosition& position) const {
     constexpr int32_t usualDistance = 240;
     CTableLooks looks{position};

@@ -120,6 +120,8 @@ struct CPosition {
     int32_t right = 0;
     /// Whether text runs beside its place, where there is more room; only for pictures.
     bool isInText = false;
+    /// Whether text runs across its place, where it would else have none; only for pictures.
+    bool isBehindText = false;
 };
 
 struct CTableLooks : CPosition {
@@ -320,6 +322,7 @@ private:
     void AddNonText(const CPage& page, const CBlock& block, int32_t width, CPosition position);
     void AddPlacedText(const CPage& page, const CBlock& block);
     void AddSidewaysTexts(const CPage& page);
+    void AddSideGrounds(const CPage& page);
     void EnterSection(CSectionLooks looks);
     void EnterNextSection();
     VObj::CGuid FindStyle(const CParagraph& paragraph) const;
