@@ -717,6 +717,18 @@ TEST(ExportWriters, ColumnsOnAGroundAreFilledFromTopToBottom) {
     }
 }
 
+TEST(ExportWriters, BarsAcrossThePaperStayWholeBehindAPictureAndATitle) {
+    const auto document = VObj::Make<CExportedDocument>();
+    auto& page = document->AddPage({1200, 1600});
+    page.AddPicture(1, {60, 40, 200, 180});
+    page.AddParagraph(2, {{u"Corner Slice", 300, 80}});
+    page.AddParagraph(3, {{u"Open from Tuesday to Sunday", 60, 400}});
+    Paint(page, [](int32_t, int32_t y) { return static_cast<uint8_t>(y < 220 ? 100 : 250); });
+    const std::string docx = Write(EFormat::Docx, MakeWordParams(Word::Columns), *document)["word/document.xml"];
+    EXPECT_THAT(docx, testing::ContainsRegex("<wp:extent cx='3657600' cy='6[67][0-9]*'/>"));
+    EXPECT_THAT(docx, testing::Not(HasSubstr("<w:shd ")));
+}
+
 TEST(ExportWriters, SlidesHaveTheGroundOfTheirPage) {
     const auto document = VObj::Make<CExportedDocument>();
     auto& page = document->AddPage({1200, 800});

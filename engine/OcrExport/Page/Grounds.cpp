@@ -212,7 +212,8 @@ public:
 
     /// Where it ends; empty where the text stands on the paper, or is only marked.
     CRect Find(const CRect& text, const CParagraph& first) const {
-        const CBlockColor ground = GetGround(text);
+        const CRect& line = first.lines.front().rect;
+        const CBlockColor ground = GetGround(text, line.bottom - line.top);
         if (!IsOnPaper(ground, paper)) {
             return {};
         }
@@ -220,7 +221,6 @@ public:
                         FindEnd(text, ground, 0, 1)};
         const int32_t room =
             std::max({text.left - box.left, text.top - box.top, box.right - text.right, box.bottom - text.bottom});
-        const CRect& line = first.lines.front().rect;
         return room > (line.bottom - line.top) / 3 && EndsThere(box, ground) ? WithPaperEdges(box) : CRect();
     }
 
@@ -246,8 +246,8 @@ private:
     }
 
     /// Bold letters cover most of the place that they need, but not what is around them.
-    CBlockColor GetGround(const CRect& text) const {
-        const int32_t margin = page.resolution / 50;
+    CBlockColor GetGround(const CRect& text, int32_t lineHeight) const {
+        const int32_t margin = std::max(page.resolution / 50, lineHeight / 5);
         return colors.GetUsual({text.left - margin, text.top - margin, text.right + margin, text.bottom + margin}, 40,
                                16);
     }
@@ -376,7 +376,8 @@ VObj::CArray<CBlock> FindColumnsOn(const CRect& bar, const CPage& page) {
         std::ranges::stable_sort(begin, end, {}, [](const CBlock* text) { return text->rect.top; });
         CBlock& column = columns.emplace_back(**begin);
         while (++begin != end) {
-            if ((*begin)->rect.top < column.rect.bottom - page.resolution / 20) {
+            const CRect& lastLine = column.paragraphs.back().lines.back().rect;
+            if ((*begin)->rect.top < (lastLine.top + lastLine.bottom) / 2) {
                 return {};
             }
             std::ranges::copy((*begin)->paragraphs, std::back_inserter(column.paragraphs));
@@ -387,11 +388,11 @@ VObj::CArray<CBlock> FindColumnsOn(const CRect& bar, const CPage& page) {
 }
 
 /// Texts side by side on a bar become the cells of a row. So does one text on a bar from edge to edge of the paper:
-/// boxes around paragraphs can't reach that far.
-void PutIntoRow(const CRect& bar, CBlockColor ground, CBlockColor ofDoubts, CPage& page) {
+/// boxes around paragraphs can't reach that far. Answers the row's place among the blocks, if there is one.
+VObj::COptional<std::size_t> PutIntoRow(const CRect& bar, CBlockColor ground, CBlockColor ofDoubts, CPage& page) {
     VObj::CArray<CBlock> columns = FindColumnsOn(bar, page);
     if (columns.size() < (page.IsAcross(bar) ? 1 : 2)) {
-        return;
+        return std::nullopt;
     }
     const auto isOnBar = [&](const CBlock& block) { return Touches(block.rect, bar); };
     CBlock row;
@@ -404,14 +405,16 @@ void PutIntoRow(const CRect& bar, CBlockColor ground, CBlockColor ofDoubts, CPag
     for (std::size_t i = 0; i < columns.size(); ++i) {
         const bool isLast = i + 1 == columns.size();
         const int32_t end = isLast ? bar.right : (columns[i].rect.right + columns[i + 1].rect.left) / 2;
-        const auto place = static_cast<int32_t>(i);
-        CTableCell& cell = row.cells.emplace_back(CRect{place, 0, place + 1, 1}, std::move(columns[i]), ground);
+        const auto number = static_cast<int32_t>(i);
+        CTableCell& cell = row.cells.emplace_back(CRect{number, 0, number + 1, 1}, std::move(columns[i]), ground);
         cell.content.rect = cell.content.onPicture = {row.columns.back(), bar.top, end, bar.bottom};
         PutOnGround(ground, ofDoubts, cell.content);
         row.columns.push_back(end);
     }
-    *std::ranges::find_if(page.blocks, isOnBar) = std::move(row);
+    const auto place = std::ranges::find_if(page.blocks, isOnBar) - page.blocks.begin();
+    page.blocks[static_cast<std::size_t>(place)] = std::move(row);
     std::erase_if(page.blocks, [&](const CBlock& block) { return block.content == EContent::Text && isOnBar(block); });
+    return static_cast<std::size_t>(place);
 }
 
 }  // namespace
@@ -421,7 +424,7 @@ void TakeGrounds(CPage& page, CBlockColor ofDoubts) {
         return;
     }
     const CTextGrounds grounds(page);
-    page.sideGrounds = FindSideGrounds(page);
+    page.grounds = FindSideGrounds(page);
     DivideByGrounds(page, grounds);
     CSharedColors known;
     const auto color = [&](CBlock& boxed) {
@@ -436,20 +439,24 @@ void TakeGrounds(CPage& page, CBlockColor ofDoubts) {
         if (!IsPlainText(block)) {
             continue;
         }
-        const auto side = std::ranges::find_if(
-            page.sideGrounds, [&](const CSideGround& each) { return each.rect.IncludesRect(block.rect); });
-        if (side != page.sideGrounds.end()) {
-            PutOnGround(side->color, ofDoubts, block);
-            continue;
+        auto behind = std::ranges::find_if(page.grounds,
+                                           [&](const CPageGround& each) { return each.rect.IncludesRect(block.rect); });
+        const CRect box = behind == page.grounds.end() ? grounds.Find(block.rect, block.paragraphs.front()) : CRect();
+        if (!box.IsEmpty()) {
+            const CBlockColor ground = known.Share(grounds.GetColor(box));
+            if (const auto row = PutIntoRow(box, ground, ofDoubts, page)) {
+                i = *row;
+                continue;
+            }
+            if (page.IsAcross(box)) {  // it holds a picture, too
+                behind = page.grounds.insert(page.grounds.end(), {box, ground});
+            } else if (CBlock* const boxed = PutIntoFrame(page, box, true)) {
+                boxed->hasLines = false;
+                color(*boxed);
+            }
         }
-        const CRect box = grounds.Find(block.rect, block.paragraphs.front());
-        if (box.IsEmpty()) {
-            continue;
-        }
-        PutIntoRow(box, known.Share(grounds.GetColor(box)), ofDoubts, page);
-        if (CBlock* const boxed = PutIntoFrame(page, box, true)) {
-            boxed->hasLines = false;
-            color(*boxed);
+        if (behind != page.grounds.end()) {
+            PutOnGround(behind->color, ofDoubts, block);
         }
     }
 }

@@ -167,8 +167,8 @@ struct CTableCell {
     int32_t GetRowCount() const noexcept { return grid.bottom - grid.top; }
 };
 
-/// One that reaches from the top of the paper to its bottom, behind all that stands there.
-struct CSideGround {
+/// One that reaches from one edge of the paper to the other, behind all that stands there.
+struct CPageGround {
     VObj::CRect rect;
     Kavari::CBlockColor color = Kavari::NoColor;
 };
@@ -188,8 +188,8 @@ struct CPage {
     /// From the scan to the picture; null only when nobody knows.
     VObj::CPtr<Image::ICoordinatesConverter> converter;
     VObj::CArray<CBlock> blocks;
-    /// As far as anybody has looked for them (SideGrounds.h).
-    VObj::CArray<CSideGround> sideGrounds;
+    /// As far as anybody has looked for them (Grounds.h).
+    VObj::CArray<CPageGround> grounds;
 
     /// Whether something is printed from one side of the paper to the other, so that no text begins where it does.
     bool IsAcross(const VObj::CRect& rect) const {

@@ -15,8 +15,8 @@ class CSideGroundFinder {
 public:
     explicit CSideGroundFinder(const CPage& ofPage) : page(ofPage), colors(ofPage), paper(FindPaper()) {}
 
-    VObj::CArray<CSideGround> Find() const {
-        VObj::CArray<CSideGround> sides;
+    VObj::CArray<CPageGround> Find() const {
+        VObj::CArray<CPageGround> sides;
         CBlockColor last = Kavari::NoColor;
         const int32_t step = std::max(page.resolution / 20, 1);
         for (int32_t x = 0; x < page.size.width; x += step) {
@@ -28,8 +28,8 @@ public:
             }
             last = own;
         }
-        std::erase_if(sides, [&](CSideGround& side) { return !FitEdges(side) || HoldsPicture(side.rect); });
-        for (CSideGround& side : sides) {
+        std::erase_if(sides, [&](CPageGround& side) { return !FitEdges(side) || HoldsPicture(side.rect); });
+        for (CPageGround& side : sides) {
             side.color = SeeOnWhite(side.color, paper);
         }
         return sides;
@@ -66,7 +66,7 @@ private:
     }
 
     /// Moves the sides to where the ground ends, or the paper. Shadows end little by little.
-    bool FitEdges(CSideGround& side) const {
+    bool FitEdges(CPageGround& side) const {
         const int32_t near = page.resolution / 10;
         const bool isAtLeft = side.rect.left < near;
         const bool isAtRight = side.rect.right > page.size.width - near;
@@ -111,8 +111,8 @@ private:
 
 }  // namespace
 
-VObj::CArray<CSideGround> FindSideGrounds(const CPage& page) {
-    return page.picture != nullptr ? CSideGroundFinder(page).Find() : VObj::CArray<CSideGround>();
+VObj::CArray<CPageGround> FindSideGrounds(const CPage& page) {
+    return page.picture != nullptr ? CSideGroundFinder(page).Find() : VObj::CArray<CPageGround>();
 }
 
 }  // namespace OcrExport

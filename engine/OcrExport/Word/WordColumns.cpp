@@ -259,7 +259,7 @@ int32_t CWordWriter::AddBands(const CPage& writtenPage, const CPage& page, std::
         }
         EnterSection(looks);
         if (std::exchange(looks.beginsPage, false)) {
-            AddSideGrounds(page);
+            AddGrounds(page);
             AddSidewaysTexts(writtenPage);
             AddGap(GetTop(page, band), bottom);  // below the lines around the page
         }

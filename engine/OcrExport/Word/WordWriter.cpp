@@ -395,8 +395,8 @@ void CWordWriter::AddSidewaysTexts(const CPage& page) {
 }
 
 /// Each is a single pixel, made as large as the ground: no format has a plainer way to colour a part of a page.
-void CWordWriter::AddSideGrounds(const CPage& page) {
-    for (const CSideGround& ground : page.sideGrounds) {
+void CWordWriter::AddGrounds(const CPage& page) {
+    for (const CPageGround& ground : page.grounds) {
         const Image::CPix pixel = Checked(pixCreate(1, 1, 32));
         pixSetRGBPixel(pixel.get(), 0, 0, ground.color.Red(), ground.color.Green(), ground.color.Blue());
         const CRect place = page.ToTwips(ground.rect);

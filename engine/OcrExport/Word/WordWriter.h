@@ -322,7 +322,7 @@ private:
     void AddNonText(const CPage& page, const CBlock& block, int32_t width, CPosition position);
     void AddPlacedText(const CPage& page, const CBlock& block);
     void AddSidewaysTexts(const CPage& page);
-    void AddSideGrounds(const CPage& page);
+    void AddGrounds(const CPage& page);
     void EnterSection(CSectionLooks looks);
     void EnterNextSection();
     VObj::CGuid FindStyle(const CParagraph& paragraph) const;
