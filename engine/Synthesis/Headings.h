@@ -59,6 +59,13 @@ private:
         return use < uses.size() / 2 ? 2 * own.titleCount >= least && own.headingLetters * 2 > own.letters
                                      : own.count > 1;
     }
+    static bool IsLarge(const CLetterClass& letters, const CLetterClass& usual) {
+        return letters.size > 1.12 * usual.size;
+    }
+    /// Letters of files may be so high that those of two lines overlap.
+    static bool IsBelow(const CParagraphFacts& one, const CParagraphFacts& other) {
+        return one.lines.front().baseline >= other.lines.back().baseline + 0.5 * one.GetSize();
+    }
     void FindColored();
     const CLetterClass& FindUsualOn(const CPageFacts& page) const;
     void FindCandidates(const CPageFacts& page, const CLetterClass& usual, std::vector<char>& isPossible,
