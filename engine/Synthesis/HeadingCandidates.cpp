@@ -1,22 +1,23 @@
 #include "Synthesis/HeadingWords.h"
 #include "Synthesis/Headings.h"
 #include "Synthesis/LinesAboveTexts.h"
+#include "Synthesis/Lists.h"
 
 #include <TextLayout/Letters.h>
 
 #include <cmath>
-#include <set>
 
 /// Which lines can be headings, by themselves and by what stands around them.
 namespace Synthesis {
 
-/// The parts of rows and forms are not possible any more.
+/// The parts of rows and forms are not possible any more, nor are strong items above weaker ones.
 void CHeadings::FindCandidates(const CPageFacts& page, const CLetterClass& usual, std::vector<char>& isPossible,
                                std::vector<char>& isCandidate) {
     for (std::size_t i = page.beginParagraph; i < page.endParagraph; ++i) {
         if (isPossible[i] != 0) {
             const bool isStrong = LooksLikeHeading(i, usual);
-            isPossible[i] = !IsInForm(page, i) && (!isStrong || !IsInRow(page, i));
+            const bool isItem = isStrong && IsBeforeItem(facts, i) && !LooksLikeHeading(i + 1, usual);
+            isPossible[i] = !isItem && !IsInForm(page, i) && (!isStrong || !IsInRow(page, i));
             isCandidate[i] = isStrong && isPossible[i] != 0;
             isSetApart[i] = !isStrong && isPossible[i] != 0 && IsSetApart(page, i, usual);
         }
@@ -27,35 +28,46 @@ void CHeadings::FindCandidates(const CPageFacts& page, const CLetterClass& usual
     }
 }
 
-/// Right below another heading, no white sets a line apart: its letters tell, if they are not the usual ones and others
-/// in them are set apart.
-void CHeadings::AddBelowHeadings(const std::vector<char>& isPossible, std::vector<char>& isCandidate) {
-    std::set<int32_t> setApart;
-    for (std::size_t i = 0; i < isSetApart.size(); ++i) {
-        if (isSetApart[i] != 0) {
-            setApart.insert(classes.GetClassOf(i));
+/// Right below another heading no white sets a line apart, and what follows may be names or verses: letters other than
+/// the usual ones tell, if half of the lines in them are headings.
+void CHeadings::AddAlike(const std::vector<char>& isPossible, std::vector<char>& isCandidate) {
+    struct CLines {
+        int32_t count = 0;
+        int32_t headingCount = 0;
+        int32_t setApartCount = 0;
+    };
+    VObj::CArray<CLines> kinds(uses.size() / 2);  // set apart or not
+    const auto getKind = [&](std::size_t i) -> CLines& { return kinds[GetUse(i) % kinds.size()]; };
+    for (std::size_t i = 0; i < isCandidate.size(); ++i) {
+        if (isPossible[i] != 0 && classes.Find(i) != nullptr && !IsRemark(facts.paragraphs[i].beginning)) {
+            CLines& lines = getKind(i);
+            ++lines.count;
+            lines.headingCount += isCandidate[i];
+            lines.setApartCount += isSetApart[i];
         }
     }
     for (const CPageFacts& page : facts.pages) {
         const CLetterClass& usual = FindUsualOn(page);
         for (std::size_t i = page.beginParagraph + 1; i < page.endParagraph; ++i) {
-            if (isPossible[i] != 0 && isCandidate[i] == 0 && isCandidate[i - 1] != 0 && classes.Find(i) != &usual &&
-                setApart.contains(classes.GetClassOf(i)) && facts.paragraphs[i].lines.size() == 1 &&
-                IsAboveText(facts, i) && ReadsLikeHeading(i, usual)) {
-                isSetApart[i] = isCandidate[i] = 1;
+            const bool isOther = classes.Find(i) != nullptr && (classes.Find(i) != &usual || isColored[i] != 0);
+            const bool isSubtitle = isCandidate[i - 1] != 0 && !IsAboveText(facts, i);
+            if (isPossible[i] != 0 && isCandidate[i] == 0 && isOther && !isSubtitle &&
+                facts.paragraphs[i].lines.size() == 1 && ReadsLikeHeading(i, usual)) {
+                const CLines& lines = getKind(i);
+                isCandidate[i] = lines.headingCount > 0 && 2 * lines.headingCount >= lines.count;
+                isSetApart[i] = isCandidate[i] != 0 && 2 * lines.setApartCount > lines.headingCount;
             }
         }
     }
 }
 
-/// Short words that are no sentence, figure, price, address or item with a bullet. Large ones may begin with the small
-/// letter of a name, and take more lines.
+/// Short words that are no sentence, remark, address or item with a bullet. Large ones may begin with the small letter
+/// of a name, take more lines, and end with a colon.
 bool CHeadings::ReadsLikeHeading(std::size_t index, const CLetterClass& usual) const {
     const CParagraphFacts& paragraph = facts.paragraphs[index];
     const CLetterClass* const own = classes.Find(index);
     if (own == nullptr || paragraph.beginning.size() < 3 || paragraph.beginning.front() == u'\u2022' ||
-        IsFigure(paragraph.beginning) || EndsWithPrice(paragraph.beginning) ||
-        (own->size < 1.4 * usual.size && BeginsSmall(paragraph.beginning)) ||
+        IsRemark(paragraph.beginning) || (own->size < 1.4 * usual.size && BeginsSmall(paragraph.beginning)) ||
         static_cast<double>(paragraph.lines.size()) > 2 * std::max(own->size / usual.size, 1.0)) {
         return false;
     }
@@ -64,7 +76,7 @@ bool CHeadings::ReadsLikeHeading(std::size_t index, const CLetterClass& usual) c
     }
     const char16_t last = paragraph.ending[1];
     const bool isSentence =
-        last == u',' || last == u';' || last == u':' ||
+        last == u',' || last == u';' || (last == u':' && !IsLarge(*own, usual)) ||
         (last == u'.' && paragraph.ending[0] != u'.' && (own->size < 1.3 * usual.size || paragraph.lines.size() > 1));
     return !isSentence && paragraph.beginning.find(u'@') == paragraph.beginning.npos;
 }
@@ -83,6 +95,19 @@ bool CHeadings::LooksLikeHeading(std::size_t index, const CLetterClass& usual) c
              ((own->isBold && !usual.isBold) || (isColored[index] != 0 && IsAboveText(facts, index)))));
 }
 
+/// How far below a line's letters the next table or picture begins.
+static double GetRoomToOther(const CPageFacts& page, const CParagraphFacts& line) {
+    double room = HUGE_VAL;
+    for (const CPlaceFacts& other : page.others) {
+        const double left = line.isMirrored ? page.width - other.right : other.left;
+        const double right = line.isMirrored ? page.width - other.left : other.right;
+        if (left < line.GetRight() && right > line.GetLeft() && other.top > line.GetBottom() - 0.5 * line.GetSize()) {
+            room = std::min(room, other.top - line.GetBottom());
+        }
+    }
+    return room;
+}
+
 /// An address may have a strong line, which stands as near to its other lines as those do to each other. Capitals may
 /// have a line below them, and lead to a text in spite of that.
 bool CHeadings::IsInAddress(const CPageFacts& page, std::size_t index) const {
@@ -95,10 +120,11 @@ bool CHeadings::IsInAddress(const CPageFacts& page, std::size_t index) const {
         const CParagraphFacts& own = facts.paragraphs[i];
         return IsBelow(own, above) ? own.GetTop() - above.GetBottom() : HUGE_VAL;
     };
-    const bool isFirst = !IsAboveText(facts, index) && !IsAboveText(facts, index + 1) &&
-                         std::abs(getStep(index + 1) - getStep(index + 2)) < nearly;
+    const double below = std::min(getStep(index + 1), GetRoomToOther(page, facts.paragraphs[index]));
+    const bool isFirst =
+        !IsAboveText(facts, index) && !IsAboveText(facts, index + 1) && std::abs(below - getStep(index + 2)) < nearly;
     const bool leadsToText = isInCapitals[index] != 0 && IsAboveText(facts, index);
-    return isFirst || (!leadsToText && getStep(index) + nearly < getStep(index + 1));
+    return isFirst || (!leadsToText && getStep(index) + nearly < below);
 }
 
 /// A line that stands nearer to the text below it than to what is above leads to that text, whatever its letters are.
@@ -140,20 +166,12 @@ bool CHeadings::IsInForm(const CPageFacts& page, std::size_t index) const {
 bool CHeadings::IsInRow(const CPageFacts& page, std::size_t index) const {
     const CParagraphFacts& own = facts.paragraphs[index];
     const auto isAboveNothing = [&](const CParagraphFacts& line) {
-        const auto isBelow = [&](double step, double left, double right) {
-            return step > 0.5 * line.GetSize() && step < 3 * line.GetSize() && left < line.GetRight() &&
-                   right > line.GetLeft();
+        const auto isBelow = [&](const CParagraphFacts& other) {
+            const double step = other.lines.front().baseline - line.lines.back().baseline;
+            return step > 0.5 * line.GetSize() && step < 3 * line.GetSize() && other.GetLeft() < line.GetRight() &&
+                   other.GetRight() > line.GetLeft();
         };
-        return std::ranges::none_of(facts.Of(page),
-                                    [&](const CParagraphFacts& other) {
-                                        return isBelow(other.lines.front().baseline - line.lines.back().baseline,
-                                                       other.GetLeft(), other.GetRight());
-                                    }) &&
-               std::ranges::none_of(page.others, [&](const CPlaceFacts& other) {
-                   const double step = other.top + line.GetSize() - line.lines.back().baseline;
-                   return line.isMirrored ? isBelow(step, page.width - other.right, page.width - other.left)
-                                          : isBelow(step, other.left, other.right);
-               });
+        return GetRoomToOther(page, line) > 2 * line.GetSize() && std::ranges::none_of(facts.Of(page), isBelow);
     };
     for (std::size_t i = page.beginParagraph; i < page.endParagraph; ++i) {
         const CParagraphFacts& other = facts.paragraphs[i];

@@ -4,6 +4,25 @@
 
 namespace Synthesis {
 
+namespace {
+
+/// "1,204" or "92 %", as on tiles. A year may be a heading.
+bool IsFigure(VObj::CUnicodeStringView text) {
+    constexpr VObj::CUnicodeStringView digits = u"0123456789";
+    return text.find_first_not_of(digits) != text.npos &&
+           text.find_first_not_of(u"0123456789.,%+- $\u20AC\u00A3\u00A0\n") == text.npos;
+}
+
+/// As totals do. Without a sign it may be a version or a paragraph's number; those of dishes stand behind a gap.
+bool EndsWithPrice(VObj::CUnicodeStringView text) {
+    constexpr VObj::CUnicodeStringView signs = u"$\u20AC\u00A3";
+    const VObj::CUnicodeStringView last = text.substr(text.find_last_of(u" \u00A0\n\t") + 1);
+    return last.size() < text.size() && !last.empty() &&
+           (signs.find(last.front()) != signs.npos || signs.find(last.back()) != signs.npos);
+}
+
+}  // namespace
+
 std::size_t CountNumberParts(VObj::CUnicodeStringView text) {
     const VObj::CUnicodeStringView number = text.substr(0, text.find_first_of(u" \u00A0\t"));
     const bool isNumber = number.size() > 2 && number.size() < text.size() && number.front() != u'.' &&
@@ -11,17 +30,8 @@ std::size_t CountNumberParts(VObj::CUnicodeStringView text) {
     return isNumber ? static_cast<std::size_t>(std::ranges::count(number.substr(0, number.size() - 1), u'.')) + 1 : 0;
 }
 
-bool IsFigure(VObj::CUnicodeStringView text) {
-    constexpr VObj::CUnicodeStringView digits = u"0123456789";
-    return text.find_first_not_of(digits) != text.npos &&
-           text.find_first_not_of(u"0123456789.,%+- $\u20AC\u00A3\u00A0\n") == text.npos;
-}
-
-bool EndsWithPrice(VObj::CUnicodeStringView text) {
-    constexpr VObj::CUnicodeStringView signs = u"$\u20AC\u00A3";
-    const VObj::CUnicodeStringView last = text.substr(text.find_last_of(u" \u00A0\n\t") + 1);
-    return last.size() < text.size() && !last.empty() &&
-           (signs.find(last.front()) != signs.npos || signs.find(last.back()) != signs.npos);
+bool IsRemark(VObj::CUnicodeStringView text) {
+    return IsFigure(text) || EndsWithPrice(text) || (text.starts_with(u'(') && text.find(u')') == text.size() - 1);
 }
 
 bool IsChapterNumber(VObj::CUnicodeStringView text) {

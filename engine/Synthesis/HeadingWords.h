@@ -8,11 +8,8 @@ namespace Synthesis {
 /// How many parts a number has such as "2.1" or "3.4.2"; 0 for any other text.
 std::size_t CountNumberParts(VObj::CUnicodeStringView text);
 
-/// "1,204" or "92 %", as on tiles. A year may be a heading.
-bool IsFigure(VObj::CUnicodeStringView text);
-
-/// As totals do. Without a sign it may be a version or a paragraph's number; those of dishes stand behind a gap.
-bool EndsWithPrice(VObj::CUnicodeStringView text);
+/// Neither a heading nor a text: a figure, what ends with a price, and "(3 marks)".
+bool IsRemark(VObj::CUnicodeStringView text);
 
 /// "Chapter 1".
 bool IsChapterNumber(VObj::CUnicodeStringView text);

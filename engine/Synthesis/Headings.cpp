@@ -28,7 +28,7 @@ CHeadings::CHeadings(const CDocumentFacts& documentFacts, const CLetterClasses& 
         const CLetterClass& usual = FindUsualOn(page);
         FindCandidates(page, usual, isPossible, isCandidate);
     }
-    AddBelowHeadings(isPossible, isCandidate);
+    AddAlike(isPossible, isCandidate);
     JoinCases(isCandidate);
     CountUses(isPossible, isCandidate);
     if (SetApartFromTexts(isCandidate)) {
@@ -110,7 +110,7 @@ void CHeadings::CountUses(const CPageFacts& page, const CLetterClass& usual, con
     for (std::size_t i = page.beginParagraph; i < page.endParagraph; ++i) {
         const int64_t count = facts.paragraphs[i].letters.count;
         allLetters += count;
-        if (isPossible[i] != 0) {
+        if (isPossible[i] != 0 && !IsRemark(facts.paragraphs[i].beginning)) {
             UseOf(i).letters += count;
         }
         if (isCandidate[i] == 0) {
@@ -205,16 +205,16 @@ void CHeadings::DropLetterhead(std::vector<char>& isHeading) {
     }
 }
 
-/// A line in letters that make no other heading has a text below it: neither the rest of its sentence, as a name has,
-/// nor the end of the document.
+/// A heading has a text below it: not the end of the document nor, in letters that make no other one, the rest of its
+/// sentence, as a name has.
 void CHeadings::DropLinesWithoutText(std::vector<char>& isHeading) {
     const auto first = std::ranges::find_if(isHeading, [](char each) { return each != 0; });
     for (auto i = static_cast<std::size_t>(first - isHeading.begin()) + 1; i < isHeading.size(); ++i) {
-        if (isHeading[i] == 0 || UseOf(i).count > 1) {
+        if (isHeading[i] == 0) {
             continue;
         }
         const CLetterClass* const below = i + 1 < isHeading.size() ? classes.Find(i + 1) : nullptr;
-        const bool goesOn = below != nullptr && classes.Find(i)->size < 1.07 * below->size &&
+        const bool goesOn = UseOf(i).count == 1 && below != nullptr && classes.Find(i)->size < 1.07 * below->size &&
                             TextLayout::IsSmallLetter(facts.paragraphs[i + 1].beginning.front());
         const bool isEnd =
             i + 1 == isHeading.size() && facts.pages.back().GetLowestOther() < facts.paragraphs[i].GetBottom();

@@ -70,7 +70,7 @@ private:
     const CLetterClass& FindUsualOn(const CPageFacts& page) const;
     void FindCandidates(const CPageFacts& page, const CLetterClass& usual, std::vector<char>& isPossible,
                         std::vector<char>& isCandidate);
-    void AddBelowHeadings(const std::vector<char>& isPossible, std::vector<char>& isCandidate);
+    void AddAlike(const std::vector<char>& isPossible, std::vector<char>& isCandidate);
     void JoinCases(const std::vector<char>& isCandidate);
     bool LeadsToText(const CPageFacts& page, std::size_t index, const std::vector<char>& isHeading) const;
     void CountUses(const std::vector<char>& isPossible, const std::vector<char>& isCandidate);

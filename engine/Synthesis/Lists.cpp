@@ -45,6 +45,13 @@ bool IsItem(const CDocumentFacts& facts, std::size_t index) {
 
 }  // namespace
 
+bool IsBeforeItem(const CDocumentFacts& facts, std::size_t index) {
+    const VObj::COptional<CMark> mark = ReadMark(facts.paragraphs[index]);
+    const VObj::COptional<CMark> next =
+        index + 1 < facts.paragraphs.size() ? ReadMark(facts.paragraphs[index + 1]) : std::nullopt;
+    return mark && next && next->before == mark->before && std::abs(next->number) == std::abs(mark->number) + 1;
+}
+
 /// A list may go on in the next column, where its innermost markers stand elsewhere.
 void CListLevels::FollowColumn(const CParagraphFacts& paragraph) {
     const bool isOther = paragraph.page != page || paragraph.GetTop() < top;

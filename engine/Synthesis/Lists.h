@@ -4,6 +4,9 @@
 
 namespace Synthesis {
 
+/// Whether a paragraph has a number or a letter, and the paragraph below it the next one.
+bool IsBeforeItem(const CDocumentFacts& facts, std::size_t index);
+
 /// Gives paragraphs their places in lists, from one to the next.
 class CListLevels {
 public:

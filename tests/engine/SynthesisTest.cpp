@@ -190,11 +190,15 @@ TEST_F(Synthesis, FindsHeadingsOfFilesRightBelowOthers) {
         add(day, 14, 12);
         add(u"Morning", 12, 0);
         add(Body, 11, 0);
-        add(u"Afternoon", 12, 10);
-        add(Body, 11, 0);
+        for (const char16_t* const time : {u"Noon", u"Afternoon"}) {
+            add(time, 12, 10);
+            add(Body, 11, 0);
+        }
+        add(u"Evening", 12, 10);
+        add(u"Songs by the fire", 11, 0);
     }
     Run();
-    for (const int block : {2, 4, 7, 9}) {
+    for (const int block : {2, 4, 6, 8, 11, 13, 15, 17}) {
         EXPECT_EQ(StyleAt(Paragraph(1, block)).level, 2) << block;
     }
 }
@@ -297,7 +301,15 @@ TEST_F(Synthesis, TakesNoNamesAndTotalsForHeadings) {
         {Body, 11, false, false},
         {u"A\ntitle\nin five\nshort\nlines", 28, true, true},
         {Body, 11, false, false},
-        {u"Thank you for your order!", 20, true, false},
+        {u"Payment", 20, true, true},
+        {Body, 11, false, false},
+        {u"To be paid today: \u00A31,204.50", 20, true, false},
+        {u"(2 payments)", 14, true, false},
+        {u"Please remember:", 14, true, true},
+        {u"1. Leave the gate open", 11, false, false},
+        {u"2. Let no dog out", 11, true, false},
+        {u"3. Ring the bell", 11, false, false},
+        {u"Thank you for your order!", 14, true, false},
     };
     Tests::CComposedPage& page = document->AddPage();
     int block = 0;
@@ -494,10 +506,14 @@ TEST_F(Synthesis, FindsTitlesThatMayPassForOtherLines) {
     page.AddBlock(9, u"Kitchen", {.left = 300});
     page.MoveTo(420);
     page.AddBlock(10, Body);
+    page.AddBlock(11, u"Visitors in each year", {.isBold = true});
+    page.AddPicture(72, 490, 250, 600);
+    page.MoveTo(620);
+    page.AddBlock(12, Body);
     Run();
-    for (int block = 1; block <= 10; ++block) {
+    for (int block = 1; block <= 12; ++block) {
         EXPECT_EQ(StyleAt(Paragraph(1, block)).role == EStyleRole::Heading,
-                  block == 1 || block == 5 || block == 7 || block == 8)
+                  block == 1 || block == 5 || block == 7 || block == 8 || block == 11)
             << block;
     }
 }
