@@ -294,6 +294,30 @@ TEST(RecognizedPictures, KeepsSlantedStampsAsPictures) {
     EXPECT_TRUE(picture->region->IncludesRect({810, 680, 1190, 900}));
 }
 
+TEST(RecognizedPictures, ReadsShortTitlesOnBandsAcrossThePage) {
+    const VObj::CRect band{0, 0, 1600, 480};
+    for (const bool isDark : {false, true}) {
+        SCOPED_TRACE(isDark);
+        Tests::CDrawnPage page({1600, 1000});
+        page.Fill(band, isDark ? 50 : 190);
+        page.WriteHeading("Open garden", 150, 190, isDark ? 255 : 0, 20);
+        page.Write("Sunday from noon", 150, 290, isDark ? 255 : 0);
+        page.Write(Story, 150, 600);
+        page.Skew(1.2f);
+        page.Fill({0, 0, 1600, 24}, 255);  // the edges of the scan
+        page.Fill({0, 0, 24, 1000}, 255);
+        page.Fill({1576, 0, 1600, 1000}, 255);
+        if (!isDark) {
+            page.Stamp(band, Kavari::CBlockColor::FromChannels(250, 210, 60));
+        }
+        CWork work(page);
+        work.Analyze();
+        work.Recognize();
+        EXPECT_EQ(work.GetText(), VObj::CString("Open garden\nSunday from noon\n") + Story);
+        EXPECT_FALSE(work.Find<IRasterPictureBlock>());
+    }
+}
+
 TEST(RecognizedPictures, FindsTheWholeOfAPictureWithALightSky) {
     Tests::CDrawnPage page({1500, 1200});
     page.Write(Story, 150, 150);

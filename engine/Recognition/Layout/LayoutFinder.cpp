@@ -133,9 +133,11 @@ VObj::CArray<VObj::CRect> CLayoutFinder::FindIllegibleMarks() const {
     for (const VObj::CRect& place : inked) {
         const VObj::CRect mark = straight.placement.FromPicture(place);
         const auto isOver = [&](const CSolid& solid) { return CoversMost(solid.place, mark); };
-        const auto isGround = [&](const VObj::CRect& zone) { return CoversMost(zone, mark); };
+        const auto isGround = [&](const VObj::CRect& zone) {  // a filled stamp is its own
+            return CoversMost(zone, mark) && Area(zone) > 2 * Area(mark);
+        };
         if (std::min(Width(mark), Height(mark)) > straight.resolution / 8 && std::ranges::none_of(solids, isOver) &&
-            std::ranges::none_of(straight.invertedZones, isGround) &&  // that is what shows between light letters
+            std::ranges::none_of(grounds, isGround) &&  // that is what shows between the letters there
             !IsPrintedInLine(mark, shapes) &&
             (reader.MeasureReading(mark, 0) < LegibleConfidence || AreStrokes(mark)) && !reader.HasSureWord({mark})) {
             illegible.push_back(mark);

@@ -54,22 +54,31 @@ struct CGround {
     CPix levels;
     /// Where it changes by more than a twelfth.
     CPix steps;
+    /// The same where the thick strokes of titles are gone, too.
+    CPix stepsWithoutTitles;
 };
+
+CPix FindSteps(PIX* levels, int32_t inch) {
+    const int32_t step = std::max(inch / 15, 3) | 1;
+    const CPix lightest = Checked(pixDilateGray(levels, step, step));
+    const CPix darkest = Checked(pixErodeGray(levels, step, step));
+    const CPix contrast = Checked(pixSubtractGray(nullptr, lightest.get(), darkest.get()));
+    pixMultConstantGray(lightest.get(), 1.0f / 12);
+    pixSubtractGray(contrast.get(), contrast.get(), lightest.get());
+    CPix steps = Checked(pixThresholdToBinary(contrast.get(), 1));
+    pixInvert(steps.get(), steps.get());
+    return steps;
+}
 
 CGround FindGround(PIX* gray, int32_t resolution) {
     const int32_t inch = resolution / CGround::Scale;
     const int32_t letter = std::max(inch / 10, 5) | 1;
-    const int32_t step = std::max(inch / 15, 3) | 1;
     const CPix small(pixScaleAreaMap(gray, 1.0f / CGround::Scale, 1.0f / CGround::Scale));
-    CGround ground{CPix(small ? pixCloseGray(small.get(), letter, letter) : nullptr), nullptr};
+    CGround ground{CPix(small ? pixCloseGray(small.get(), letter, letter) : nullptr), nullptr, nullptr};
     if (ground.levels != nullptr) {
-        const CPix lightest = Checked(pixDilateGray(ground.levels.get(), step, step));
-        const CPix darkest = Checked(pixErodeGray(ground.levels.get(), step, step));
-        const CPix contrast = Checked(pixSubtractGray(nullptr, lightest.get(), darkest.get()));
-        pixMultConstantGray(lightest.get(), 1.0f / 12);
-        pixSubtractGray(contrast.get(), contrast.get(), lightest.get());
-        ground.steps = Checked(pixThresholdToBinary(contrast.get(), 1));
-        pixInvert(ground.steps.get(), ground.steps.get());
+        ground.steps = FindSteps(ground.levels.get(), inch);
+        const CPix even = Checked(pixCloseGray(ground.levels.get(), 2 * letter + 1, 2 * letter + 1));
+        ground.stepsWithoutTitles = FindSteps(even.get(), inch);
     }
     return ground;
 }
@@ -143,26 +152,6 @@ CDarkAreas FindDarkAreas(const CGround& ground, int32_t paper, int32_t resolutio
     return {thinnest, std::move(solid), std::move(filled)};
 }
 
-/// Whether a dark area is a picture by itself. Its shape is that on the ground, its place that on the page.
-bool IsPicture(const CStraightPage& page, const CGround& ground, const CDarkAreas& areas, const VObj::CRect& shape,
-               const VObj::CRect& place) {
-    const int32_t resolution = page.resolution;
-    if (std::min(Width(place), Height(place)) < resolution * 2 / 5 ||
-        GetBlackShare(Cut(areas.solid.get(), shape).get()) < 0.6f ||
-        GetBlackShare(Cut(areas.filled.get(), shape).get()) < 0.7f || !HasEdge(areas.solid.get(), ground, shape)) {
-        return false;
-    }
-    const int32_t letters = CountTextLetters(page, ground, place);
-    const CPix inside = Cut(ground.steps.get(), Widened(shape, -areas.thinnest, -areas.thinnest));
-    const float uneven = inside != nullptr ? GetBlackShare(inside.get()) : 0;
-    const float letterPlaces = static_cast<float>(Area(place)) * 64 / static_cast<float>(resolution * resolution);
-    // On even ground there may be a title, but on a small one it is a label, or the cell of a table.
-    constexpr float longestTitle = 40;
-    const bool mayHaveTitle = std::min(Width(place), Height(place)) >= resolution;
-    const float title = mayHaveTitle ? std::min(letterPlaces / 10, longestTitle) : 0;
-    return letters == 0 || static_cast<float>(letters) < std::max(uneven * letterPlaces, title);
-}
-
 /// Charts and signs have a few colours, each of which is even; photos have countless ones, though fewer by night.
 bool HasFewColors(PIX* gray, const VObj::CRect& place) {
     constexpr int32_t fewest = 6;  // scans are not quite even
@@ -177,6 +166,27 @@ bool HasFewColors(PIX* gray, const VObj::CRect& place) {
     l_float32 usual = 0;
     numaGetSumOnInterval(counts.get(), 0, std::max(static_cast<int32_t>(lightest) / 16, fewest) - 1, &usual);
     return usual > 0.6f * static_cast<float>(pixGetWidth(small.get()) * pixGetHeight(small.get()));
+}
+
+/// Whether a dark area is a picture by itself. Its shape is that on the ground, its place that on the page.
+bool IsPicture(const CStraightPage& page, const CGround& ground, const CDarkAreas& areas, const VObj::CRect& shape,
+               const VObj::CRect& place) {
+    const int32_t resolution = page.resolution;
+    if (std::min(Width(place), Height(place)) < resolution * 2 / 5 ||
+        GetBlackShare(Cut(areas.solid.get(), shape).get()) < 0.6f ||
+        GetBlackShare(Cut(areas.filled.get(), shape).get()) < 0.7f || !HasEdge(areas.solid.get(), ground, shape)) {
+        return false;
+    }
+    const int32_t letters = CountTextLetters(page, ground, place);
+    const CPix inside = Cut(ground.stepsWithoutTitles.get(), Widened(shape, -areas.thinnest, -areas.thinnest));
+    const float uneven = inside != nullptr ? GetBlackShare(inside.get()) : 0;
+    const float letterPlaces = static_cast<float>(Area(place)) * 64 / static_cast<float>(resolution * resolution);
+    // On a sky there may be a title, but a ground of one colour is that of its text, and on a small one it is a label.
+    constexpr float longestTitle = 40;
+    const bool mayHaveTitle =
+        std::min(Width(place), Height(place)) >= resolution && !HasFewColors(page.pix.gray.get(), place);
+    const float title = mayHaveTitle ? std::min(letterPlaces / 10, longestTitle) : 0;
+    return letters == 0 || static_cast<float>(letters) < std::max(uneven * letterPlaces, title);
 }
 
 }  // namespace

@@ -36,6 +36,16 @@ static bool IsThinDrawing(PIX* binary, const VObj::CRect& shape, int32_t resolut
     return std::min(Width(shape), Height(shape)) > resolution / 8 && GetBlackShare(Cut(binary, shape).get()) < 0.125f;
 }
 
+/// Where a band that reaches the edge of the paper ends on a scan, its rim leaves scraps, and no text is.
+static bool IsOnRim(const VObj::CRect& band, const VObj::CRect& shape, const VObj::CRect& page, int32_t rim) {
+    const VObj::CRect inside = Widened(band, -rim, -rim);
+    const VObj::CRect printed = Widened(page, -2 * rim, -2 * rim);
+    return CoversMost(band, shape) && ((band.left < printed.left && shape.right < inside.left) ||
+                                       (band.top < printed.top && shape.bottom < inside.top) ||
+                                       (band.right > printed.right && shape.left > inside.right) ||
+                                       (band.bottom > printed.bottom && shape.top > inside.bottom));
+}
+
 /// Those of the texts.
 VObj::CArray<VObj::CRect> CLayoutFinder::FindLetters(const CThings& things, const Image::IRegion* part) const {
     VObj::CArray<VObj::CRect> wanted = {BoundsOf(straight.pix.binary.get())};
@@ -52,8 +62,12 @@ VObj::CArray<VObj::CRect> CLayoutFinder::FindLetters(const CThings& things, cons
         const auto isScribble = [&](const CSolid& solid) {
             return solid.kind == CSolid::EKind::Scribble && solid.place == letter;
         };
+        const auto isOnRim = [&](const VObj::CRect& ground) {
+            return IsOnRim(ground, letter, BoundsOf(straight.pix.binary.get()), edge);
+        };
         return straight.placement.IsAtEdge(letter, edge) || std::ranges::none_of(wanted, isWanted) ||
                things.Hold(letter) || std::ranges::any_of(solids, isScribble) ||
+               std::ranges::any_of(grounds, isOnRim) ||
                IsPunchHole(straight.pix.binary.get(), letter, straight.resolution) ||
                IsThinDrawing(straight.pix.binary.get(), letter, straight.resolution);
     });

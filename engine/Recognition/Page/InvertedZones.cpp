@@ -200,8 +200,9 @@ void PutOnPaper(PIX* gray, const CInvertedZone& zone, int32_t paper, int32_t res
     pixInvert(ground.get(), ground.get());
     Darken(part.get(), zone.letters.get(), Checked(pixAnd(nullptr, ground.get(), zone.bar.get())).get(), paper);
     pixSetMasked(part.get(), ground.get(), static_cast<l_uint32>(paper));
-    if (BoundsOf(gray).IncludesRect(Widened(zone.place, ZoneScale, ZoneScale))) {
-        // Too faint for ink, but it tells the head of a table. None reaches the edge of the page.
+    const int32_t margin = resolution / 10;
+    if (BoundsOf(gray).IncludesRect(Widened(zone.place, margin, margin))) {
+        // Too faint for ink, but it tells the head of a table. None comes close to the edge of the page.
         const CPix edge = Checked(pixErodeBrick(nullptr, zone.bar.get(), 7, 7));
         pixXor(edge.get(), edge.get(), zone.bar.get());
         pixSetMasked(part.get(), edge.get(), static_cast<l_uint32>(paper * 85 / 100));
