@@ -318,6 +318,22 @@ TEST(RecognizedPictures, ReadsShortTitlesOnBandsAcrossThePage) {
     }
 }
 
+TEST(RecognizedPictures, ReadsTextsInFramesWithPaleSides) {
+    Tests::CDrawnPage page({1600, 1000});
+    page.Fill({150, 100, 1400, 105}, 0);
+    page.Fill({150, 150, 1400, 155}, 0);
+    page.Fill({150, 360, 1400, 365}, 0);
+    page.Fill({150, 150, 155, 360}, 0);
+    page.Fill({1397, 150, 1400, 360}, 200);
+    page.Fill({1397, 190, 1400, 240}, 60);  // as much as a letter, which it isn't
+    page.Write("Name: Ann Palmer\nRoom: 12", 190, 240);
+    page.Write("Number: 4471\nTaken: in May", 800, 240);
+    page.Write(Story, 150, 550);
+    CWork work(page);
+    work.Analyze();
+    EXPECT_FALSE(work.Find<IRasterPictureBlock>());
+}
+
 TEST(RecognizedPictures, FindsTheWholeOfAPictureWithALightSky) {
     Tests::CDrawnPage page({1500, 1200});
     page.Write(Story, 150, 150);

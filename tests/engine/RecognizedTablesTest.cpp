@@ -196,6 +196,29 @@ TEST(RecognizedTables, FindsTablesWithFaintLinesAndADarkHead) {
 }
 
 /// It only marks some columns of a timetable.
+TEST(RecognizedTables, KeepsCornersOfPaleLinesThatAreInPieces) {
+    Tests::CDrawnPage page({1500, 900});
+    page.Write(Story, 150, 150);
+    for (int y = 550; y <= 790; y += 80) {
+        page.Fill({150, y, 1300, y + 2}, 210);
+        page.Fill({150, y, 250, y + 2}, 60);
+        page.Fill({150, std::max(y - 20, 550), 152, std::min(y + 50, 792)}, 60);
+    }
+    page.Fill({900, 550, 902, 792}, 210);
+    page.Fill({1300, 550, 1302, 792}, 210);
+    for (const auto& [y, item, price] :
+         {std::tuple(600, "Brake pads", "94.00"), {680, "Two blades", "21.50"}, {760, "Total", "115.50"}}) {
+        page.Write(item, 180, y);
+        page.Write(price, 1100, y);
+    }
+    CWork work(page);
+    work.Analyze();
+    const auto table = work.Find<ITableBlock>();
+    ASSERT_NE(table, nullptr);
+    EXPECT_EQ(table->GetCells().size(), 6u);
+    EXPECT_NEAR(table->region->GetBoundingRect().left, 150, 10);
+}
+
 TEST(RecognizedTables, ReadsDarkHeadsWithFewLetters) {
     Tests::CDrawnPage page({1500, 900});
     page.Fill({100, 200, 1400, 270}, 90);

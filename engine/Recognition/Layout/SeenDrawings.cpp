@@ -50,6 +50,7 @@ private:
     bool IsKey(const VObj::CRect& shape) const;
     bool IsLargeLetter(const VObj::CRect& shape) const;
     void FindLetters();
+    CPix FindLongLines(PIX* ink) const;
     CPix FindInk(PIX* ground, int32_t scale) const;
     void Add(EKind kind, const VObj::CRect& place);
     void Add(EKind kind, const VObj::CArray<VObj::CRect>& places);
@@ -149,7 +150,20 @@ void CDrawingSeeker::FindLetters() {
     }
 }
 
-/// All that is thin and darker than what lies behind it, but for letters.
+/// Lines that are longer than the strokes of any letters but those of headings.
+CPix CDrawingSeeker::FindLongLines(PIX* ink) const {
+    const int32_t shortest = resolution / 3;
+    CPix lines = Checked(pixOpenCompBrick(nullptr, ink, shortest, 1));
+    pixOr(lines.get(), lines.get(), Checked(pixOpenCompBrick(nullptr, ink, 1, shortest)).get());
+    for (const VObj::CRect& letter : letters) {
+        if (std::max(Width(letter), Height(letter)) >= shortest) {
+            Fill(lines.get(), letter, PIX_CLR);
+        }
+    }
+    return lines;
+}
+
+/// All that is thin and darker than what lies behind it, but for letters. Pieces of pale lines look like some.
 CPix CDrawingSeeker::FindInk(PIX* ground, int32_t scale) const {
     constexpr int32_t soft = 2;  // the edges of letters
     const int32_t smallest = std::max(FromPoints(4), 1);
@@ -158,8 +172,10 @@ CPix CDrawingSeeker::FindInk(PIX* ground, int32_t scale) const {
     pixAddConstantGray(darkest.get(), -MeasurePaper(gray) * 6 / 100);
     const CPix behind = Checked(pixResizeToMatch(Checked(pixExpandReplicate(darkest.get(), scale)).get(), gray, 0, 0));
     const CPix ink = Checked(pixVarThresholdToBinary(gray, behind.get()));
+    const CPix lines = FindLongLines(ink.get());
     pixSubtract(ink.get(), ink.get(),
                 Checked(pixDilateBrick(nullptr, letterInk.get(), 2 * soft + 1, 2 * soft + 1)).get());
+    pixOr(ink.get(), ink.get(), lines.get());
     return Checked(pixSelectBySize(ink.get(), smallest, smallest, 8, L_SELECT_IF_EITHER, L_SELECT_IF_GTE, nullptr));
 }
 

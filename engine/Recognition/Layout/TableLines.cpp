@@ -23,8 +23,10 @@ static CPix FindRules(PIX* gray, PIX* ink, int32_t resolution) {
     const CPix rules = Checked(pixThresholdToBinary(contrast.get(), faintest));
     pixInvert(rules.get(), rules.get());
     pixOr(rules.get(), rules.get(), ink);
-    // The soft edges of letters would join to lines. What is thinner than a letter is a piece of one.
-    const CPix thick = Checked(pixSelectBySize(ink, 3, 3, 8, L_SELECT_IF_BOTH, L_SELECT_IF_GT, nullptr));
+    // The soft edges of letters would join to lines. What is thinner than a letter is a piece of one, and a corner
+    // where two meet fills less of its place.
+    const CPix filled = Checked(pixSelectByAreaFraction(ink, 0.1f, 8, L_SELECT_IF_GTE, nullptr));
+    const CPix thick = Checked(pixSelectBySize(filled.get(), 3, 3, 8, L_SELECT_IF_BOTH, L_SELECT_IF_GT, nullptr));
     const CPix letters =
         Checked(pixSelectBySize(thick.get(), inch / 2, inch / 2, 8, L_SELECT_IF_BOTH, L_SELECT_IF_LT, nullptr));
     const auto withoutLetters = [&](int32_t width) {
