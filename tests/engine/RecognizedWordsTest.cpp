@@ -21,6 +21,21 @@ TEST(RecognizedWords, WritesAllLettersInTheWantedCase) {
     }
 }
 
+TEST(RecognizedWords, TakesNoBarBesideTheirLinesForALetter) {
+    for (const int width : {12, 48}) {
+        SCOPED_TRACE(width);
+        Tests::CDrawnPage page({1500, 900});
+        page.Fill({150, 110, 150 + width, 250}, 60);
+        const VObj::CString sender = "Town Council of Ashford\nOffice for parks and trees";
+        page.Write(sender, 250, 160);
+        page.Write(Story, 150, 400);
+        CWork work(page);
+        work.Analyze();
+        work.Recognize();
+        EXPECT_EQ(work.GetText(), sender + "\n" + Story);
+    }
+}
+
 TEST(RecognizedWords, TellsWhatWordsLookLike) {
     const auto measure = [](const std::function<void(Tests::CDrawnPage&)>& change) {
         Tests::CDrawnPage page({1500, 1000});

@@ -1024,6 +1024,30 @@ TEST(WordExport, GroundsAreWholeBehindTextsWithLinesAndBesideEachOther) {
     EXPECT_EQ(docx.FindAll("w:u").size(), 1u);
 }
 
+TEST(WordExport, BarsBesideLetterheadsStayThere) {
+    Tests::CDrawnPage drawn({2480, 3508});
+    const auto document = VObj::Make<CExportedDocument>();
+    auto& page = document->AddPage({2480, 3508});
+    const VObj::CRect bar{300, 270, 340, 420};
+    drawn.Fill(bar, 60);
+    page.AddBlock(u"DocumentProcessing.SeparatorBlock", 1, bar);
+    page.AddParagraph(2, {{u"Town Council of Ashford", 400, 330}});
+    page.AddParagraph(3, {{u"Office for parks", 400, 395}});
+    page.AddParagraph(4, {{u"The gates close at eight.", 300, 700}});
+    page.picture = drawn.MakeDocument();
+    const CXmlElement docx =
+        Tests::ReadXml(Write(EFormat::Docx, MakeWordParams(Word::Columns), *document)["word/document.xml"]);
+    VObj::CString sides;
+    for (const CXmlElement* const paragraph : docx.FindAll("w:p")) {
+        for (const CXmlElement* const border : paragraph->FindAll("w:pBdr")) {
+            EXPECT_EQ(border->FindAll("w:left").size(), 1u);
+            EXPECT_TRUE(border->FindAll("w:right").empty());
+            sides += paragraph->text + ";";
+        }
+    }
+    EXPECT_EQ(sides, "Town Council of Ashford;Office for parks;");
+}
+
 TEST(WordExport, BarsAcrossThePaperLeaveTheOthersTheirMargins) {
     Tests::CDrawnPage drawn({2480, 3508});
     const auto document = VObj::Make<CExportedDocument>();

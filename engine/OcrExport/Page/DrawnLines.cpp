@@ -402,6 +402,43 @@ CBlock* PutIntoFrame(CPage& page, const CRect& frame, bool mayHaveLines) {
     return &*page.blocks.insert(page.blocks.begin() + place, std::move(boxed));
 }
 
+/// The paragraphs to the right of an upright line, from its top to its bottom; none where anything else stands there.
+static VObj::CArray<CParagraph*> FindTextsBeside(const CRect& line, CPage& page) {
+    const int32_t near = page.resolution / 20;
+    const auto isBeside = [&](const CRect& rect) { return rect.top < line.bottom && rect.bottom > line.top; };
+    const CRect room{line.right, line.top - near, page.size.width, line.bottom + near};
+    VObj::CArray<CParagraph*> texts;
+    for (CBlock& block : page.blocks) {
+        if (!isBeside(block.rect) || block.rect == line) {
+            continue;
+        }
+        if (!IsPlainText(block)) {
+            return {};
+        }
+        for (CParagraph& paragraph : block.paragraphs) {
+            CRect text;
+            std::ranges::for_each(paragraph.lines, [&](const CLine& each) { Unite(text, each.rect); });
+            if (isBeside(text)) {
+                if (!room.IncludesRect(text) || text.left > line.right + page.resolution / 3) {
+                    return {};
+                }
+                texts.push_back(&paragraph);
+            }
+        }
+    }
+    return texts;
+}
+
+void TakeSideBars(CPage& page) {
+    for (const CBlock& block : page.blocks) {
+        if (block.IsUprightLine()) {
+            for (CParagraph* const text : FindTextsBeside(block.rect, page)) {
+                text->sideBar = block.rect;
+            }
+        }
+    }
+}
+
 CRect TakeFrames(CPage& page) {
     const CPageColors colors(page);
     CRect ofPage;

@@ -33,4 +33,7 @@ CBlock* PutIntoFrame(CPage& page, const VObj::CRect& frame, bool mayHaveLines = 
 /// the place of the frame around all of the page, if there is one.
 VObj::CRect TakeFrames(CPage& page);
 
+/// Upright lines at the left of all texts beside them become the bars of these.
+void TakeSideBars(CPage& page);
+
 }  // namespace OcrExport

@@ -317,10 +317,6 @@ private:
     }
 };
 
-bool IsPlainText(const CBlock& block) {
-    return block.content == EContent::Text && !block.paragraphs.empty() && block.frame.IsEmpty() && !block.IsSideways();
-}
-
 /// How many of the first paragraphs stand on one bar, or on the paper.
 std::ptrdiff_t CountOnOneGround(const VObj::CArray<CParagraph>& paragraphs, const CTextGrounds& grounds) {
     CRect box;

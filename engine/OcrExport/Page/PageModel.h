@@ -86,6 +86,8 @@ struct CParagraph {
     bool breaksWord = false;
     /// As the block says.
     bool isAside = false;
+    /// The upright line at its left, as beside letterheads and quotations; mostly empty.
+    VObj::CRect sideBar;
 
     /// As it is now.
     VObj::CUnicodeString GetText() const {
@@ -152,6 +154,7 @@ struct CBlock {
 /// Those of a cell, in the order of its borders, as CSS and office formats call them.
 inline constexpr std::array<std::string_view, 4> CellSides{"top", "left", "bottom", "right"};
 inline constexpr std::size_t TopSide = 0;
+inline constexpr std::size_t LeftSide = 1;
 inline constexpr std::size_t BottomSide = 2;
 
 struct CTableCell {
@@ -222,6 +225,11 @@ inline void Unite(VObj::CRect& rect, const VObj::CRect& other) {
 
 inline bool Touches(const VObj::CRect& a, const VObj::CRect& b) {
     return !a.IsEmpty() && !b.IsEmpty() && a.left < b.right && b.left < a.right && a.top < b.bottom && b.top < a.bottom;
+}
+
+/// Whether a block is an upright text without a box.
+inline bool IsPlainText(const CBlock& block) {
+    return block.content == EContent::Text && !block.paragraphs.empty() && block.frame.IsEmpty() && !block.IsSideways();
 }
 
 /// For a block that is a part of another one now.

@@ -35,7 +35,9 @@ std::string MakeFrameLines(const VObj::COptional<CFrame>& frame, std::string_vie
                            std::string_view attributes) {
     std::string lines;
     for (std::size_t i = 0; frame && i < CellSides.size(); ++i) {
-        lines += MakeStroke(CellSides[i], frame->stroke, std::min(frame->GetDistances()[i], CFrame::MostDistance));
+        if (!frame->isBar || i == LeftSide) {
+            lines += MakeStroke(CellSides[i], frame->stroke, std::min(frame->GetDistances()[i], CFrame::MostDistance));
+        }
     }
     return frame ? Markup("<w:", element, attributes, ">", lines, "</w:", element, ">") : "";
 }

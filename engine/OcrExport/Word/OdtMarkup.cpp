@@ -80,7 +80,8 @@ std::string MakeTextProperties(const TextLayout::CCharParams& params) {
 }
 
 std::string MakeFrameLines(const VObj::COptional<CFrame>& frame) {
-    std::string lines = frame ? Markup(" fo:border='", MakeStroke(frame->stroke), "'") : "";
+    std::string lines =
+        frame ? Markup(frame->isBar ? " fo:border-left='" : " fo:border='", MakeStroke(frame->stroke), "'") : "";
     for (std::size_t i = 0; frame && i < CellSides.size(); ++i) {
         lines += Markup(" fo:padding-", CellSides[i], "='", InPoints(frame->GetDistances()[i]), "'");
     }

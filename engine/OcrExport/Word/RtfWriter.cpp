@@ -97,7 +97,9 @@ std::string CRtfWriter::MakeStroke(const CStroke& stroke, int32_t distance) {
 std::string CRtfWriter::MakeFrameLines(const VObj::COptional<CFrame>& frame, std::string_view word) {
     std::string lines;
     for (std::size_t i = 0; frame && i < CellSides.size(); ++i) {
-        lines += Markup(word, CellSides[i].substr(0, 1), MakeStroke(frame->stroke, frame->GetDistances()[i]));
+        if (!frame->isBar || i == LeftSide) {
+            lines += Markup(word, CellSides[i].substr(0, 1), MakeStroke(frame->stroke, frame->GetDistances()[i]));
+        }
     }
     return lines;
 }

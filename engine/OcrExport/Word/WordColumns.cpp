@@ -172,6 +172,7 @@ CRect CWordWriter::PrepareForColumns(CPage& page) const {
         TakeGrounds(page, GetGroundOfDoubts(params));
     }
     WidenToLines(page);
+    TakeSideBars(page);
     std::erase_if(page.blocks, [](const CBlock& block) { return block.IsSideways() || block.IsUprightLine(); });
     return frame;
 }

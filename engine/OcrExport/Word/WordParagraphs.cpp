@@ -175,6 +175,10 @@ void CWordWriter::AddColumnParagraph(const CPage& page, CParagraph paragraph, co
         looks.indent = std::min(looks.indent, spare);
         looks.endIndent = std::min(looks.endIndent, spare);
     }
+    if (const CRect& bar = paragraph.sideBar; !bar.IsEmpty()) {
+        const int32_t distance = looks.indent - page.ToTwips(bar.right - column.left);
+        looks.frame = {FindStroke(page, bar), {std::max(distance, 0), 0, 0, 0}, true};
+    }
     if (box) {
         looks.frame = box->frame;
         looks.ground = box->ground;

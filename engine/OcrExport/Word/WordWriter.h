@@ -30,6 +30,8 @@ struct CFrame {
     /// To the text inside, which no program keeps further away than `MostDistance`.
     VObj::CRect distances;
     static constexpr int32_t MostDistance = 620;
+    /// Whether there is but the one at the left.
+    bool isBar = false;
 
     /// In the order of `CellSides`.
     std::array<int32_t, CellSides.size()> GetDistances() const {

@@ -6,6 +6,7 @@
 #include "Recognition/Layout/Pictures.h"
 #include "Recognition/Layout/Scribbles.h"
 #include "Recognition/Layout/SeenWords.h"
+#include "Recognition/Layout/SideBars.h"
 #include "Recognition/Layout/TableHeads.h"
 #include "Recognition/Page/Shapes.h"
 #include "Recognition/Page/Turns.h"
@@ -282,6 +283,9 @@ void CLayoutFinder::FindRules(CThings& things, const VObj::CRect& part) const {
         }
     };
     std::ranges::for_each(FindDashedRules(shapes, straight.resolution), add);
+    for (const VObj::CRect& bar : FindSideBars(straight, shapes)) {
+        things.Add({bar, CPageItem::EKind::Rule}, maker.MakeSeparator(bar));
+    }
     for (const bool isLevel : {true, false}) {
         const CPix lines = FindLongLines(straight, isLevel, shortest);
         std::ranges::for_each(FindShapes(lines.get()), add);
