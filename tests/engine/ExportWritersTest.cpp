@@ -659,6 +659,21 @@ TEST(ExportWriters, CellsHaveTheGroundsOfThePageButNoShadowsAndMarkers) {
     EXPECT_EQ(grounds, (std::vector<std::string>{"CCCCCC", "CCCCCC", "333333"}));
 }
 
+TEST(ExportWriters, CellsWithWhiteLinesBetweenThemKeepTheirGrounds) {
+    const auto document = VObj::Make<CExportedDocument>();
+    auto& page = document->AddPage({1200, 1600});
+    page.AddTable(10, {200, 600, 1000}, {300, 400, 500},
+                  {{{0, 0, 1, 1}, u"Yoga"}, {{1, 0, 2, 1}, u"Boxing"}, {{0, 1, 1, 2}, u"Dance"}, {{1, 1, 2, 2}, u""}});
+    Paint(page, [](int32_t x, int32_t y) {
+        const auto isBetween = [](int32_t place) { return (place + 8) % 100 < 16; };
+        const bool isCell = x >= 200 && x < 1000 && y >= 300 && y < 500 && !isBetween(y);
+        return static_cast<uint8_t>(isCell ? 220 : 250);
+    });
+    const CXmlElement docx =
+        Tests::ReadXml(Write(EFormat::Docx, MakeWordParams(Word::FormattedStream), *document)["word/document.xml"]);
+    EXPECT_EQ(docx.FindAll("w:shd").size(), 4u);
+}
+
 TEST(ExportWriters, TablesWithoutLinesEndWhereTheBarsBehindTheirRowsDo) {
     const auto document = VObj::Make<CExportedDocument>();
     auto& page = document->AddPage({1200, 1600});
@@ -717,11 +732,11 @@ TEST(ExportWriters, ColumnsOnAGroundAreFilledFromTopToBottom) {
     }
 }
 
-TEST(ExportWriters, BarsAcrossThePaperStayWholeBehindAPictureAndATitle) {
+TEST(ExportWriters, BarsAcrossThePaperStayWholeBehindAPictureAndItsTitle) {
     const auto document = VObj::Make<CExportedDocument>();
     auto& page = document->AddPage({1200, 1600});
-    page.AddPicture(1, {60, 40, 200, 180});
-    page.AddParagraph(2, {{u"Corner Slice", 300, 80}});
+    page.AddPicture(1, {60, 40, 200, 120});
+    page.AddParagraph(2, {{u"Corner Slice", 60, 140}});
     page.AddParagraph(3, {{u"Open from Tuesday to Sunday", 60, 400}});
     Paint(page, [](int32_t, int32_t y) { return static_cast<uint8_t>(y < 220 ? 100 : 250); });
     const std::string docx = Write(EFormat::Docx, MakeWordParams(Word::Columns), *document)["word/document.xml"];

@@ -999,7 +999,8 @@ TEST(WordExport, GroundsAreWholeBehindTextsWithLinesAndBesideEachOther) {
     page.AddParagraph(1, {{u"Cinema", 400, 390}});
     page.AddParagraph(2, {{u"from Monday", 1700, 360}});
     page.AddParagraph(6, {{u"to Friday", 1690, 420}});
-    drawn.Fill({300, 540, 1500, 740}, 60);  // with a box for a number
+    page.AddPicture(8, {1980, 330, 2170, 470});  // its logo
+    drawn.Fill({300, 540, 1500, 740}, 60);       // with a box for a number
     drawn.Fill({320, 560, 490, 720}, 220);
     page.AddParagraph(7, {{u"46 Harbour", 370, 660}});
     drawn.Fill({1700, 700, 2480, 3508}, 60);  // a side column that ends with the page
@@ -1020,8 +1021,24 @@ TEST(WordExport, GroundsAreWholeBehindTextsWithLinesAndBesideEachOther) {
         }
     }
     EXPECT_THAT(filled,
-                testing::ElementsAre("Cinema", "from Mondayto Friday", "46 Harbour", "Contact", "Mill Lane", " "));
+                testing::ElementsAre("Cinema", "from Mondayto Friday", "", "46 Harbour", "Contact", "Mill Lane", " "));
     EXPECT_EQ(docx.FindAll("w:u").size(), 1u);
+}
+
+TEST(WordExport, PaleGroundsAreWholeBehindSeveralLines) {
+    Tests::CDrawnPage drawn({2480, 3508});
+    const auto document = VObj::Make<CExportedDocument>();
+    auto& page = document->AddPage({2480, 3508});
+    drawn.Fill({300, 300, 2200, 760}, 240);
+    for (int line = 0; line < 4; ++line) {
+        const int y = 400 + 80 * line;
+        drawn.Fill({360, y - 32, 2100, y}, 30);  // its letters
+        page.AddParagraph(line + 1, {{u"All llamas will still fill all the little halls", 360, y}});
+    }
+    page.picture = drawn.MakeDocument();
+    const CXmlElement docx =
+        Tests::ReadXml(Write(EFormat::Docx, MakeWordParams(Word::Columns), *document)["word/document.xml"]);
+    EXPECT_EQ(docx.FindAll("w:shd").size(), 5u);  // the last one is the room below them, which only one box has
 }
 
 TEST(WordExport, BarsBesideLetterheadsStayThere) {

@@ -27,8 +27,8 @@ public:
         : colors(pageColors), page(ofPage), table(ofTable) {}
 
     CBlockColor Find(const CRect& cell) const {
-        const int32_t edge =
-            std::min({page.resolution / 40, (cell.right - cell.left) / 6, (cell.bottom - cell.top) / 6});
+        const int32_t edge =  // white lines may lie between cells
+            std::min({page.resolution / 25, (cell.right - cell.left) / 6, (cell.bottom - cell.top) / 6});
         const CRect inside{cell.left + edge, cell.top + edge, cell.right - edge, cell.bottom - edge};
         const CBlockColor seen = colors.GetUsual(inside, 24, 12);
         const CBlockColor paper = GetPaper(inside);
@@ -101,7 +101,7 @@ private:
         const int32_t near = GetDistance(ground, paper) / 3;
         const int32_t reach = page.resolution / 50;
         auto& column = columns.try_emplace(x, static_cast<std::size_t>(page.size.height)).first->second;
-        int32_t last = -page.size.height;
+        int32_t last = from;
         for (int32_t y = from; y >= 0 && y < page.size.height; y += step) {
             VObj::COptional<CBlockColor>& known = column[static_cast<std::size_t>(y)];
             if (!known) {
@@ -212,8 +212,7 @@ public:
 
     /// Where it ends; empty where the text stands on the paper, or is only marked.
     CRect Find(const CRect& text, const CParagraph& first) const {
-        const CRect& line = first.lines.front().rect;
-        const CBlockColor ground = GetGround(text, line.bottom - line.top);
+        const CBlockColor ground = GetGround(text);
         if (!IsOnPaper(ground, paper)) {
             return {};
         }
@@ -221,6 +220,7 @@ public:
                         FindEnd(text, ground, 0, 1)};
         const int32_t room =
             std::max({text.left - box.left, text.top - box.top, box.right - text.right, box.bottom - text.bottom});
+        const CRect& line = first.lines.front().rect;
         return room > (line.bottom - line.top) / 3 && EndsThere(box, ground) ? WithPaperEdges(box) : CRect();
     }
 
@@ -245,11 +245,15 @@ private:
                 box.bottom > page.size.height - near ? page.size.height : box.bottom};
     }
 
-    /// Bold letters cover most of the place that they need, but not what is around them.
-    CBlockColor GetGround(const CRect& text, int32_t lineHeight) const {
-        const int32_t margin = std::max(page.resolution / 50, lineHeight / 5);
-        return colors.GetUsual({text.left - margin, text.top - margin, text.right + margin, text.bottom + margin}, 40,
-                               16);
+    /// Bold letters cover most of the place that they need, but not what is above and below them.
+    CBlockColor GetGround(const CRect& text) const {
+        const int32_t margin = page.resolution / 50;
+        TextLayout::CColorCounts counts;
+        for (const int32_t y : {text.top - margin, text.bottom}) {
+            ForEachSample({text.left - margin, y, text.right + margin, y + margin}, 60, 3,
+                          [&](int32_t x, int32_t at) { counts.Add(colors.Get(x, at)); });
+        }
+        return counts.Get();
     }
 
     bool IsGround(CBlockColor seen, CBlockColor ground) const {
@@ -268,14 +272,19 @@ private:
             x = right < 0 ? text.left : right > 0 ? text.right : x;
             y = down < 0 ? text.top : down > 0 ? text.bottom : y;
             int32_t end = right != 0 ? x : y;
-            // What is darker stands on it, and a letter is narrower than this. A number at the end may have a box.
-            int32_t most = page.resolution / 4;
+            // What is darker stands on it, and a line of letters is lower than this. A number at the end may have a
+            // box.
+            const int32_t most = page.resolution / 4;
+            int32_t mostPaper = most;
             for (int32_t missed = 0; missed < most && x >= 0 && y >= 0 && x < page.size.width && y < page.size.height;
                  x += right * step, y += down * step, missed += step) {
-                if (IsGround(colors.GetUsual({x - step, y - step, x + step, y + step}, 4, 4), ground)) {
+                const CBlockColor seen = colors.GetUsual({x - step, y - step, x + step, y + step}, 4, 4);
+                if (IsGround(seen, ground)) {
                     end = right != 0 ? x : y;
                     missed = 0;
-                    most = page.resolution / 15;
+                    mostPaper = page.resolution / 15;
+                } else if (seen.Luminance() > ground.Luminance() && missed >= mostPaper) {
+                    break;
                 }
             }
             ends.push_back(end);
@@ -349,7 +358,8 @@ void DivideByGrounds(CPage& page, const CTextGrounds& grounds) {
     }
 }
 
-/// The texts that stand side by side on a bar, each column one below the other; empty where there is something else.
+/// The texts that stand side by side on a bar, each column one below the other, and logos beside them; empty where
+/// there is something else.
 VObj::CArray<CBlock> FindColumnsOn(const CRect& bar, const CPage& page) {
     VObj::CArray<const CBlock*> texts;
     for (const CBlock& block : page.blocks) {
@@ -357,7 +367,9 @@ VObj::CArray<CBlock> FindColumnsOn(const CRect& bar, const CPage& page) {
             texts.push_back(&block);
         }
     }
-    if (!std::ranges::all_of(texts, [](const CBlock* text) { return IsPlainText(*text); })) {
+    const auto isLogo = [](const CBlock* block) { return block->content == EContent::Picture; };
+    if (!std::ranges::all_of(texts, [&](const CBlock* text) { return IsPlainText(*text) || isLogo(text); }) ||
+        std::ranges::all_of(texts, isLogo)) {
         return {};
     }
     std::ranges::stable_sort(texts, {}, [](const CBlock* text) { return text->rect.left; });
@@ -372,6 +384,9 @@ VObj::CArray<CBlock> FindColumnsOn(const CRect& bar, const CPage& page) {
         std::ranges::stable_sort(begin, end, {}, [](const CBlock* text) { return text->rect.top; });
         CBlock& column = columns.emplace_back(**begin);
         while (++begin != end) {
+            if (isLogo(*begin) || isLogo(&column)) {
+                return {};
+            }
             const CRect& lastLine = column.paragraphs.back().lines.back().rect;
             if ((*begin)->rect.top < (lastLine.top + lastLine.bottom) / 2) {
                 return {};
@@ -409,7 +424,7 @@ VObj::COptional<std::size_t> PutIntoRow(const CRect& bar, CBlockColor ground, CB
     }
     const auto place = std::ranges::find_if(page.blocks, isOnBar) - page.blocks.begin();
     page.blocks[static_cast<std::size_t>(place)] = std::move(row);
-    std::erase_if(page.blocks, [&](const CBlock& block) { return block.content == EContent::Text && isOnBar(block); });
+    std::erase_if(page.blocks, [&](const CBlock& block) { return block.content != EContent::Table && isOnBar(block); });
     return static_cast<std::size_t>(place);
 }
 
@@ -444,7 +459,7 @@ void TakeGrounds(CPage& page, CBlockColor ofDoubts) {
                 i = *row;
                 continue;
             }
-            if (page.IsAcross(box)) {  // it holds a picture, too
+            if (page.IsAcross(box)) {  // it holds more than a row can
                 behind = page.grounds.insert(page.grounds.end(), {box, ground});
             } else if (CBlock* const boxed = PutIntoFrame(page, box, true)) {
                 boxed->hasLines = false;
