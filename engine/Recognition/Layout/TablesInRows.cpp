@@ -285,8 +285,10 @@ bool AreTiles(std::span<const CRow> rows) {
 bool IsWrittenInColumns(const CFoundTable& table) {
     VObj::CArray<CWrittenPart> columns(table.grid.columns.size() - 1);
     for (const CRow& row : table.cells) {
-        for (const CPiece& piece : row) {
-            columns[static_cast<std::size_t>(ColumnOf(table.grid, piece.rect.left))].Add(piece);
+        for (std::size_t i = 0; i < row.size(); ++i) {
+            const bool isMark = i + 1 < row.size() && IsItemMark(row[i]) && !IsNumber(row[i + 1]);
+            const CPiece& text = row[isMark ? i + 1 : i];  // the mark of an item is written with its text
+            columns[static_cast<std::size_t>(ColumnOf(table.grid, text.rect.left))].Add(row[i]);
         }
     }
     return std::ranges::adjacent_find(columns, std::not_fn(AreWrittenApart)) == columns.end();

@@ -135,6 +135,25 @@ bool AreLists(const CPieces& left, const CPieces& right) {
            !std::ranges::all_of(fewer, [&](double item) { return standsIn(item, more); });
 }
 
+/// Whether a text goes on beside most items of a list: they begin in the middle of its sentences, and not where other
+/// cells of a row do.
+bool IsBesideList(const CPieces& text, const CPieces& list) {
+    const VObj::CArray<double> items = FindItems(list);
+    if (items.empty() || !IsRunningText(text)) {
+        return false;
+    }
+    const CPieces lines = JoinRows(text);
+    const int32_t end = std::ranges::max(lines, {}, [](const CPiece& line) { return line.rect.right; }).rect.right;
+    std::ptrdiff_t balance = 0;
+    for (std::size_t i = 1; i < lines.size(); ++i) {
+        const double near = 2 * SameLine * lines[i].size;
+        if (std::ranges::any_of(items, [&](double item) { return std::abs(item - lines[i].baseline) < near; })) {
+            balance += IsBroken(lines[i - 1], lines[i], end) ? 1 : -1;
+        }
+    }
+    return balance > 0;
+}
+
 /// Whether two texts below each other begin, end or have their middles together.
 bool AreAligned(const VObj::CRect& rect, const VObj::CRect& other, double size) {
     return AreFlush(rect.left, other.left, size) || AreFlush(rect.right, other.right, size) ||
@@ -377,6 +396,7 @@ void AddInOrder(const CPieces& own, const CPieces& lines, bool isRunning, CPiece
         RemoveLines(columns);
         return (IsRunningText(columns.left) && IsRunningText(columns.right)) || StandApart(columns) ||
                (IsIndex(columns.left) && IsIndex(columns.right)) || AreLists(columns.left, columns.right) ||
+               IsBesideList(columns.left, columns.right) || IsBesideList(columns.right, columns.left) ||
                HaveTitles(columns.left, columns.right) || HaveRowsByTurns(columns.left, columns.right) ||
                StandsBesideRows(columns.left, columns.right) || StandsBesideRows(columns.right, columns.left) ||
                GoOnEvenly(columns.left, columns.right) || GoOnEvenly(columns.right, columns.left);
