@@ -919,6 +919,33 @@ TEST(RecognizedTables, KeepsASignAboveAColumnInItsTable) {
 }
 
 /// They may seem to be the letters of one word that stand apart.
+TEST(RecognizedTables, KeepsRowsWholeBetweenLinesOfOneLength) {
+    Tests::CDrawnPage page({1600, 1100});
+    page.WriteHeading("Our year in Brook End", 150, 120);
+    const char* const rows[][3] = {{"Sunday 6 May\nfirst in May", "Ten with songs", "Reverend\nMiller"},
+                                   {"Sunday 13 May", "Five with candles\nand a supper", "Brother\nBenedict"},
+                                   {"Sunday 20 May\nthird in May", "Ten with children", "Reverend\nMiller"}};
+    page.Write("Day", 150, 470);
+    page.Write("Brook End\nchapel", 650, 440);
+    page.Write("Led by", 1150, 470);
+    int y = 510;
+    for (const auto& row : rows) {
+        page.Fill({140, y, 1450, y + 3}, 150);
+        for (int column = 0; column < 3; ++column) {
+            page.Write(row[column], 150 + 500 * column, y + 50);
+        }
+        y += 160;
+    }
+    page.Fill({140, y, 1450, y + 3}, 150);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_EQ(Describe(work),
+              "Our year in Brook End; Day|Brook End chapel|Led by / Sunday 6 May first in May|Ten with songs|Reverend "
+              "Miller / Sunday 13 May|Five with candles and a supper|Brother Benedict / Sunday 20 May third in May|Ten "
+              "with children|Reverend Miller");
+}
+
 TEST(RecognizedTables, TellsNarrowColumnsOfNumbersApart) {
     Tests::CDrawnPage page({1500, 700});
     int y = 200;

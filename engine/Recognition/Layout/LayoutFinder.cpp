@@ -4,6 +4,7 @@
 #include "Recognition/Layout/DrawnGrids.h"
 #include "Recognition/Layout/FilePictures.h"
 #include "Recognition/Layout/Pictures.h"
+#include "Recognition/Layout/RuledTables.h"
 #include "Recognition/Layout/Scribbles.h"
 #include "Recognition/Layout/SeenWords.h"
 #include "Recognition/Layout/SideBars.h"
@@ -168,6 +169,11 @@ CLinedTables CLayoutFinder::FindDrawnTables() const {
         AddHeadAbove(findWords({table.left, table.top - inch / 2, table.right, table.top}), grid);
         AddRowsBetweenLines(findWords(table), grid);
         AddSumsBelow(findWords({table.left, table.bottom, table.right, table.bottom + inch}), grid);
+    }
+    constexpr std::size_t fewestLines = 3;
+    if (found.linesAcross.size() >= fewestLines) {
+        std::ranges::move(FindRuledTables(FindSeenWords(shapes, straight.resolution), found, straight.resolution),
+                          std::back_inserter(found.tables));
     }
     return found;
 }

@@ -242,7 +242,8 @@ void DivideByWords(CTableGrid& grid, const VObj::CArray<VObj::CRect>& words, int
 class CLinedTableFinder {
 public:
     CLinedTableFinder(const CStraightPage& searchedPage, const Lorvane::CTableAnalysisParams& parameters)
-        : page(searchedPage.pix),
+        : invertedZones(searchedPage.invertedZones),
+          page(searchedPage.pix),
           resolution(searchedPage.resolution),
           params(parameters),
           grounds(FindLinesOfGrounds(searchedPage)),
@@ -257,10 +258,12 @@ public:
                 AddTable(Common(Widened(place, margin, margin), BoundsOf(binary.get())), margin);
             }
         }
+        FindOtherLines();
         return std::move(found);
     }
 
 private:
+    const VObj::CArray<VObj::CRect>& invertedZones;
     const CPagePix& page;
     const int32_t resolution;
     const Lorvane::CTableAnalysisParams& params;
@@ -287,6 +290,24 @@ private:
             return Width(place) < resolution / 2 || Height(place) < resolution / 5;
         });
         return places;
+    }
+
+    void FindOtherLines() {
+        const CPix across = Checked(pixOr(nullptr, lines.get(), grounds.edges.get()));
+        found.linesAcross = FindShapes(FindLinesAcross(across.get()).get());
+        const int32_t edge = resolution / 60;  // its letters have been made dark, which leaves scraps there
+        for (const VObj::CRect& zone : invertedZones) {
+            const VObj::CRect ground = Widened(zone, -edge, -edge);
+            found.linesAcross.push_back({ground.left, ground.top, ground.right, ground.top + 1});
+            found.linesAcross.push_back({ground.left, ground.bottom, ground.right, ground.bottom + 1});
+        }
+        std::erase_if(found.linesAcross, [this](const VObj::CRect& line) {
+            const auto isOver = [&](const CTableGrid& table) { return !Common(table.GetRect(), line).IsEmpty(); };
+            return Width(line) < resolution || Height(line) > resolution / 25 ||
+                   std::ranges::any_of(found.tables, isOver);
+        });
+        found.linesDown = FindShapes(FindLinesDown(lines.get()).get());
+        std::erase_if(found.linesDown, [this](const VObj::CRect& line) { return Height(line) < resolution / 4; });
     }
 
     /// Copies have a shadow round the page.

@@ -24,8 +24,8 @@ double FindUsualBlank(std::span<const CRow> rows) {
     return blanks.size() < 3 ? usual : std::clamp(blanks[blanks.size() / 4], usual, 0.7);
 }
 
-/// The strips between columns, which are wider than the blanks between words. A heading over several columns may cross
-/// some.
+}  // namespace
+
 VObj::CArray<VObj::CInterval> FindStrips(std::span<const CRow> rows) {
     const VObj::CRect frame = GetFrame(rows);
     VObj::CArray<std::size_t> covered(static_cast<std::size_t>(Width(frame)) + 1);
@@ -63,6 +63,8 @@ VObj::CArray<VObj::CInterval> FindStrips(std::span<const CRow> rows) {
     }
     return strips;
 }
+
+namespace {
 
 /// Texts of neighbouring cells may stand as close as words do, but not quite.
 CRow DivideAtStrips(const CRow& row, const VObj::CArray<VObj::CInterval>& strips) {

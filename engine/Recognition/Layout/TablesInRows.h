@@ -15,6 +15,10 @@ struct CFoundTable {
     CTableGrid grid = {};
 };
 
+/// The strips between columns, which are wider than the blanks between words. A heading over several columns may cross
+/// some.
+VObj::CArray<VObj::CInterval> FindStrips(std::span<const CRow> rows);
+
 /// Whether rows are rather texts side by side, each with larger letters above smaller ones: one text is written
 /// after the other.
 bool AreTiles(std::span<const CRow> rows);

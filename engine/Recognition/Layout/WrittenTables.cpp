@@ -442,6 +442,11 @@ void Mirror(CTableGrid& grid) {
 
 }  // namespace
 
+VObj::COptional<CTableGrid> MakeTable(std::span<const CWrittenRow> rows) {
+    const VObj::CArray<VObj::CInterval> columns = FindColumnsOfCells(rows);
+    return AreTable(rows, columns) ? VObj::COptional(MakeGridOfCells(rows, columns)) : std::nullopt;
+}
+
 VObj::CArray<CTableGrid> TakeWrittenTables(CPieces& pieces, bool isRightToLeft) {
     CPieces words = pieces;
     if (isRightToLeft) {
