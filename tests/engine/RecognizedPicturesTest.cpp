@@ -91,6 +91,20 @@ TEST(RecognizedPictures, KeepsTheSignOfALogoApartFromItsName) {
     EXPECT_LT(sign->region->GetBoundingRect().right, 275);
 }
 
+TEST(RecognizedPictures, TakesSpacedLettersOfTitlesForNoDrawings) {
+    Tests::CDrawnPage page({1500, 1000});
+    int x = 150;
+    for (const char* const letter : {"m", "a", "r", "i", "g", "o", "l", "d"}) {
+        page.WriteHeading(letter, x, 225, 0, 20);
+        x += 2 * page.Measure(letter) + 30;
+    }
+    page.Write(Story, 150, 400);
+    page.Scale(1.5f);
+    CWork work(page);
+    work.Analyze();
+    EXPECT_FALSE(work.Find<IRasterPictureBlock>());
+}
+
 TEST(RecognizedPictures, KeepsPlansOfBoxesWhole) {
     Tests::CDrawnPage page({1500, 1700});
     page.Write(Story, 150, 150);

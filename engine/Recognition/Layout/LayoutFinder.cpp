@@ -3,6 +3,7 @@
 #include "Recognition/Layout/DashedRules.h"
 #include "Recognition/Layout/DrawnGrids.h"
 #include "Recognition/Layout/FilePictures.h"
+#include "Recognition/Layout/LettersInLine.h"
 #include "Recognition/Layout/Pictures.h"
 #include "Recognition/Layout/RuledTables.h"
 #include "Recognition/Layout/Scribbles.h"
@@ -108,20 +109,14 @@ bool CLayoutFinder::AreStrokes(const VObj::CRect& mark) const {
            5 * std::ranges::count_if(shapes, isInside) < 4 * std::ssize(reader.Read({mark}).chars);
 }
 
-/// Whether letters as tall as the mark, or as one of its own, go on beside it at the same height, as only print does.
-static bool IsPrintedInLine(const VObj::CRect& mark, const VObj::CArray<VObj::CRect>& shapes) {
-    const int32_t same = Height(mark) / 8;
-    VObj::CArray<VObj::CRect> own = {mark};
-    std::ranges::copy_if(shapes, std::back_inserter(own), [&](const VObj::CRect& shape) {
-        return Height(shape) * 5 > Height(mark) * 2 && CoversMost(mark, shape);
-    });
-    return std::ranges::any_of(shapes, [&](const VObj::CRect& letter) {
-        const int32_t gap = std::max(letter.left - mark.right, mark.left - letter.right);
-        const auto isAlike = [&](const VObj::CRect& each) {
-            return std::abs(letter.top - each.top) <= same && std::abs(letter.bottom - each.bottom) <= same;
-        };
-        return gap >= 0 && gap * 2 < Height(mark) && std::ranges::any_of(own, isAlike);
-    });
+/// Whether a mark, or a letter of it, stands in a line with others beside it, as only print does.
+static bool IsPrintedInLine(PIX* binary, const VObj::CRect& mark, const VObj::CArray<VObj::CRect>& shapes) {
+    VObj::CArray<VObj::CRect> beside = shapes;
+    std::erase_if(beside, [&](const VObj::CRect& shape) { return CoversMost(mark, shape); });
+    return StandsInLine(binary, mark, beside) || std::ranges::any_of(shapes, [&](const VObj::CRect& shape) {
+               return Height(shape) * 5 > Height(mark) * 2 && CoversMost(mark, shape) &&
+                      StandsInLine(binary, shape, beside);
+           });
 }
 
 /// Slanted stamps, ticks and signatures on free paper, which would become some letters or other.
@@ -140,7 +135,7 @@ VObj::CArray<VObj::CRect> CLayoutFinder::FindIllegibleMarks() const {
         };
         if (std::min(Width(mark), Height(mark)) > straight.resolution / 8 && std::ranges::none_of(solids, isOver) &&
             std::ranges::none_of(grounds, isGround) &&  // that is what shows between the letters there
-            !IsPrintedInLine(mark, shapes) &&
+            !IsPrintedInLine(straight.pix.binary.get(), mark, shapes) &&
             (reader.MeasureReading(mark, 0) < LegibleConfidence || AreStrokes(mark)) && !reader.HasSureWord({mark})) {
             illegible.push_back(mark);
         }
@@ -198,16 +193,13 @@ VObj::CArray<VObj::CRect> CLayoutFinder::FindSeenPictures(CLinedTables& lined) {
     return pictures;
 }
 
-/// Whether one can read a word, or a letter of a line, in what looks like a picture. Drawings with labels are made of
-/// more shapes than letters.
+/// Whether one can read a word in what looks like a picture, as where bold letters touch. Drawings with labels are made
+/// of more shapes than letters.
 bool CLayoutFinder::IsHeadline(const VObj::CRect& picture) const {
     const auto isPart = [&](const VObj::CRect& shape) {
         return Height(shape) >= LeastLetterHeight(straight.resolution) && picture.IncludesRect(shape);
     };
-    const auto isLetterOfLine = [&] {
-        return IsPrintedInLine(picture, shapes) && reader.MeasureReading(picture, 0) >= LegibleConfidence;
-    };
-    return MayBeLetters(straight, picture) && (reader.HasSureWord({picture}) || isLetterOfLine()) &&
+    return MayBeLetters(straight, picture) && reader.HasSureWord({picture}) &&
            std::ranges::count_if(shapes, isPart) < 2 * std::ssize(reader.Read({picture}).chars);
 }
 

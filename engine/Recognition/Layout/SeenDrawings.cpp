@@ -5,6 +5,7 @@
 #include "Recognition/Layout/DrawnAreas.h"
 #include "Recognition/Layout/DrawnLines.h"
 #include "Recognition/Layout/ExactShapes.h"
+#include "Recognition/Layout/LettersInLine.h"
 #include "Recognition/Layout/SeenWords.h"
 #include "Recognition/Layout/TurnedLines.h"
 #include "Recognition/Page/Shapes.h"
@@ -48,7 +49,6 @@ private:
         return {rect.left * unit, rect.top * unit, rect.right * unit, rect.bottom * unit};
     }
     bool IsKey(const VObj::CRect& shape) const;
-    bool IsLargeLetter(const VObj::CRect& shape) const;
     void FindLetters();
     CPix FindLongLines(PIX* ink) const;
     CPix FindInk(PIX* ground, int32_t scale) const;
@@ -67,6 +67,11 @@ private:
     bool IsSigned(const CPlace& place) const;
 };
 
+template <typename T>
+bool AreSame(const T& place, const T& other) {
+    return Area(Common(place, other)) * 10 > Area(Joined(place, other)) * 7;
+}
+
 /// Solid, and as large as the squares and points that tell the colours of a chart.
 bool CDrawingSeeker::IsKey(const VObj::CRect& shape) const {
     const auto [smaller, larger] = std::minmax({Width(shape), Height(shape)});
@@ -77,56 +82,6 @@ bool CDrawingSeeker::IsKey(const VObj::CRect& shape) const {
     const float share = GetBlackShare(Cut(page.pix.binary.get(), shape).get());
     return share > 0.9f ||
            (larger - smaller < FromPoints(1) && std::abs(share - disc) < 0.03f && smaller > FromPoints(6));
-}
-
-/// Whether there is more room between two strokes, half way up, than a shape is high. No letter has so much, nor have
-/// some that touch each other.
-bool IsArch(PIX* shape) {
-    const l_int32 width = pixGetWidth(shape);
-    const l_int32 height = pixGetHeight(shape);
-    const VObj::CArray<VObj::CRect> strokes = FindShapes(Cut(shape, {0, height / 2, width, height / 2 + 1}).get());
-    return std::ranges::adjacent_find(strokes, [=](const VObj::CRect& stroke, const VObj::CRect& next) {
-               return next.left - stroke.right > height;
-           }) != strokes.end();
-}
-
-/// Those of headings have others as tall beside them, and at most one or two inside. Bars of a chart may, too, but are
-/// wide and solid, and outlines of things are thin. Narrow bent ones beside each other are waves.
-bool CDrawingSeeker::IsLargeLetter(const VObj::CRect& shape) const {
-    constexpr std::ptrdiff_t mostInside = 2;
-    constexpr std::ptrdiff_t fewestSpaced = 4;
-    const int32_t width = Width(shape);
-    const int32_t height = Height(shape);
-    if (height >= resolution) {
-        return false;
-    }
-    const CPix ink = Cut(page.pix.binary.get(), shape);
-    const float share = GetBlackShare(ink.get());
-    const int32_t thickest = std::max(height * 2 / 5, 1);  // of any font
-    const bool isSolid = GetBlackShare(Checked(pixOpenBrick(nullptr, ink.get(), thickest, thickest)).get()) > 0;
-    const bool isStroke = 4 * width < height && 12 * width > height;  // as "I"
-    const bool mayBeWave = 3 * width < height && share < 0.5f;
-    const auto isInside = [&](const VObj::CRect& other) {
-        return Height(other) >= LeastLetterHeight(resolution) && other != shape && shape.IncludesRect(other);
-    };
-    const auto getGap = [&](const VObj::CRect& other) {
-        return std::max(other.left - shape.right, shape.left - other.right);
-    };
-    const auto isAsHigh = [&](const VObj::CRect& other) {
-        const int32_t shift = std::abs(other.top - shape.top) + std::abs(other.bottom - shape.bottom);
-        return shift * 10 < height && getGap(other) < 5 * height;
-    };
-    const bool isSpaced = std::ranges::count_if(shapes, isAsHigh) >= fewestSpaced;  // as the capitals of some titles
-    const auto isNext = [&](const VObj::CRect& other) {
-        const int32_t gap = getGap(other);
-        // Wide letters have little room beside them, and two signs side by side have more.
-        const bool areWide = std::min(width, Width(other)) * 4 > height * 3;
-        const int32_t widest = height / (isSpaced ? 2 : areWide ? 5 : 3);
-        return gap > -width / 4 && gap < widest && Height(other) * 2 > height && Height(other) < 2 * height &&
-               Height(Common(shape, other)) * 2 > height && !(mayBeWave && 3 * Width(other) < Height(other));
-    };
-    return !isSolid && share > 0.14f && (share < 0.9f || isStroke) && !IsArch(ink.get()) &&
-           std::ranges::any_of(shapes, isNext) && std::ranges::count_if(shapes, isInside) <= mostInside;
 }
 
 void CDrawingSeeker::FindLetters() {
@@ -140,7 +95,8 @@ void CDrawingSeeker::FindLetters() {
             continue;
         }
         const bool isLarge = std::max(Width(shape), Height(shape)) >= large;
-        const bool isLetter = isLarge ? IsLargeLetter(shape) : !IsKey(shape);
+        const bool isLetter =
+            isLarge ? Height(shape) < resolution && StandsInLine(binary, shape, shapes) : !IsKey(shape);
         if (isLetter) {
             letters.push_back(shape);
         }
@@ -148,6 +104,11 @@ void CDrawingSeeker::FindLetters() {
             Fill(letterInk.get(), shape, isLetter ? PIX_SET : PIX_CLR);
         }
     }
+    const auto isLetter = [this](const VObj::CRect& place) {  // bold ones are as dark as pictures
+        return std::ranges::any_of(letters, [&](const VObj::CRect& letter) { return AreSame(letter, place); });
+    };
+    std::erase_if(known.photos, isLetter);
+    std::erase_if(known.drawn, isLetter);
 }
 
 /// Lines that are longer than the strokes of any letters but those of headings.
@@ -286,9 +247,8 @@ void CDrawingSeeker::RemoveBars() {
         }
     }
     std::erase_if(letters, [&](const VObj::CRect& letter) {
-        return std::ranges::any_of(areas, [place = ToPoints(letter)](const CPlace& area) {
-            return Drawings::Area(Common(area, place)) * 10 > Drawings::Area(Joined(area, place)) * 7;
-        });
+        return std::ranges::any_of(areas,
+                                   [place = ToPoints(letter)](const CPlace& area) { return AreSame(area, place); });
     });
 }
 
