@@ -464,6 +464,30 @@ TEST(RecognizedWords, KeepsNarrowBlanksBetweenDays) {
     EXPECT_THAT(work.GetText(), testing::EndsWith("Days 4. 17. and 21. 30."));
 }
 
+TEST(RecognizedWords, KeepsRangesWithNarrowBlanks) {
+    Tests::CDrawnPage page({1500, 1000});
+    page.Write(Story, 150, 150);
+    page.WriteBefore("It is 4", 300, 700);
+    page.Fill({312, 687, 332, 690}, 0);
+    page.Write("11 here", 340, 700);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_THAT(work.GetText(), testing::EndsWith("It is 4 - 11 here"));
+}
+
+TEST(RecognizedWords, TellsTheSignOfAddressesFromAnO) {
+    Tests::CDrawnPage page({1500, 1000});
+    page.Write(Story, 150, 150);
+    page.Write("Write to ringersObells.example now", 150, 700);
+    const int middle = 150 + page.Measure("Write to ringers") + 18;
+    page.Fill({middle - 3, 681, middle + 4, 688}, 0);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_THAT(work.GetText(), testing::EndsWith("Write to ringers@bells.example now"));
+}
+
 TEST(RecognizedWords, KeepsTheAccentsOfForeignNames) {
     Tests::CDrawnPage page({1500, 1000});
     page.Write(Story, 150, 150);
@@ -651,7 +675,7 @@ TEST(RecognizedWords, ReadsCodesAndUnits) {
     page.Write(Story, 150, 150);
     page.WriteBefore("Hill Farm, SA46 OBX, has 24 m", 700, 700);  // an "O" looks like a zero in many fonts
     page.Write("of glass", 740, 700);
-    page.Write("The children saw TWO OBX cars.", 150, 800);
+    page.Write("The children saw TWO OBX cars in HU1 SBX.", 150, 800);
     page.Write("Codes are B003 F002 HO08 K001 and C09 here", 150, 900);
     for (const VObj::CRect& part : {VObj::CRect(704, 666, 714, 669),
                                     {712, 668, 716, 675},
@@ -664,6 +688,7 @@ TEST(RecognizedWords, ReadsCodesAndUnits) {
     work.Analyze();
     work.Recognize();
     EXPECT_THAT(work.GetText(), testing::HasSubstr("SA46 0BX, has 24 m\u00B2 of glass"));
+    EXPECT_THAT(work.GetText(), testing::HasSubstr("HU1 5BX"));
     EXPECT_THAT(work.GetText(), testing::HasSubstr("TWO OBX"));
     EXPECT_THAT(work.GetText(), testing::HasSubstr("B003 F002"));
 }

@@ -362,8 +362,8 @@ VObj::CUnicodeString ToPostArea(VObj::CUnicodeStringView word) {
     return IsPostArea(area) ? area : VObj::CUnicodeString();
 }
 
-/// The second half of a British post code is a figure and two letters, as in "SA46 0BX", where an engine may see "OBX".
-/// If one of the two is likely a letter, the other one is, too, as in "1ZZ" for "122".
+/// The second half of a British post code is a figure and two letters, as in "SA46 0BX", where an engine may see "OBX"
+/// or "SBX". If one of the two is likely a letter, the other one is, too, as in "1ZZ" for "122".
 void RestorePostCodes(TextLayout::CRecognizedText& text) {
     constexpr VObj::CUnicodeStringView possible = u"ABDEFGHJLNPQRSTUWXYZ";
     const auto toLetter = [&](std::size_t letter, uint8_t leastQuality) {
@@ -400,6 +400,7 @@ void RestorePostCodes(TextLayout::CRecognizedText& text) {
         const char16_t figure = TextLayout::IsDigit(first)       ? first
                                 : first == u'O' || first == u'o' ? u'0'
                                 : first == u'I'                  ? u'1'
+                                : first == u'S'                  ? u'5'
                                                                  : FindOtherReading(text, begin, u"23456789", likely);
         const bool isOneLikely = toLetter(begin + 1, likely) != 0 || toLetter(begin + 2, likely) != 0;
         const char16_t second = toLetter(begin + 1, isOneLikely ? 1 : likely);

@@ -30,7 +30,7 @@ bool IsBesideNarrowOne(const CReadWord& word, std::size_t next) {
 }
 
 bool IsStroke(const CReadLetter& letter) {
-    return letter.IsOneOf(u"-\u2013\u2014/");
+    return letter.IsOneOf(u"-\u2013\u2014/+=\u00D7");
 }
 
 bool IsBesideStroke(const CReadWord& word, std::size_t next) {
@@ -56,17 +56,21 @@ int32_t GetUsualGap(const CReadWord& word, std::size_t next, bool withMarks) {
     return others.empty() ? 0 : *usual;
 }
 
-/// Letters stand near to a dash or a stroke, unless it has blanks on both sides, as in "10 \u2013 20", "l / 100" and
-/// "\u2013 3 \u2013".
+/// Letters stand near to a dash, a stroke or a plus sign, and nearest to a long dash, unless it has blanks on both
+/// sides, as in "10 \u2013 20", "l / 100" and "\u2013 3 \u2013".
 bool IsBlankBesideStroke(const CReadWord& word, std::size_t next) {
     const std::size_t stroke = IsStroke(word.letters[next]) ? next : next - 1;
     const int32_t own = GetGap(word, next);
     const int32_t before = stroke > 0 ? GetGap(word, stroke) : own;
     const int32_t behind = stroke + 1 < word.letters.size() ? GetGap(word, stroke + 1) : own;
     const bool isPageNumber = IsStroke(word.letters.front()) && IsStroke(word.letters.back());
+    const bool isLong = static_cast<float>(Width(word.letters[stroke].found.rect)) > 0.8f * word.smallLetterHeight;
     return IsLetterOrFigure(word.letters[stroke == next ? next - 1 : next]) &&
            static_cast<float>(own) > 0.6f * word.blank &&
-           static_cast<float>(before + behind) > (isPageNumber ? 1.2f : 1.7f) * word.blank;
+           static_cast<float>(before + behind) > (isPageNumber ? 1.2f
+                                                  : isLong     ? 1.5f
+                                                               : 1.7f) *
+                                                     word.blank;
 }
 
 /// Figures stand near behind a comma or a point, and a colon near behind a word, but for "2, 3", "4. 17." and a French

@@ -52,11 +52,37 @@ void RestoreMicro(CReadWord& word) {
 
 /// A point is taken for a comma. But that reaches below the line and is higher than wide.
 void RestorePoints(CReadWord& word) {
+    constexpr VObj::CUnicodeStringView descending = u"gjpqyQJ";
+    int32_t line = word.baseline;
     for (CReadLetter& letter : word.letters) {
         const VObj::CRect& rect = letter.found.rect;
         if (letter.text == u"," && letter.MayBe(u".", 20) && Height(rect) * 5 <= Width(rect) * 6 &&
-            (rect.bottom - word.baseline) * 5 < Height(rect)) {
+            (rect.bottom - line) * 4 < Height(rect)) {
             letter.text = u".";
+        }
+        const bool tells = !TextLayout::IsMark(letter.text[0]) && !letter.IsOneOf(descending);
+        line = tells ? std::min(word.baseline, rect.bottom) : word.baseline;
+    }
+}
+
+/// The "@" of an address is taken for an "O" or a "Q", which have nothing in their middle, and a "Q" for an "O", which
+/// doesn't go on below the letter behind it.
+void RestoreAddressSigns(CReadWord& word) {
+    VObj::CArray<CReadLetter>& letters = word.letters;
+    const auto point = std::ranges::find(letters, u".", &CReadLetter::text);
+    const bool isHost = point != letters.end() && point + 1 != letters.end();
+    const std::size_t end = isHost ? static_cast<std::size_t>(point - letters.begin()) : 0;
+    for (std::size_t i = 0; i + 1 < letters.size(); ++i) {
+        const VObj::CRect& rect = letters[i].found.rect;
+        if (!letters[i].isPlaced || !letters[i].IsOneOf(u"OQ") || !TextLayout::IsSmallLetter(letters[i + 1].text[0])) {
+            continue;
+        }
+        const VObj::CRect middle = Widened(rect, -Width(rect) * 3 / 8, -Height(rect) * 3 / 8);
+        const CPix inner = i < end ? Cut(word.ink, middle) : nullptr;
+        if (inner != nullptr && GetBlackShare(inner.get()) > 0) {
+            letters[i].text = u"@";
+        } else if (letters[i + 1].text == u"u" && (rect.bottom - letters[i + 1].found.rect.bottom) * 8 > Height(rect)) {
+            letters[i].text = u"Q";
         }
     }
 }
@@ -391,6 +417,7 @@ void RestoreLetters(CReadWord& word) {
         RestoreLeaningIl(word);
         RestoreDotBehindF(word);
     }
+    RestoreAddressSigns(word);
     RestoreColons(word);
     RestoreThinTails(word);
     RestoreAccents(word);

@@ -1,6 +1,7 @@
 #include "Recognition/Texts/WordSigns.h"
 
 #include "Recognition/Texts/LetterForms.h"
+#include "Recognition/Texts/LostBlanks.h"
 #include "Recognition/Texts/SmallShapes.h"
 
 #include <algorithm>
@@ -53,14 +54,15 @@ void RestoreDots(CReadWord& word) {
     }
 }
 
-/// Minus signs are taken for hyphens, but they are nearly as wide as a digit is high.
+/// Minus signs are taken for hyphens, but they are nearly as wide as a digit is high. A dash with a blank behind it, as
+/// in "4 \u2013 11", is none.
 void RestoreMinus(CReadWord& word) {
     VObj::CArray<CReadLetter>& letters = word.letters;
     const VObj::CArray<VObj::CRect>& shapes = word.shapes;
     constexpr VObj::CUnicodeStringView dashes = u"-\u2013\u2014";
     if (letters.size() > 1 && shapes.size() >= letters.size() && letters[0].IsOneOf(dashes) &&
         BeginsAmount(letters[1].text[0]) && Width(shapes[0]) * 2 > Height(shapes[1])) {
-        letters[0].text = u"\u2212";
+        letters[0].text = IsBlankLost(word, 1) ? u"\u2013" : u"\u2212";
     }
 }
 
