@@ -464,6 +464,32 @@ TEST(RecognizedWords, KeepsNarrowBlanksBetweenDays) {
     EXPECT_THAT(work.GetText(), testing::EndsWith("Days 4. 17. and 21. 30."));
 }
 
+/// As some fonts have them, at half their size.
+TEST(RecognizedWords, ReadsSmallWordsWhoseLettersLookLikeOthers) {
+    struct CPicture {
+        const char* text;
+        int width;
+        const char* pixels;
+    };
+    const CPicture pictures[] = {
+        {"2 \u00BD", 31,
+         "00000000000060603c01c180fc0383039c030c0618063000300c6000e03d800180037007000df01c00326070006081c0"
+         "018207f8061f0ff00c3e00000000"},
+        {"2 \u00BE", 36,
+         "0000000000f801e0301fc01302010600106000600304000600f0c000600118000600191800c02333801801e638030000"
+         "458060000cd80c00008981800019fc3ff0030183ff002018000000000"},
+    };
+    for (const CPicture& picture : pictures) {
+        Tests::CDrawnPage page({300, 140});
+        page.Paint(picture.pixels, picture.width, 60, 50);
+        page.Scale(2);
+        CWork work(page);
+        work.Analyze();
+        work.Recognize();
+        EXPECT_EQ(work.GetText(), picture.text);
+    }
+}
+
 TEST(RecognizedWords, KeepsRangesWithNarrowBlanks) {
     Tests::CDrawnPage page({1500, 1000});
     page.Write(Story, 150, 150);

@@ -186,36 +186,56 @@ char16_t CorrectByForm(char16_t read, PIX* letter, float smallLetterHeight, EAlo
     }
 }
 
-/// A stroke from the lower left to the upper right, with a small figure on each side. Those of "%" are rings.
+/// Of its two figures; 0 where they are rings or none of a frequent one.
+static char16_t ReadFraction(PIX* upper, PIX* lower) {
+    if (CountHoles(upper) > 0 || GetBlackShare(upper) > 0.7f) {
+        return 0;
+    }
+    const l_int32 width = pixGetWidth(upper);
+    // A "1" is thin in its middle, where a "3" has its arm and a ring is widest; and only a "3" is wide again below.
+    const int32_t arm = GetExtent(upper, 40, 60).GetWidth();
+    if (arm * 4 > width * 3) {
+        return 0;
+    }
+    const bool isThree = arm * 5 > width * 3 || GetExtent(upper, 70, 88).GetWidth() * 4 > width * 3;
+    // A "4" stands on its stem, below a stroke as wide as it. That is at its right or, in italics, thinner than a
+    // ring's lower end. A "2" has a wide foot.
+    const CExtent foot = GetExtent(lower, 85, 100);
+    if (foot.GetWidth() * 4 <= pixGetWidth(lower) * 3) {
+        const bool isStem =
+            (foot.left + foot.right + 1) * 5 > pixGetWidth(lower) * 6 || foot.GetWidth() * 5 <= pixGetWidth(lower) * 2;
+        const bool isFour = isStem && GetExtent(lower, 50, 88).GetWidth() * 10 > pixGetWidth(lower) * 9;
+        return !isFour ? u'\0' : isThree ? u'\u00BE' : u'\u00BC';
+    }
+    return isThree || CountHoles(lower) > 0 ? u'\0' : u'\u00BD';
+}
+
+/// A stroke from the lower left to the upper right, with a small figure on each side, which may be in pieces. Those of
+/// "%" are rings.
 char16_t FindFraction(PIX* shape) {
     const int32_t height = pixGetHeight(shape);
     VObj::CArray<VObj::CRect> parts = FindShapes(shape);
     std::erase_if(parts, [](const VObj::CRect& part) { return Area(part) <= 3; });
-    std::ranges::sort(parts, {}, [](const VObj::CRect& part) { return MiddleOf(part).x; });
-    if (parts.size() != 3 || Height(parts[1]) * 10 < height * 8 || Width(parts[1]) * 3 < height ||
-        parts[0].bottom * 3 > height * 2 || parts[2].top * 3 < height ||
-        std::min(Height(parts[0]), Height(parts[2])) * 3 < height) {
+    const auto highest = std::ranges::max_element(parts, {}, Height);
+    const VObj::CRect stroke = parts.empty() ? VObj::CRect() : *highest;
+    if (parts.size() < 3 || Height(stroke) * 10 < height * 8 || Width(stroke) * 3 < height) {
         return 0;
     }
-    const CPix upper = Checked(Cut(shape, parts[0]).release());
-    const CPix lower = Checked(Cut(shape, parts[2]).release());
-    if (CountHoles(upper.get()) > 0 || GetBlackShare(upper.get()) > 0.7f) {
+    parts.erase(highest);
+    const auto right =
+        std::ranges::partition(parts, [&](const VObj::CRect& part) { return MiddleOf(part).x < MiddleOf(stroke).x; });
+    if (right.begin() == parts.begin() || right.empty()) {
         return 0;
     }
-    // A "1" is thin in its middle, where a ring is widest, and a "3" open to the left; below, only a "3" is wide again.
-    // A "2" stands on a wide foot, and a "4" on a stem at its right.
-    const CExtent stem = GetExtent(upper.get(), 40, 60);
-    const CExtent foot = GetExtent(lower.get(), 85, 100);
-    if (stem.GetWidth() * 4 > Width(parts[0]) * 3) {
+    const VObj::CRect first = FrameOf({parts.begin(), right.begin()});
+    const VObj::CRect second = FrameOf({right.begin(), right.end()});
+    if (first.bottom * 3 > height * 2 || second.top * 3 < height ||
+        std::min(Height(first), Height(second)) * 3 < height) {
         return 0;
     }
-    const bool isThree =
-        stem.left * 3 > Width(parts[0]) && GetExtent(upper.get(), 70, 88).GetWidth() * 4 > Width(parts[0]) * 3;
-    if (foot.GetWidth() * 4 > Width(parts[2]) * 3) {
-        return CountHoles(lower.get()) == 0 && !isThree ? u'\u00BD' : u'\0';
-    }
-    const bool isFour = (foot.left + foot.right + 1) * 5 > Width(parts[2]) * 6;
-    return !isFour ? u'\0' : isThree ? u'\u00BE' : u'\u00BC';
+    const CPix upper = Checked(Cut(shape, first).release());
+    const CPix lower = Checked(Cut(shape, second).release());
+    return ReadFraction(upper.get(), lower.get());
 }
 
 }  // namespace Recognition

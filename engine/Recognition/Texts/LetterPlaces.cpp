@@ -53,10 +53,13 @@ void DropStrips(CReadWord& word) {
     });
 }
 
-/// The frame of a word may hold the next one, too, as in "100 %".
+/// The frame of a word may hold the next one, too, as in "100 %", or a part of its first letter, as in "18 \u00BC".
 void DropNextWord(CReadWord& word) {
-    if (word.nextBegin && word.rect.left < *word.nextBegin && *word.nextBegin < word.rect.right) {
+    if (word.nextBegin && word.rect.left < *word.nextBegin && *word.nextBegin <= word.rect.right) {
         std::erase_if(word.shapes, [&](const VObj::CRect& shape) { return MiddleOf(shape).x > *word.nextBegin; });
+        if (word.shapes.size() > word.letters.size() && word.shapes.back().right >= *word.nextBegin) {
+            word.shapes.pop_back();
+        }
     }
 }
 
