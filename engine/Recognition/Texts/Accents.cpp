@@ -78,10 +78,12 @@ EAccent FindForm(PIX* letter, const VObj::CRect& mark) {
     return topWidth * 6 < bottomWidth * 5 ? Circumflex : bottomWidth * 6 < topWidth * 5 ? Caron : NoAccent;
 }
 
-/// Dirt above a small letter is lower than its accent would be, and narrower than a tilde.
-bool IsDirtAbove(const VObj::CArray<VObj::CRect>& shapes, const VObj::CRect& body) {
+/// Dirt above a small letter is lower than its accent would be, and narrower than a tilde. Where the engine has seen an
+/// accent, dirt has no form of one.
+bool IsDirtAbove(char16_t read, PIX* letter, const VObj::CArray<VObj::CRect>& shapes, const VObj::CRect& body) {
     return shapes.size() == 2 && std::ranges::any_of(shapes, [&](const VObj::CRect& shape) {
-               return shape.bottom <= body.top && Height(shape) * 5 < Height(body) && Width(shape) * 2 < Width(body);
+               return shape.bottom <= body.top && Height(shape) * 5 < Height(body) && Width(shape) * 2 < Width(body) &&
+                      (read <= u'z' || FindForm(letter, shape) == NoAccent);
            });
 }
 
@@ -143,7 +145,7 @@ char16_t AddAccent(char16_t read, PIX* letter, bool isInName) {
         return read;
     }
     const VObj::CUnicodeStringView all = *found;
-    if (TextLayout::IsSmallLetter(read) && IsDirtAbove(shapes, body)) {
+    if (TextLayout::IsSmallLetter(read) && IsDirtAbove(read, letter, shapes, body)) {
         return read == u'\u00E9' ? u'e' : read;
     }
     EAccent accent = FindAccent(letter, shapes, body);

@@ -133,36 +133,45 @@ void JoinDotsBesideStem(CReadWord& word) {
     }
 }
 
-/// The dot of a leaning "i" may stand beside its stem, which is no higher than small letters.
+/// The dot of a leaning "i" may stand beside its stem, which is no higher than small letters, and the upper point of a
+/// leaning colon beside the lower one.
 void JoinLeaningDots(CReadWord& word) {
     VObj::CArray<VObj::CRect>& shapes = word.shapes;
-    for (std::size_t i = 1; i < shapes.size() && shapes.size() > word.letters.size(); ++i) {
+    const auto isPoint = [](const VObj::CRect& shape) {
+        return std::abs(Width(shape) - Height(shape)) * 3 <= Height(shape);
+    };
+    for (std::size_t i = 1; i < shapes.size(); ++i) {
         const VObj::CRect& dot = shapes[i];
         const VObj::CRect& stem = shapes[i - 1];
-        const bool isDot = static_cast<float>(word.baseline - dot.bottom) > word.smallLetterHeight &&
-                           std::abs(Width(dot) - Height(dot)) * 3 <= Height(dot);
-        if (isDot && static_cast<float>(Height(stem)) < 1.15f * word.smallLetterHeight && dot.bottom <= stem.top &&
-            dot.left - stem.right <= Width(dot) / 2) {
+        const bool isColon =
+            isPoint(stem) && static_cast<float>(std::max(Height(stem), Height(dot))) < 0.4f * word.smallLetterHeight;
+        const bool isStem = shapes.size() > word.letters.size() &&
+                            static_cast<float>(word.baseline - dot.bottom) > word.smallLetterHeight;
+        if ((isColon || isStem) && isPoint(dot) && static_cast<float>(Height(stem)) < 1.15f * word.smallLetterHeight &&
+            dot.bottom <= stem.top && dot.left - stem.right <= Width(dot) / 2) {
             shapes[i - 1] = Joined(stem, dot);
             shapes.erase(shapes.begin() + static_cast<std::ptrdiff_t>(i));
         }
     }
 }
 
-/// An "\u00FC" in a word that the engine takes for one of another language is read as "ii". But it is one shape.
-void JoinUmlauts(CReadWord& word) {
+/// An "\u00FC" in a word that the engine takes for one of another language is read as "ii", and an "\u00F1" as "fi".
+/// But each is one shape.
+void JoinAccented(CReadWord& word) {
     VObj::CArray<CReadLetter>& letters = word.letters;
     for (std::size_t i = 1; i < letters.size(); ++i) {
-        if (letters[i - 1].text != u"i" || letters[i].text != u"i") {
+        const bool mayBeN = letters[i - 1].text == u"f";
+        if (letters[i].text != u"i" || !(mayBeN || letters[i - 1].text == u"i")) {
             continue;
         }
+        const char16_t accented = mayBeN ? u'\u00F1' : u'\u00FC';
         const VObj::CRect both = Joined(letters[i - 1].found.rect, letters[i].found.rect);
-        const auto isUmlaut = [&](const VObj::CRect& shape) {
+        const auto isAccented = [&](const VObj::CRect& shape) {
             const CPix pixels = CoversMost(both, shape) ? Cut(word.ink, shape) : nullptr;
-            return pixels != nullptr && AddAccent(u'i', pixels.get(), false) == u'\u00FC';
+            return pixels != nullptr && AddAccent(mayBeN ? u'n' : u'i', pixels.get(), mayBeN) == accented;
         };
-        if (std::ranges::any_of(word.shapes, isUmlaut)) {
-            letters[i - 1].text = u"\u00FC";
+        if (std::ranges::any_of(word.shapes, isAccented)) {
+            letters[i - 1].text = accented;
             letters[i - 1].found.rect = both;
             letters.erase(letters.begin() + static_cast<std::ptrdiff_t>(i));
         }
@@ -424,7 +433,7 @@ void PlaceLetters(CReadWord& word) {
         JoinQuotationMarks(word);
         JoinDotsBesideStem(word);
         JoinLeaningDots(word);
-        JoinUmlauts(word);
+        JoinAccented(word);
         SplitLigature(word);
         AddLostEnd(word);
         DropBrackets(word);

@@ -208,7 +208,9 @@ void RestoreAccents(CReadWord& word) {
         const VObj::CRect rect =
             mayHaveAccent && IsCapital(read) ? WithAccentAbove(word, letter.found.rect) : letter.found.rect;
         if (const CPix pixels = mayHaveAccent ? Cut(word.ink, rect) : nullptr) {
-            const char16_t restored = AddAccent(read, pixels.get(), isName && word.arePlaced);
+            const bool isInDoubt =
+                std::ranges::any_of(letter.others, [](const auto& other) { return other.quality >= 50; });
+            const char16_t restored = AddAccent(read, pixels.get(), (isName || isInDoubt) && word.arePlaced);
             letter.text[0] = restored == read ? letter.text[0] : restored;
         }
     }
