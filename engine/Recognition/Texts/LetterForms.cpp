@@ -71,14 +71,6 @@ bool IsStruckRing(PIX* letter) {
            GetExtent(letter, 0, 8).right * 10 > width * 8 && GetExtent(letter, 92, 100).left * 10 < width * 2;
 }
 
-/// Its stem goes on below the line, where a "u" has nothing, and it is open above, where a "p" is round.
-bool IsMicro(PIX* letter) {
-    const CExtent stem = GetExtent(letter, 80, 100);
-    const l_int32 width = pixGetWidth(letter);
-    const CPix middle = Cut(letter, {width * 2 / 5, 0, width * 3 / 5, pixGetHeight(letter) / 3});
-    return stem.right >= 0 && stem.right * 2 < width && middle != nullptr && GetBlackShare(middle.get()) == 0;
-}
-
 /// The tail of a curved apostrophe goes to the left. That of a typewriter's becomes thinner on both sides.
 char16_t FindApostrophe(char16_t read, PIX* letter) {
     constexpr l_int32 fewest = 7;  // rows that tell
@@ -119,6 +111,13 @@ bool IsCrossedL(PIX* letter) {
                         top.GetWidth() <= stem.GetWidth() + 1 && std::abs(top.left - stem.left) <= 1;
     return isStem && upper.right - stem.right >= room && stem.left - lower.left >= room && lower.left < upper.left &&
            lower.right < upper.right;
+}
+
+bool IsMicro(PIX* letter) {
+    const CExtent stem = GetExtent(letter, 80, 100);
+    const l_int32 width = pixGetWidth(letter);
+    const CPix middle = Cut(letter, {width * 2 / 5, 0, width * 3 / 5, pixGetHeight(letter) / 3});
+    return stem.right >= 0 && stem.right * 2 < width && middle != nullptr && GetBlackShare(middle.get()) == 0;
 }
 
 int32_t CountHoles(PIX* letter) {

@@ -22,6 +22,10 @@ CExtent GetExtent(PIX* letter, int32_t top, int32_t bottom);
 /// Whether a stroke that rises to the right crosses a stem in its middle, as in "\u0142".
 bool IsCrossedL(PIX* letter);
 
+/// Whether its stem goes on below the line, where a "u" has nothing, and it is open above, where a "p" is round: a
+/// "\u00B5" does so.
+bool IsMicro(PIX* letter);
+
 /// How many areas of ground a letter surrounds.
 int32_t CountHoles(PIX* letter);
 

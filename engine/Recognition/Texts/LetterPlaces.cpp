@@ -178,6 +178,19 @@ void JoinAccented(CReadWord& word) {
     }
 }
 
+/// The "\u00B5" of "cells/\u00B5l" may be read as two letters, as "jal". But it is one shape.
+void JoinMicro(CReadWord& word) {
+    VObj::CArray<CReadLetter>& letters = word.letters;
+    for (std::size_t i = 1; letters.size() == word.shapes.size() + 1 && i + 2 < letters.size(); ++i) {
+        const bool mayBe = letters[i - 1].text == u"/" && letters[i].IsOneOf(u"jpuy") && letters[i + 2].IsOneOf(u"glm");
+        const CPix pixels = mayBe ? Cut(word.ink, word.shapes[i]) : nullptr;
+        if (pixels != nullptr && IsMicro(pixels.get())) {
+            letters[i].text = u"\u00B5";
+            letters.erase(letters.begin() + static_cast<std::ptrdiff_t>(i) + 1);
+        }
+    }
+}
+
 /// How far the frame of a letter is from that of a shape.
 int32_t GetDistance(const CReadLetter& letter, const VObj::CRect& shape) {
     return std::abs(letter.found.rect.left - shape.left) + std::abs(letter.found.rect.right - shape.right);
@@ -435,6 +448,7 @@ void PlaceLetters(CReadWord& word) {
         JoinLeaningDots(word);
         JoinAccented(word);
         SplitLigature(word);
+        JoinMicro(word);
         AddLostEnd(word);
         DropBrackets(word);
         JoinBothCases(word);

@@ -39,14 +39,22 @@ void RestoreForms(CReadWord& word) {
     }
 }
 
-/// The "\u00B5" of a unit, as "\u00B5g/l", is taken for a "p", which is round above.
+/// The "\u00B5" of a unit, as "\u00B5g/l" and "cells/\u00B5l", is taken for a "p", a "u" or a "y", which are none.
 void RestoreMicro(CReadWord& word) {
     VObj::CArray<CReadLetter>& letters = word.letters;
-    const bool mayBeUnit = letters.size() > 1 && letters[0].text == u"p" && letters[1].IsOneOf(u"AFVglms") &&
-                           (letters.size() == 2 || TextLayout::IsMark(letters[2].text[0]));
-    if (const CPix pixels = mayBeUnit ? Cut(word.ink, letters[0].found.rect) : nullptr) {
-        const char16_t form = CorrectByForm(u'u', pixels.get(), word.smallLetterHeight, EAlone::Nothing);
-        letters[0].text = form == u'u' ? u'p' : form;
+    const auto isAt = [&](std::size_t letter, VObj::CUnicodeStringView some) {
+        return letter < letters.size() && letters[letter].IsOneOf(some);
+    };
+    for (std::size_t i = 0; i + 1 < letters.size(); ++i) {
+        const bool isAlone = i + 2 == letters.size() || TextLayout::IsMark(letters[i + 2].text[0]);
+        const bool isUnit = isAlone ? isAt(i + 1, i > 0 ? u"AFVglms1I" : u"AFVglms")
+                                    : isAt(i + 1, u"m") && isAt(i + 2, u"o") && isAt(i + 3, u"l");
+        const bool mayBe = isUnit && letters[i].isPlaced && isAt(i, u"puy") && (i == 0 || isAt(i - 1, u"/("));
+        const CPix pixels = mayBe ? Cut(word.ink, letters[i].found.rect) : nullptr;
+        if (pixels != nullptr && IsMicro(pixels.get())) {
+            letters[i].text = u"\u00B5";
+            letters[i + 1].text = isAt(i + 1, u"1I") ? VObj::CUnicodeString(u"l") : letters[i + 1].text;
+        }
     }
 }
 
@@ -404,7 +412,6 @@ void RestoreCapitalI(CReadWord& word) {
 void RestoreLetters(CReadWord& word) {
     if (word.arePlaced) {
         RestoreForms(word);
-        RestoreMicro(word);
         RestorePoints(word);
         RestoreDottedStems(word);
         RestoreBends(word);
@@ -428,6 +435,7 @@ void RestoreLetters(CReadWord& word) {
     RestoreSmallL(word);
     RestoreArticle(word);
     RestoreCapitalI(word);
+    RestoreMicro(word);
 }
 
 }  // namespace Recognition
