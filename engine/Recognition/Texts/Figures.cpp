@@ -1,5 +1,6 @@
 #include "Recognition/Texts/Figures.h"
 
+#include "Recognition/Page/Shapes.h"
 #include "Recognition/Texts/LetterForms.h"
 #include "Recognition/Texts/SmallShapes.h"
 #include "Text/LineLooks.h"
@@ -13,20 +14,41 @@ namespace Recognition {
 
 namespace {
 
-/// In numbers some fives are taken for nines, and the engine is in doubt. But a nine has a hole. And what is taken for
-/// a three and has two is an eight.
-void RestoreFivesAndEights(CReadWord& word) {
+/// Figures are taken for others, as a five for a nine or a zero, and the engine is in doubt. But their holes tell: an
+/// eight has two, and threes and fives are open.
+void RestoreByHoles(CReadWord& word) {
     constexpr uint8_t leastDoubt = 10;
     for (CReadLetter& letter : word.letters) {
-        const auto five = std::ranges::find(letter.others, u"5", &TextLayout::CReading::text);
-        const bool mayBeFive = letter.text == u"9" && five != letter.others.end() && five->quality >= leastDoubt;
+        const bool isInDoubt = std::ranges::any_of(
+            letter.others, [](const TextLayout::CReading& other) { return other.quality >= leastDoubt; });
+        const bool mayBeOpen = letter.IsOneOf(u"0689") && isInDoubt;
         const bool mayBeEight = letter.text == u"3" && letter.isPlaced;
-        const CPix pixels = mayBeFive || mayBeEight ? Cut(word.ink, letter.found.rect) : nullptr;
+        const CPix pixels = mayBeOpen || mayBeEight ? Cut(word.ink, letter.found.rect) : nullptr;
         const int32_t holes = pixels != nullptr ? CountHoles(pixels.get()) : 1;
-        if (mayBeFive && holes == 0) {
-            std::swap(letter.text, five->text);
-        } else if (mayBeEight && holes == 2) {
+        if (mayBeEight && holes == 2) {
             letter.text = u"8";
+        } else if (mayBeOpen && holes == 0 && (IsFive(pixels.get()) || letter.MayBe(u"5", leastDoubt))) {
+            letter.text = u"5";
+        } else if (mayBeOpen && holes == 0 && letter.MayBe(u"3", leastDoubt)) {
+            letter.text = u"3";
+        }
+    }
+}
+
+/// The "g" of "(a, g)" is taken for a figure. But figures begin as high as the bracket beside them, and end above its
+/// lower end.
+void RestoreBracketedG(CReadWord& word) {
+    for (std::size_t i = 0; i < word.letters.size(); ++i) {
+        CReadLetter& letter = word.letters[i];
+        const bool isBefore = i + 1 < word.letters.size() && word.letters[i + 1].text == u")";
+        if (!letter.IsOneOf(u"89") || !letter.MayBe(u"g", 40) ||
+            !(isBefore || (i > 0 && word.letters[i - 1].text == u"("))) {
+            continue;
+        }
+        const VObj::CRect& own = letter.found.rect;
+        const VObj::CRect& bracket = word.letters[isBefore ? i + 1 : i - 1].found.rect;
+        if (own.top - bracket.top > bracket.bottom - own.bottom) {
+            letter.text = u"g";
         }
     }
 }
@@ -237,6 +259,17 @@ void RestoreZeros(CReadWord& word) {
     }
 }
 
+/// Whether a raised letter may follow, as in "3.\u00BA" and "n.\u00BA": behind years stand the marks of notes.
+bool AreBeforeOrdinal(std::span<const CReadLetter> letters) {
+    constexpr std::size_t mostFigures = 2;
+    if (letters.size() < 2 || letters.size() > mostFigures + 1 || letters.back().text != u".") {
+        return false;
+    }
+    const auto isFigure = [](const CReadLetter& letter) { return TextLayout::IsDigit(letter.text[0]); };
+    return (letters.size() == 2 && letters[0].IsOneOf(u"nN")) ||
+           std::ranges::all_of(letters.first(letters.size() - 1), isFigure);
+}
+
 /// The raised letter of "47\u00AA" is taken for the ring of degrees, but it is open at its left. Behind a point, as in
 /// "1.\u00BA", it is taken for a figure or a star, too.
 void RestoreOrdinals(CReadWord& word) {
@@ -254,6 +287,21 @@ void RestoreOrdinals(CReadWord& word) {
     }
 }
 
+/// The first "1" of "11c" is taken for an "l", which stands before no figure. And a "6" that stands alone is taken for
+/// an "\u00E9", but it has no accent.
+void RestoreFirstFigure(CReadWord& word) {
+    CReadLetter& first = word.letters[0];
+    if (word.letters.size() > 1 && first.text == u"l" && first.MayBe(u"1", 50) &&
+        TextLayout::IsDigit(word.letters[1].text[0])) {
+        first.text = u"1";
+    }
+    const bool mayBeSix = word.letters.size() == 1 && first.text == u"\u00E9" && first.MayBe(u"6", 50);
+    const CPix pixels = mayBeSix ? Cut(word.ink, first.found.rect) : nullptr;
+    if (pixels != nullptr && FindShapes(pixels.get()).size() == 1) {
+        first.text = u"6";
+    }
+}
+
 /// Behind the hyphen of a code no number begins with an "O", as in "PRN-02".
 void RestoreFirstZero(CReadWord& word) {
     for (std::size_t i = 2; i + 1 < word.letters.size(); ++i) {
@@ -264,17 +312,23 @@ void RestoreFirstZero(CReadWord& word) {
     }
 }
 
-/// Where a blank was lost, as in "5 of", an "o" is taken for a zero. But it is lower than the figure before.
-void RestoreSmallO(CReadWord& word) {
+/// Where a blank was lost, as in "5 of", an "o" is taken for a zero, and in "3 a 6" an "a" for a two. But such letters
+/// are lower than the first figure, and stand apart from the one before.
+void RestoreLowLetters(CReadWord& word) {
+    constexpr VObj::CUnicodeStringView low = u"aeo";
     for (std::size_t i = 1; i + 1 < word.letters.size(); ++i) {
         CReadLetter& letter = word.letters[i];
         const VObj::CRect& own = letter.found.rect;
-        const VObj::CRect& before = word.letters[i - 1].found.rect;
-        const CReadLetter& next = word.letters[i + 1];
-        if (letter.text == u"0" && letter.MayBe(u"o", 20) && Height(own) * 5 < Height(before) * 4 &&
-            TextLayout::IsSmallLetter(next.text[0]) &&
-            own.left - before.right > 2 * (next.found.rect.left - own.right)) {
-            letter.text = u"o";
+        const int32_t before = own.left - word.letters[i - 1].found.rect.right;
+        const int32_t behind = word.letters[i + 1].found.rect.left - own.right;
+        const bool isApart = TextLayout::IsSmallLetter(word.letters[i + 1].text[0])
+                                 ? before > 2 * behind
+                                 : static_cast<float>(std::min(before, behind)) > 0.7f * word.blank;
+        const bool isLow = Height(own) * 5 < Height(word.letters[0].found.rect) * 4;
+        const auto mayBe = [&](char16_t each) { return letter.MayBe(VObj::CUnicodeStringView(&each, 1), 20); };
+        const auto read = std::ranges::find_if(low, mayBe);
+        if (TextLayout::IsDigit(letter.text[0]) && isApart && isLow && read != low.end()) {
+            letter.text = *read;
         }
     }
 }
@@ -423,20 +477,12 @@ char16_t FindOtherReading(const TextLayout::CRecognizedText& text, std::size_t l
     return other != text.readings.ofChars.end() ? other->text[0] : u'\0';
 }
 
-bool AreBeforeOrdinal(std::span<const CReadLetter> letters) {
-    constexpr std::size_t mostFigures = 2;
-    if (letters.size() < 2 || letters.size() > mostFigures + 1 || letters.back().text != u".") {
-        return false;
-    }
-    const auto isFigure = [](const CReadLetter& letter) { return TextLayout::IsDigit(letter.text[0]); };
-    return (letters.size() == 2 && letters[0].IsOneOf(u"nN")) ||
-           std::ranges::all_of(letters.first(letters.size() - 1), isFigure);
-}
-
 void RestoreFigures(CReadWord& word) {
-    RestoreFivesAndEights(word);
+    RestoreByHoles(word);
+    RestoreFirstFigure(word);
     RestoreFirstZero(word);
     if (word.arePlaced) {
+        RestoreBracketedG(word);
         RestoreGrams(word);
         RestorePounds(word);
         RestoreLitreBehindNumber(word);
@@ -445,7 +491,7 @@ void RestoreFigures(CReadWord& word) {
         RestoreRaised(word);
         RestoreOrdinals(word);
         RestoreZeros(word);
-        RestoreSmallO(word);
+        RestoreLowLetters(word);
     }
 }
 

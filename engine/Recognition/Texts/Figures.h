@@ -2,7 +2,6 @@
 
 #include "Recognition/Texts/ReadWord.h"
 
-#include <span>
 
 /// No dictionary has numbers, codes and units: only their own forms, and what stands beside them, tell how they go.
 namespace Recognition {
@@ -11,9 +10,6 @@ namespace Recognition {
 /// none.
 char16_t FindOtherReading(const TextLayout::CRecognizedText& text, std::size_t letter, VObj::CUnicodeStringView some,
                           uint8_t leastQuality);
-
-/// Whether a raised letter may follow, as in "3.\u00BA" and "n.\u00BA": behind years stand the marks of notes.
-bool AreBeforeOrdinal(std::span<const CReadLetter> letters);
 
 /// Of a word whose letters have got their places, and are the right ones but for those that are figures.
 void RestoreFigures(CReadWord& word);

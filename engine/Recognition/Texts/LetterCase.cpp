@@ -14,9 +14,9 @@ namespace {
 
 constexpr char16_t CaseBit = 0x20;
 
-/// Whether a capital looks like its small letter.
+/// Whether a capital looks like its small letter, or nearly so.
 bool HasTwin(char16_t letter) {
-    constexpr VObj::CUnicodeStringView capitals = u"COSVWXZ";
+    constexpr VObj::CUnicodeStringView capitals = u"CMOSVWXZ";
     return capitals.find(letter) != capitals.npos;
 }
 

@@ -128,6 +128,11 @@ int32_t CountHoles(PIX* letter) {
     return grounds - 1;
 }
 
+bool IsFive(PIX* letter) {
+    const l_int32 width = pixGetWidth(letter);
+    return GetExtent(letter, 25, 36).right * 3 < width * 2 && GetExtent(letter, 58, 70).left * 2 > width;
+}
+
 char16_t CorrectByForm(char16_t read, PIX* letter, float smallLetterHeight, EAlone alone) {
     switch (read) {
         case u'I':

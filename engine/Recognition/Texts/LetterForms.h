@@ -29,6 +29,9 @@ bool IsMicro(PIX* letter);
 /// How many areas of ground a letter surrounds.
 int32_t CountHoles(PIX* letter);
 
+/// Whether a figure without holes has a stem at its upper left and none below it, as only a five has.
+bool IsFive(PIX* letter);
+
 /// What a letter makes up by itself.
 enum class EAlone { Nothing, Word, Line };
 

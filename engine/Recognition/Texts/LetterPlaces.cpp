@@ -82,12 +82,15 @@ void WidenCutEnd(CReadWord& word) {
     }
 }
 
-/// In a wide gap behind a word the engine may see a line that isn't there.
-void DropLineInGap(CReadWord& word) {
+/// In a wide gap behind a word the engine may see a line that isn't there, and an apostrophe in its last column.
+void DropMarkInGap(CReadWord& word) {
     VObj::CArray<CReadLetter>& letters = word.letters;
     const VObj::CArray<VObj::CRect>& shapes = word.shapes;
-    if (letters.size() > 1 && letters.back().text == u"_" && !shapes.empty() &&
-        Height(shapes.back()) * 2 > Width(shapes.back())) {
+    const CReadLetter& last = letters.back();
+    const bool isLine = last.text == u"_" && !shapes.empty() && Height(shapes.back()) * 2 > Width(shapes.back());
+    const bool isColumn =
+        last.IsOneOf(u"'\u2018\u2019") && Width(last.found.rect) == 1 && letters.size() == shapes.size() + 1;
+    if (letters.size() > 1 && (isLine || isColumn)) {
         letters.pop_back();
     }
 }
@@ -435,7 +438,7 @@ void PlaceLetters(CReadWord& word) {
     DropNextWord(word);
     WidenCutEnd(word);
     FindLetterBeside(word);
-    DropLineInGap(word);
+    DropMarkInGap(word);
     if (!runsToLeft) {
         TakeShapesBetween(word);
         AddLostInitial(word);  // before the point behind it looks like a bullet
@@ -456,6 +459,7 @@ void PlaceLetters(CReadWord& word) {
         DropDoubtfulDouble(word);
         AddLostMinus(word);
         AddLostMarks(word);
+        FindOrdinals(word);
         AddLostRaised(word);
         AddLostApostrophe(word);
         FindWholePercentSign(word);

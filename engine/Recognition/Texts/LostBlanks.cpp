@@ -135,10 +135,11 @@ bool IsBlankLost(const CReadWord& word, std::size_t next) {
     const char16_t behind = letters[next].text[0];
     const auto isMark = [](char16_t letter) {
         return TextLayout::IsMark(letter) && letter != u'%' && letter != u'\u20AC' && letter != u'\u00B7' &&
-               letter != u'\u00A7' && (letter < u'\u00BC' || letter > u'\u00BE');
+               letter != u'\u00A7' && letter != u'*' && (letter < u'\u00BC' || letter > u'\u00BE');
     };
     const bool isInitial = before == u'.' && IsCapital(behind);  // as in "C. B."
-    const bool isNextWord = before == u',' && TextLayout::IsLetter(behind);
+    const bool isNextWord =
+        (before == u',' || before == u'\u00BA' || before == u'\u00AA') && TextLayout::IsLetter(behind);
     if ((isMark(behind) && behind != u'\u00B0') || (isMark(before) && !isInitial && !isNextWord) ||
         TextLayout::IsWithoutBlanks(behind)) {
         return false;

@@ -1,6 +1,5 @@
 #include "Recognition/Texts/LostLetters.h"
 
-#include "Recognition/Texts/Figures.h"
 #include "Recognition/Texts/LetterForms.h"
 #include "Recognition/Texts/LetterPlaces.h"
 #include "Recognition/Texts/SmallShapes.h"
@@ -60,7 +59,9 @@ void AddLostEnd(CReadWord& word) {
     if (!found.empty() && found.front().left - behind.left > blank &&
         (found.size() == 1 || found[1].left - found[0].right > blank)) {
         shapes.push_back(found.front());
-        word.isEndApart = true;
+        const bool isInNumber =
+            letters.size() > 1 && TextLayout::IsDigit(last) && TextLayout::IsDigit(letters[letters.size() - 2].text[0]);
+        word.isEndApart = !isInNumber;  // where a "1" has much room beside it
     }
 }
 
@@ -93,18 +94,43 @@ static bool EndsWithMetres(const CReadWord& word) {
 }
 
 void AddLostRaised(CReadWord& word) {
-    const VObj::CArray<CReadLetter>& letters = word.letters;
-    const bool mayBeRing = AreBeforeOrdinal(letters);
-    if (word.shapes.size() != letters.size() + 1 || !(mayBeRing || EndsWithMetres(word))) {
+    if (word.shapes.size() != word.letters.size() + 1 || !EndsWithMetres(word)) {
         return;
     }
     const VObj::CRect& raised = word.shapes.back();
-    const CPix pixels = word.IsRaised(raised) ? Cut(word.ink, raised) : nullptr;
-    if (pixels != nullptr && (!mayBeRing || CountHoles(pixels.get()) == 1)) {
-        const char16_t letter =
-            mayBeRing ? u'\u00BA'
-                      : CorrectByForm(u'?', pixels.get(), static_cast<float>(Height(raised)), EAlone::Nothing);
+    if (const CPix pixels = word.IsRaised(raised) ? Cut(word.ink, raised) : nullptr) {
+        const char16_t letter = CorrectByForm(u'?', pixels.get(), static_cast<float>(Height(raised)), EAlone::Nothing);
         word.letters.push_back({VObj::CUnicodeString(1, letter), {raised, SeenConfidence, false}, {}});
+    }
+}
+
+/// A raised ring right behind a point.
+static bool IsOrdinal(const CReadWord& word, std::size_t ring) {
+    const VObj::CRect& point = word.shapes[ring - 1];
+    const bool mayBe = static_cast<float>(Height(point)) < 0.4f * word.smallLetterHeight &&
+                       point.bottom > word.shapes[ring].bottom && word.IsRaised(word.shapes[ring]);
+    const CPix pixels = mayBe ? Cut(word.ink, word.shapes[ring]) : nullptr;
+    return pixels != nullptr && CountHoles(pixels.get()) == 1;
+}
+
+void FindOrdinals(CReadWord& word) {
+    const VObj::CArray<VObj::CRect>& shapes = word.shapes;
+    VObj::CArray<CReadLetter> letters = word.letters;
+    for (std::size_t i = 2; i < shapes.size(); ++i) {
+        if (!IsOrdinal(word, i)) {
+            continue;
+        }
+        const auto isBefore = [](int32_t x) {
+            return [=](const CReadLetter& letter) { return MiddleOf(letter.found.rect).x < x; };
+        };
+        const auto begin = std::ranges::partition_point(letters, isBefore(shapes[i - 1].left));
+        const auto end = std::ranges::partition_point(letters, isBefore(shapes[i].right));
+        const auto place = letters.erase(begin, std::max(begin, end));
+        letters.insert(place, {{u".", {shapes[i - 1], SeenConfidence, false}, {}},
+                               {u"\u00BA", {shapes[i], SeenConfidence, false}, {}}});
+    }
+    if (letters.size() == shapes.size()) {
+        word.letters = std::move(letters);
     }
 }
 

@@ -22,8 +22,11 @@ void AddLostMinus(CReadWord& word);
 /// Points and commas of numbers, which are so small.
 void AddLostMarks(CReadWord& word);
 
-/// The small ring of "3.\u00BA", behind its point, and the figure of "m\u00B3".
+/// The figure of "m\u00B3".
 void AddLostRaised(CReadWord& word);
+
+/// The small ring of "3.\u00BA" is lost or taken for other letters, also together with its point.
+void FindOrdinals(CReadWord& word);
 
 /// An apostrophe that nearly touches a letter, as in "needn\u2019t".
 void AddLostApostrophe(CReadWord& word);

@@ -67,11 +67,12 @@ void RestoreMinus(CReadWord& word) {
 }
 
 /// The sign of "3 \u00D7 4" is taken for an "x", or for another sign where it is read together with a figure. But it is
-/// as wide as high, and doesn't stand on the line.
+/// as wide as high, and stands neither on the line nor, as a star does, above the middle of small letters.
 void RestoreTimes(CReadWord& word) {
     VObj::CArray<CReadLetter>& letters = word.letters;
     const auto isHigh = [&](const VObj::CRect& rect) {
         return (word.baseline - rect.bottom) * 6 >= Height(rect) &&
+               static_cast<float>(word.baseline - rect.bottom) < 0.5f * word.smallLetterHeight &&
                std::abs(Width(rect) - Height(rect)) * 5 <= Height(rect);
     };
     for (std::size_t i = 0; i < letters.size(); ++i) {
