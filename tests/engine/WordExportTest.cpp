@@ -546,6 +546,27 @@ TEST(WordExport, TablesThatGoOnOverleafAreOneWithTheirHead) {
     EXPECT_EQ(Tests::ReadXml(write(EFormat::Docx, 1500)["word/document.xml"]).FindAll("w:tbl").size(), 3u);
 }
 
+/// Where few rows are left, a column may seem to begin far before its texts.
+TEST(WordExport, RowsOverleafStandInTheColumnsOfTheirTable) {
+    const auto document = VObj::Make<CExportedDocument>();
+    for (const auto& [column, item] : {std::pair(600, u"rake"), {300, u"hose"}}) {
+        auto& page = document->AddPage();
+        page.AddTable(1, {200, column, 800}, {300, 400, 3200},
+                      {{{0, 0, 1, 1}, u"name"}, {{1, 0, 2, 1}, u"price"}, {{0, 1, 1, 2}, item}, {{1, 1, 2, 2}, u""}});
+        page.texts->SetRecognizedText(Tests::IdOf(5), Tests::Recognized({{u"7.50", 640, 405}}),
+                                      Synthesis::TParagraphExtraction::SingleLines);
+    }
+    const CXmlElement docx = Tests::ReadXml(Write(EFormat::Docx, MakeParams<Export::CWordParams>([](auto& params) {
+                                                      params.layout = Word::Columns;
+                                                      params.keepsPageBreaks = false;
+                                                  }),
+                                                  *document)["word/document.xml"]);
+    EXPECT_EQ(docx.FindAll("w:tr").size(), 3u);
+    const auto indents = docx.FindAll("w:ind");
+    ASSERT_EQ(indents.size(), 2u);
+    EXPECT_EQ(indents[0]->Get("w:left"), indents[1]->Get("w:left"));
+}
+
 TEST(WordExport, TitlesAtTheRightMayBeginLeftOfTheMiddle) {
     const auto document = VObj::Make<CExportedDocument>();
     auto& page = document->AddPage();

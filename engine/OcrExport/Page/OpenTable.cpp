@@ -84,6 +84,7 @@ bool COpenTable::HasSameColumns(const CBlock& other) const {
     });
 }
 
+/// Its texts stand where they would in the columns of the first page: few rows tell little of where those are.
 void COpenTable::AddRows(CBlock other, int32_t firstRow) {
     const auto rowCount = static_cast<int32_t>(table.rows.size()) - 1;
     MoveBlocks(std::span(&other, 1), table.columns.front() - other.columns.front(),
@@ -94,6 +95,8 @@ void COpenTable::AddRows(CBlock other, int32_t firstRow) {
         if (cell.grid.top >= firstRow) {
             cell.grid.top += rowCount - firstRow;
             cell.grid.bottom += rowCount - firstRow;
+            cell.content.rect.left = table.columns[static_cast<std::size_t>(cell.grid.left)];
+            cell.content.rect.right = table.columns[static_cast<std::size_t>(cell.grid.right)];
             table.cells.push_back(std::move(cell));
         }
     }
