@@ -249,6 +249,7 @@ bool CRunningTitles::StandsWithPageNumber(std::size_t page, const CCandidate& ca
            });
 }
 
+/// Whether it stands in one line with a title, or where other pages have one.
 bool CRunningTitles::StandsWithTitles(std::size_t page, const CCandidate& candidate,
                                       const std::vector<char>& found) const {
     const auto standsWith = [&](const CCandidate& other) { return StandsLike(candidate.title, other.title, 3); };
@@ -257,9 +258,11 @@ bool CRunningTitles::StandsWithTitles(std::size_t page, const CCandidate& candid
         return found[other.index] != 0 && standsWith(other) &&
                (candidate.sign.empty() || GoesOn(candidate, other, distance));
     };
+    const auto isTitleBeside = [&](const CCandidate& other) { return found[other.index] != 0 && standsWith(other); };
     return !(candidate.title.letters.empty() && candidate.numbers.empty()) &&
            (CountNeighbours(page, isTitleThere) > 0 ||
-            (candidate.sign.empty() && std::ranges::any_of(known, standsWith)));
+            (candidate.sign.empty() &&
+             (std::ranges::any_of(known, standsWith) || std::ranges::any_of(pages[page], isTitleBeside))));
 }
 
 bool CRunningTitles::IsAbove(std::size_t paragraph) const {

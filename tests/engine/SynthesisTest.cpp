@@ -573,6 +573,25 @@ TEST_F(Synthesis, KnowsPageNumbersAndNotesAboveThem) {
     }
 }
 
+/// What was read as one text on a page may be two on others, which lie a little higher or lower.
+TEST_F(Synthesis, FindsBothTitlesInALine) {
+    for (int i = 0; i < 3; ++i) {
+        Tests::CComposedPage& page = document->AddPage();
+        page.MoveTo(40 + 4 * i);
+        page.AddBlock(2, i == 2 ? u"Thornbeck Village Hall Minutes in May" : u"Thornbeck Village Hall");
+        page.MoveTo(40 + 4 * i);
+        if (i < 2) {
+            page.AddBlock(3, u"Minutes in May", {.left = 400});
+        }
+        page.MoveTo(100);
+        page.AddBlock(1, Body);
+    }
+    Run();
+    for (const uint32_t page : {1, 2}) {
+        EXPECT_EQ(StyleAt(Paragraph(page, 3)).role, EStyleRole::RunningTitle);
+    }
+}
+
 TEST_F(Synthesis, KnowsTheNumberOfASinglePage) {
     for (const auto& [last, top, isTitle] :
          {std::tuple(u"Page 1 of 1", 790, true), {u"Page 3 of 1", 790, false}, {u"Room 1", 400, false}}) {
