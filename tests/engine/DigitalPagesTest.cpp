@@ -353,6 +353,19 @@ TEST_F(DigitalPages, KeepTheHeadsOfTheirTables) {
     EXPECT_EQ(layout->root->children.size(), 2u);
 }
 
+TEST_F(DigitalPages, KeepTheLastLineOfTheirTables) {
+    VObj::CString content;
+    for (int row = 0; row < 4; ++row) {
+        const int y = 260 - 24 * row;
+        content += Write("Spade", 60, y) + Write("each", 200, y) + Write("12.50", 320, y) + "56 " +
+                   std::to_string(y - 9) + " m 360 " + std::to_string(y - 9) + " l S ";
+    }
+    Read({.content = content, .entries = Page});
+    ASSERT_EQ(layout->root->children.size(), 1u);
+    const auto table = VObj::As<ITableBlock>(layout->root->children.front());
+    EXPECT_GE(table->GetRowLineKind(table->GetRowCount(), 0), 0);
+}
+
 TEST_F(DigitalPages, KeepHeadingsBetweenTheRowsOfTheirTables) {
     EXPECT_EQ(
         Read({.content = Write("before", 200, 260) + Write("now", 300, 260) + Write("Income", 60, 244) +
