@@ -646,8 +646,9 @@ TEST(RecognizedWords, ReadsWhereLeadersLead) {
         int depth;    // below the letters' feet
         bool isPale;  // so that some aren't seen
     };
-    for (const CDots& dots : {CDots{"far apart", 5, 24, 0, false}, CDots{"more than there are letters", 3, 6, 9, false},
-                              CDots{"partly too pale", 4, 9, 0, true}}) {
+    for (const CDots& dots :
+         {CDots{"far apart", 5, 24, 0, false}, CDots{"more than there are letters", 3, 6, 9, false},
+          CDots{"narrow, as typewritten ones are", 4, 12, 0, false}, CDots{"partly too pale", 4, 9, 0, true}}) {
         SCOPED_TRACE(dots.name);
         Tests::CDrawnPage page({1500, 1000});
         VObj::CString wanted;

@@ -184,7 +184,11 @@ bool IsBehindMinus(const CReadWord& word, char16_t last) {
 
 float MeasurePitch(PIX* ink, const VObj::CRect& line) {
     constexpr std::size_t fewest = 5;
-    const VObj::CArray<VObj::CRect> shapes = FindLetterShapes(ink, line);
+    VObj::CArray<VObj::CRect> shapes = FindLetterShapes(ink, line);
+    const int32_t dot = shapes.empty() ? 0 : Height(*std::ranges::max_element(shapes, {}, Height)) / 4;
+    std::erase_if(shapes, [=](const VObj::CRect& shape) {  // those of a leader are as far apart in any font
+        return Width(shape) <= dot && Height(shape) <= dot;
+    });
     if (shapes.size() < fewest) {
         return 0;
     }
