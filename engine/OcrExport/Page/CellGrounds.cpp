@@ -1,0 +1,201 @@
+#include "OcrExport/Page/Grounds.h"
+
+#include "OcrExport/Page/LettersOnGround.h"
+#include "OcrExport/Page/PageColors.h"
+#include "OcrExport/Page/Tables.h"
+#include "Text/Colors.h"
+
+#include <map>
+
+/// The grounds of cells.
+namespace OcrExport {
+
+namespace {
+
+using Kavari::CBlockColor;
+using TextLayout::GetDistance;
+using VObj::CRect;
+
+/// Tells the grounds of a table's cells from the paper beside it, which is never quite white and rarely the same on
+/// both sides: scans have shadows.
+class CTableGrounds {
+public:
+    CTableGrounds(const CPageColors& pageColors, const CPage& ofPage, const CRect& ofTable)
+        : colors(pageColors), page(ofPage), table(ofTable) {}
+
+    CBlockColor Find(const CRect& cell) const {
+        const int32_t edge =  // white lines may lie between cells
+            std::min({page.resolution / 25, (cell.right - cell.left) / 6, (cell.bottom - cell.top) / 6});
+        const CRect inside{cell.left + edge, cell.top + edge, cell.right - edge, cell.bottom - edge};
+        const CBlockColor seen = colors.GetUsual(inside, 24, 12);
+        const CBlockColor paper = GetPaper(inside);
+        // No marker and no shadow is that dark. Rows without lines may reach further than the bar behind their texts.
+        const bool isDark = 2 * seen.Luminance() < paper.Luminance();
+        if (!IsOnPaper(seen, paper) ||
+            (!isDark && (!SurroundsText(inside, seen) || !EndsSharply(inside, seen, paper)))) {
+            return Kavari::NoColor;
+        }
+        return SeeOnWhite(seen, paper);
+    }
+
+    /// How far the ground of a last cell reaches beside it: bars behind rows may end far behind their texts.
+    int32_t FindEnd(const CRect& cell) const {
+        const int32_t step = std::max(page.resolution / 50, 1);
+        const CBlockColor ground = colors.GetUsual(cell, 24, 12);
+        const int32_t near = GetDistance(ground, GetPaper(cell)) / 3;
+        int32_t end = cell.right;
+        while (end + step < page.size.width &&
+               GetDistance(colors.GetUsual({end, cell.top, end + step, cell.bottom}, 4, 12), ground) <= near) {
+            end += step;
+        }
+        return end;
+    }
+
+    bool HasColor(const CRect& cell, CBlockColor color) const {
+        bool isSeen = false;
+        ForEachSample(cell, 48, 12, [&](int32_t x, int32_t y) {
+            isSeen = isSeen || GetDistance(colors.Get(x, y), color) < OtherColor;
+        });
+        return isSeen;
+    }
+
+private:
+    const CPageColors& colors;
+    const CPage& page;
+    const CRect table;
+    /// What was seen at each height of the page, by x: all cells of a shaded column look for the same ends.
+    mutable std::map<int32_t, VObj::CArray<VObj::COptional<CBlockColor>>> columns;
+
+    /// A marker covers letters, a ground also what is above and below them.
+    bool SurroundsText(const CRect& inside, CBlockColor ground) const {
+        constexpr int32_t tolerated = 12;
+        constexpr int32_t size = 5;
+        constexpr int32_t count = 10;
+        int32_t filled = 0;
+        for (const int32_t y : {inside.top, inside.bottom - size}) {
+            ForEachSample({inside.left, y, inside.right, y + size}, count, 1, [&](int32_t x, int32_t) {
+                filled +=
+                    GetDistance(colors.GetUsual({x, y, x + size, y + size}, size, size), ground) <= tolerated ? 1 : 0;
+            });
+        }
+        return filled * 5 >= 2 * count * 4;
+    }
+
+    /// A shadow ends little by little.
+    bool EndsSharply(const CRect& inside, CBlockColor ground, CBlockColor paper) const {
+        constexpr int32_t count = 7;
+        int32_t sharp = 0;
+        ForEachSample(inside, count, 1, [&](int32_t x, int32_t) {
+            for (const auto& [from, step] : {std::pair(inside.top, -2), std::pair(inside.bottom, 2)}) {
+                sharp += GetWidthOfEnd(x, from, step, ground, paper) <= page.resolution / 16 ? 1 : 0;
+            }
+        });
+        return sharp > count;
+    }
+
+    /// How far it is from the last place with a ground, or anything darker, to the first one without.
+    int32_t GetWidthOfEnd(int32_t x, int32_t from, int32_t step, CBlockColor ground, CBlockColor paper) const {
+        const int32_t near = GetDistance(ground, paper) / 3;
+        const int32_t reach = page.resolution / 50;
+        auto& column = columns.try_emplace(x, static_cast<std::size_t>(page.size.height)).first->second;
+        int32_t last = from;
+        for (int32_t y = from; y >= 0 && y < page.size.height; y += step) {
+            VObj::COptional<CBlockColor>& known = column[static_cast<std::size_t>(y)];
+            if (!known) {
+                known = colors.GetUsual({x - reach, y - 1, x + reach, y + 2}, 12, 3);
+            }
+            const CBlockColor seen = *known;
+            if (GetDistance(seen, paper) <= near || seen.Luminance() > paper.Luminance()) {
+                return std::abs(y - last);
+            }
+            if (GetDistance(seen, ground) <= near || seen.Luminance() < ground.Luminance()) {
+                last = y;
+            }
+        }
+        return page.size.height;
+    }
+
+    /// The lightest that lies beside the table at the height of a cell: grounds may reach further than its texts.
+    CBlockColor GetPaperBeside(const CRect& cell, int32_t from, int32_t step) const {
+        CBlockColor lightest = Kavari::BlackColor;
+        for (int32_t x = from + step; x >= 0 && x < page.size.width && std::abs(x - from) < 2 * page.resolution;
+             x += step) {
+            const CBlockColor seen = colors.GetUsual({x, cell.top, x + 1, cell.bottom}, 1, 12);
+            lightest = seen.Luminance() > lightest.Luminance() ? seen : lightest;
+        }
+        return lightest;
+    }
+
+    CBlockColor GetPaper(const CRect& cell) const {
+        const int32_t step = std::max(page.resolution / 20, 1);
+        CBlockColor left = GetPaperBeside(cell, table.left, -step);
+        CBlockColor right = GetPaperBeside(cell, table.right, step);
+        if (left == Kavari::BlackColor || right == Kavari::BlackColor) {  // the table reaches the page's edge
+            left = right = std::max(left, right);
+        }
+        const int32_t width = std::max(table.right - table.left, 1);
+        const int32_t place = std::clamp((cell.left + cell.right) / 2 - table.left, 0, width);
+        const auto mix = [&](int32_t a, int32_t b) { return static_cast<uint8_t>(a + (b - a) * place / width); };
+        return CBlockColor::FromChannels(mix(left.Red(), right.Red()), mix(left.Green(), right.Green()),
+                                         mix(left.Blue(), right.Blue()));
+    }
+};
+
+/// Gives a cell the ground that all its letters have, which then have none of their own.
+void TakeGround(CTableCell& cell, CBlockColor ofLetters) {
+    cell.ground = ofLetters;
+    if (ofLetters != Kavari::NoColor) {
+        TakeGroundOff(cell.content);
+    }
+}
+
+}  // namespace
+
+/// A table without lines ends where the bars behind its rows do.
+static void ReachGroundEnd(const CTableGrounds& grounds, CBlock& table) {
+    const auto isLast = [&](const CTableCell& cell) { return cell.content.rect.right >= table.rect.right - 2; };
+    int32_t end = INT32_MAX;
+    for (const CTableCell& cell : table.cells) {
+        end = isLast(cell) && cell.ground != Kavari::NoColor ? std::min(end, grounds.FindEnd(cell.content.rect)) : end;
+    }
+    if (table.hasLines || end == INT32_MAX || end <= table.rect.right) {
+        return;
+    }
+    for (CTableCell& cell : table.cells) {
+        cell.content.rect.right = isLast(cell) ? end : cell.content.rect.right;
+    }
+    table.rect.right = table.columns.back() = end;
+}
+
+void ColorCells(CPage& page, bool asSeen, CBlockColor ofDoubts) {
+    const auto isTable = [](const CBlock& block) { return block.content == EContent::Table; };
+    if (std::ranges::none_of(page.blocks, isTable)) {
+        return;
+    }
+    const bool isSeen = asSeen && page.picture != nullptr;
+    const CPageColors colors(page);
+    CSharedColors known;
+    for (CBlock& block : page.blocks) {
+        const CTableGrounds grounds(colors, page, block.rect);
+        for (CTableCell& cell : block.cells) {
+            if (cell.content.content != EContent::Text) {
+                continue;
+            }
+            const CBlockColor ground = isSeen ? grounds.Find(cell.content.rect) : Kavari::NoColor;
+            const CBlockColor ofLetters = FindGround(cell.content.paragraphs, ofDoubts);
+            // Letters that somebody has given another ground keep it.
+            if (ground != Kavari::NoColor && (ofLetters == Kavari::NoColor || !IsOtherGround(ofLetters, ground))) {
+                cell.ground = known.Share(ground);
+                PutOnGround(cell.ground, ofDoubts, cell.content);
+            } else if (!isSeen || !ofLetters.IsLight() || !grounds.HasColor(cell.content.rect, ofLetters)) {
+                // What is light and seen comes from a marker.
+                TakeGround(cell, ofLetters);
+            }
+        }
+        if (isSeen) {
+            ReachGroundEnd(grounds, block);
+        }
+    }
+}
+
+}  // namespace OcrExport

@@ -1,0 +1,37 @@
+#pragma once
+
+#include "OcrExport/Page/PageModel.h"
+#include "Text/Colors.h"
+
+/// How letters look on a ground that isn't theirs alone, but that of a cell, a box or a page.
+namespace OcrExport {
+
+/// Grounds that look alike get one colour.
+class CSharedColors {
+public:
+    Kavari::CBlockColor Share(Kavari::CBlockColor color) {
+        constexpr int32_t tolerated = 12;
+        const auto same = std::ranges::find_if(
+            known, [&](Kavari::CBlockColor other) { return TextLayout::GetDistance(other, color) <= tolerated; });
+        return same != known.end() ? *same : known.emplace_back(color);
+    }
+
+private:
+    VObj::CArray<Kavari::CBlockColor> known;
+};
+
+/// A colour is another one from this distance on.
+inline constexpr int32_t OtherColor = 64;
+
+/// Whether letters have another ground than the place that they stand on. What is dark without a colour counts as
+/// black.
+bool IsOtherGround(Kavari::CBlockColor ofLetters, Kavari::CBlockColor ground);
+
+/// Letters keep only a ground that is another one, or marks doubts. What was read as black letters on a dark ground are
+/// light ones.
+void PutOnGround(Kavari::CBlockColor ground, Kavari::CBlockColor ofDoubts, CBlock& text);
+
+/// They have none any more.
+void TakeGroundOff(CBlock& text);
+
+}  // namespace OcrExport
