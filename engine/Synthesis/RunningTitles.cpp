@@ -95,13 +95,21 @@ int32_t CRunningTitles::CountNeighbours(std::size_t page, Function&& isMeant) co
     return count;
 }
 
-/// Whether its sign is the first of a page's notes, or goes on from another one; that of a house is neither.
-bool CRunningTitles::IsCounted(const CCandidate& candidate, const VObj::CArray<CCandidate>& others) {
+/// Whether its sign is that of the first note, or goes on from another one in letters of that size, which may stand on
+/// the page before it or behind it; that of a house is neither.
+bool CRunningTitles::IsCounted(const CCandidate& candidate) const {
     const auto number = VObj::Value<int32_t>(candidate.sign);
-    return number && (*number == 1 || std::ranges::any_of(others, [&](const CCandidate& other) {
-               const auto otherNumber = VObj::Value<int32_t>(other.sign);
-               return otherNumber && std::abs(*otherNumber - *number) == 1;
-           }));
+    const CParagraphFacts& own = facts.paragraphs[candidate.index];
+    const auto isNextOn = [&](int32_t index) {
+        const CPageFacts& page = facts.pages[static_cast<std::size_t>(index)];
+        return std::ranges::any_of(facts.Of(page), [&](const CParagraphFacts& other) {
+            const auto otherNumber = VObj::Value<int32_t>(GetNoteSign(other.beginning));
+            return otherNumber && std::abs(*otherNumber - *number) == 1 && other.GetTop() > page.height / 2 &&
+                   std::abs(other.GetSize() - own.GetSize()) < 0.07 * own.GetSize();
+        });
+    };
+    return number && (*number == 1 || isNextOn(own.page) || (own.page > 0 && isNextOn(own.page - 1)) ||
+                      (own.page + 1 < std::ssize(facts.pages) && isNextOn(own.page + 1)));
 }
 
 /// Up to three rows of one or two lines, from the page's edge inwards.
@@ -128,7 +136,7 @@ void CRunningTitles::TakeOuterRows(const CPageFacts& page, bool isUpper, VObj::C
         if (!isUpper && beginOf(order.front()) < lowestTenth && room > 4 * size &&
             facts.paragraphs[i].GetSize() > 1.07 * size) {
             for (CCandidate& each : candidates) {
-                each.isSmallPrint = !each.title.isAbove && !IsCounted(each, candidates);
+                each.isSmallPrint = !each.title.isAbove && !IsCounted(each);
             }
             break;
         }

@@ -42,7 +42,7 @@ private:
     std::vector<char> isTitle;
 
     void TakeOuterRows(const CPageFacts& page, bool isUpper, VObj::CArray<CCandidate>& candidates) const;
-    static bool IsCounted(const CCandidate& candidate, const VObj::CArray<CCandidate>& others);
+    bool IsCounted(const CCandidate& candidate) const;
     CCandidate Read(std::size_t index, bool isUpper) const;
     template <class Function>
     void ForEach(Function&& function) const;

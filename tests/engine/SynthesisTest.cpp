@@ -620,6 +620,23 @@ TEST_F(Synthesis, SmallPrintStandsAtTheFootOfThePage) {
     }
 }
 
+/// Whatever a scan makes of the sign that refers to them.
+TEST_F(Synthesis, NotesThatAreCountedFromPageToPageAreNoSmallPrint) {
+    for (const VObj::CUnicodeStringView note : {u"5 Owls watch by night.", u"6 Hunters tell it otherwise."}) {
+        Tests::CComposedPage& page = document->AddPage();
+        page.AddBlock(1, Body);
+        page.MoveTo(700);
+        page.AddBlock(2, note, {.size = 8});
+        page.MoveTo(790);
+        page.AddBlock(3, u"The Salt Road", {.size = 8});
+    }
+    Run();
+    for (const uint32_t page : {1, 2}) {
+        EXPECT_EQ(StyleAt(Paragraph(page, 2)).role, EStyleRole::Footnote);
+        EXPECT_EQ(StyleAt(Paragraph(page, 3)).role, EStyleRole::RunningTitle);
+    }
+}
+
 TEST_F(Synthesis, StretchesNoShortLines) {
     Tests::CComposedPage& page = document->AddPage();
     page.AddBlock(1, Body);
