@@ -177,7 +177,8 @@ CLinedTables CLayoutFinder::FindDrawnTables() const {
 VObj::CArray<VObj::CRect> CLayoutFinder::FindSeenPictures(CLinedTables& lined) {
     CKnownPlaces known{{}, lined.withoutLetters, lined.tables, scribbles, {}};
     std::erase_if(known.tables, [&](const CTableGrid& table) {
-        const bool isDrawn = !table.hasGrounds && IsDrawnGrid(table, straight.pix.binary.get(), straight.resolution);
+        const bool isDrawn =
+            table.hasLines && !table.hasGrounds && IsDrawnGrid(table, straight.pix.binary.get(), straight.resolution);
         if (isDrawn) {
             known.drawn.push_back(table.GetRect());
         }

@@ -56,25 +56,31 @@ CStrips FindStripsOfFull(const CTextLines& texts) {
     return FindStrips(full);
 }
 
-/// Whether texts have nothing to do with each other: there is much room between some, one is a heading, or all are
-/// paragraphs.
-bool AreOfNoTable(const CTextLines& texts) {
+/// Sums stand at the right.
+bool IsParagraph(const CRow& text, const VObj::CRect& line) {
+    return CountTexts(text) == 1 && text.front().rect.left < line.left + Width(line) / 4;
+}
+
+/// Whether texts between two lines have nothing to do with each other: there is much room between some, one is a
+/// heading or running text, or all are paragraphs.
+bool AreOfNoTable(const CTextLines& texts, const VObj::CRect& line) {
     constexpr double farthest = 3;
     VObj::CArray<double> steps;
-    VObj::CArray<double> sizes = {texts.front().front().size};
     for (std::size_t i = 1; i < texts.size(); ++i) {
         steps.push_back(GetStep(texts[i - 1], texts[i]) / texts[i].front().size);
-        sizes.push_back(texts[i].front().size);
     }
     if (steps.empty()) {
         return false;
     }
     const double usual = TextLayout::MedianOf(steps);
-    const double size = TextLayout::MedianOf(std::move(sizes));
-    const auto isHeading = [=](const CRow& text) { return text.front().size > 1.15 * size && CountTexts(text) == 1; };
+    const auto isOther = [&](const CRow& text) {
+        const CRow& next = &text == &texts.back() ? texts[texts.size() - 2] : *(&text + 1);
+        return CountTexts(text) == 1 &&
+               (text.front().size > 1.15 * next.front().size || Width(text.front().rect) * 4 > Width(line) * 3);
+    };
     return steps.back() > 1.4 * usual || std::ranges::max(steps) > std::max(farthest, 1.5 * usual) ||
-           std::ranges::any_of(texts, isHeading) ||
-           std::ranges::all_of(texts, [](const CRow& text) { return CountTexts(text) == 1; });
+           std::ranges::any_of(texts, isOther) ||
+           std::ranges::all_of(texts, [&](const CRow& text) { return IsParagraph(text, line); });
 }
 
 bool AreClose(const CRow& line, const CRow& next) {
@@ -151,7 +157,13 @@ bool AreColumnsUsed(const CTableGrid& grid, const CWrittenRows& rows) {
 class CRuledTableFinder {
 public:
     CRuledTableFinder(const CPieces& allWords, std::span<const VObj::CRect> ownLines)
-        : words(allWords), lines(ownLines) {}
+        : words(allWords), lines(ownLines) {
+        VObj::CArray<double> sizes;
+        for (const CRow& text : FindTexts(lines.front().top, lines.back().bottom)) {
+            sizes.push_back(text.front().size);
+        }
+        usualSize = sizes.empty() ? 0 : TextLayout::MedianOf(std::move(sizes));
+    }
 
     /// The table that begins with a line, if one does. The line becomes the next one to begin with.
     VObj::COptional<CTableGrid> Find(std::size_t& line) const {
@@ -161,7 +173,7 @@ public:
         std::size_t last = first;
         for (; last + 1 < lines.size(); ++last) {
             const CTextLines group = FindTexts(lines[last].bottom, lines[last + 1].top);
-            if (group.empty() || AreOfNoTable(group)) {
+            if (group.empty() || AreOfNoTable(group, lines[last]) || IsHeading(group)) {
                 break;
             }
             std::ranges::copy(group, std::back_inserter(texts));
@@ -186,6 +198,13 @@ public:
 private:
     const CPieces& words;
     const std::span<const VObj::CRect> lines;
+    /// Of the letters between all of them.
+    double usualSize = 0;
+
+    /// Whether a line of larger letters stands alone, as the title of another table does.
+    bool IsHeading(const CTextLines& texts) const {
+        return texts.size() == 1 && CountTexts(texts.front()) == 1 && texts.front().front().size > 1.15 * usualSize;
+    }
 
     /// From one height to another. Signs that reach below their line let a word seem to stand lower.
     CTextLines FindTexts(int32_t top, int32_t bottom) const {
@@ -215,7 +234,7 @@ private:
         const std::size_t count = FindStripsOfFull(others).size();
         others.push_back(line);
         const CStrips strips = FindStripsOfFull(others);
-        return count > 0 && strips.size() >= count && (CountTexts(line) > 1 || !IsOver(line.front(), strips));
+        return count > 0 && strips.size() >= count && (Divide(line, strips).size() > 1 || !IsOver(line.front(), strips));
     }
 
     static bool IsOver(const CPiece& text, const CStrips& strips) {
@@ -255,7 +274,7 @@ private:
     CTextLines FindSum(const VObj::CRect& line, double room, const CTextLines& texts) const {
         const auto furthest = static_cast<int32_t>(room + 0.5 * texts.back().front().size);
         CTextLines below = FindTexts(line.bottom, line.bottom + furthest);
-        return below.size() == 1 && CountTexts(below.front()) > 1 && StandsInColumns(below.front(), texts)
+        return below.size() == 1 && !IsParagraph(below.front(), line) && StandsInColumns(below.front(), texts)
                    ? below
                    : CTextLines();
     }
@@ -288,9 +307,9 @@ private:
                                 MiddleOf(lines[last]).y};
         const VObj::CRect texts = grid->GetRect();
         const auto room = static_cast<int32_t>(0.3 * rows.front().cells.front().lines.front().size);
-        grid->columns.front() = std::min(drawn.left, texts.left);
-        grid->columns.back() = std::max(drawn.right, texts.right);
         // Letters that touch the edge of a cell are misread.
+        grid->columns.front() = std::min(drawn.left, texts.left - room);
+        grid->columns.back() = std::max(drawn.right, texts.right + room);
         grid->rows.front() = texts.top < drawn.top ? texts.top - room : drawn.top;
         grid->rows.back() = texts.bottom > drawn.bottom ? texts.bottom + room : drawn.bottom;
         return grid;
