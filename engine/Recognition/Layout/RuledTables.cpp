@@ -61,8 +61,15 @@ bool IsParagraph(const CRow& text, const VObj::CRect& line) {
     return CountTexts(text) == 1 && text.front().rect.left < line.left + Width(line) / 4;
 }
 
+/// Whether the next line doesn't belong to the texts, as the head of another table below them.
+bool HasRoomBelow(const CTextLines& texts, const VObj::CRect& line, const VObj::CRect& next) {
+    const CPiece& first = texts.front().front();
+    const CPiece& last = texts.back().front();
+    return next.top - last.baseline > first.baseline - line.bottom + 0.3 * last.size;
+}
+
 /// Whether texts between two lines have nothing to do with each other: there is much room between some, one is a
-/// heading or running text, or all are paragraphs.
+/// heading or running text, or all are paragraphs. In a chart, most stand for themselves.
 bool AreOfNoTable(const CTextLines& texts, const VObj::CRect& line) {
     constexpr double farthest = 3;
     VObj::CArray<double> steps;
@@ -78,8 +85,12 @@ bool AreOfNoTable(const CTextLines& texts, const VObj::CRect& line) {
         return CountTexts(text) == 1 &&
                (text.front().size > 1.15 * next.front().size || Width(text.front().rect) * 4 > Width(line) * 3);
     };
-    return steps.back() > 1.4 * usual || std::ranges::max(steps) > std::max(farthest, 1.5 * usual) ||
-           std::ranges::any_of(texts, isOther) ||
+    const auto apart = std::ranges::count_if(texts, [&](const CRow& text) {
+        return IsParagraph(text, line) &&
+               (&text == &texts.front() || GetStep(*(&text - 1), text) > MostStep * text.front().size);
+    });
+    return 2 * apart > std::ssize(texts) || steps.back() > 1.4 * usual ||
+           std::ranges::max(steps) > std::max(farthest, 1.5 * usual) || std::ranges::any_of(texts, isOther) ||
            std::ranges::all_of(texts, [&](const CRow& text) { return IsParagraph(text, line); });
 }
 
@@ -173,7 +184,8 @@ public:
         std::size_t last = first;
         for (; last + 1 < lines.size(); ++last) {
             const CTextLines group = FindTexts(lines[last].bottom, lines[last + 1].top);
-            if (group.empty() || AreOfNoTable(group, lines[last]) || IsHeading(group)) {
+            if (group.empty() || AreOfNoTable(group, lines[last]) || IsHeading(group) ||
+                HasRoomBelow(group, lines[last], lines[last + 1])) {
                 break;
             }
             std::ranges::copy(group, std::back_inserter(texts));
@@ -234,7 +246,8 @@ private:
         const std::size_t count = FindStripsOfFull(others).size();
         others.push_back(line);
         const CStrips strips = FindStripsOfFull(others);
-        return count > 0 && strips.size() >= count && (Divide(line, strips).size() > 1 || !IsOver(line.front(), strips));
+        return count > 0 && strips.size() >= count &&
+               (Divide(line, strips).size() > 1 || !IsOver(line.front(), strips));
     }
 
     static bool IsOver(const CPiece& text, const CStrips& strips) {
@@ -344,8 +357,8 @@ VObj::CArray<CTableGrid> FindRuledTables(const CPieces& words, const CLinedTable
     }
     std::erase_if(tables, [&](const CTableGrid& table) {  // lines tell such columns better
         return std::ranges::any_of(drawn.linesDown, [&](const VObj::CRect& line) {
-            const auto [x, y] = MiddleOf(line);
-            return table.GetRect().IncludesRect({x, y, x + 1, y + 1});
+            const VObj::CRect common = Common(table.GetRect(), line);
+            return Width(common) > 0 && Height(common) > near;
         });
     });
     return tables;
