@@ -288,7 +288,8 @@ bool IsWrittenInColumns(const CFoundTable& table) {
     VObj::CArray<CWrittenPart> columns(table.grid.columns.size() - 1);
     for (const CRow& row : table.cells) {
         for (std::size_t i = 0; i < row.size(); ++i) {
-            const bool isMark = i + 1 < row.size() && IsItemMark(row[i]) && !IsNumber(row[i + 1]);
+            const bool isMark = i + 1 < row.size() && IsItemMark(row[i]) && !IsNumber(row[i + 1]) &&
+                                RoomBetween(row[i], row[i + 1]) < 2 * WideBlank;
             const CPiece& text = row[isMark ? i + 1 : i];  // the mark of an item is written with its text
             columns[static_cast<std::size_t>(ColumnOf(table.grid, text.rect.left))].Add(row[i]);
         }
