@@ -68,10 +68,18 @@ TextLayout::CWordLook MeasureLook(PIX* word) {
     return {static_cast<int32_t>(std::lround(MeasureRuns(word) * 1000 / pixGetHeight(word))), MeasureSlant(word)};
 }
 
+/// Without the feet of letters beside it, which reach below the arms of some.
+static VObj::CRect LeaveOutArms(const CReadLetter& letter) {
+    const VObj::CRect& rect = letter.found.rect;
+    const int32_t arm = Width(rect) / 6;
+    return {letter.IsOneOf(u"TY") ? rect.left + arm : rect.left, rect.top,
+            letter.IsOneOf(u"FPTY") ? rect.right - arm : rect.right, rect.bottom};
+}
+
 int32_t MeasureFeet(const CReadWord& word) {
     VObj::CArray<int32_t> feet;
     for (const CReadLetter& letter : word.letters) {
-        const CPix pixels = letter.IsOneOf(TextLayout::LettersWithFeet) ? Cut(word.ink, letter.found.rect) : nullptr;
+        const CPix pixels = letter.IsOneOf(TextLayout::LettersWithFeet) ? Cut(word.ink, LeaveOutArms(letter)) : nullptr;
         if (pixels == nullptr) {
             continue;
         }
