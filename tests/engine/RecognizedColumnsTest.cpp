@@ -181,6 +181,28 @@ TEST(RecognizedColumns, ReadsColumnsBetweenPaleLines) {
     EXPECT_EQ(work.GetText(), left + "\n" + right);
 }
 
+TEST(RecognizedColumns, ReadsStretchedLinesOfFewWords) {
+    Tests::CDrawnPage page({1500, 1000});
+    page.Write("The old clock on the wall had stopped", 150, 300);
+    const int right = 150 + page.Measure("The old clock on the wall had stopped");
+    int y = 360;
+    for (const auto& [first, second, third] :
+         {std::tuple("Grandmother", "always", "asked"), std::tuple("grandfather", "whether", "it")}) {
+        page.Write(first, 150, y);
+        const int room = right - 150 - page.Measure(first) - page.Measure(second) - page.Measure(third);
+        page.Write(second, 150 + page.Measure(first) + room / 2, y);
+        page.WriteBefore(third, right, y);
+        y += 60;
+    }
+    page.Write("could be mended before winter came.", 150, y);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_EQ(work.GetText(),
+              "The old clock on the wall had stopped\nGrandmother always asked\ngrandfather whether it\n"
+              "could be mended before winter came.");
+}
+
 /// Headings as large as their texts, as those of tables are.
 TEST(RecognizedColumns, ReadsShortTextsSideBySide) {
     const VObj::CString texts[] = {"Price\nTwo pounds a day for all children\nwho eat at the school",

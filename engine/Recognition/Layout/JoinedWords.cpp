@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numeric>
 #include <span>
 
 namespace Recognition {
@@ -58,26 +59,59 @@ bool GoesOn(const CPiece& part, const CPiece& word, double least) {
            (RoomBetween(last, word) < most && !(IsCurrency(first) && IsCurrency(word)));
 }
 
+using CWords = std::span<const CPiece>;
+
+/// Whether a line was stretched to fill its column: its words stand equally far from each other, and a long one right
+/// above or below begins and ends where it does. The cells of a row only do so by chance.
+bool IsStretched(CWords line, std::span<const CWords> lines) {
+    constexpr int32_t longLine = 20;
+    const CPiece& first = line.front();
+    return AreEvenlyApart(line) && std::ranges::any_of(lines, [&](CWords other) {
+               const double step = std::abs(other.front().baseline - first.baseline);
+               return step > 0.5 * first.size && step < MostStep * first.size &&
+                      AreFlush(other.front().rect.left, first.rect.left, first.size) &&
+                      AreFlush(other.back().rect.right, line.back().rect.right, first.size) &&
+                      std::accumulate(other.begin(), other.end(), 0, [](int32_t count, const CPiece& word) {
+                          return count + word.letterCount;
+                      }) >= longLine;
+           });
+}
+
 }  // namespace
+
+bool AreEvenlyApart(std::span<const CPiece> words) {
+    constexpr double even = 0.3;
+    VObj::CArray<double> blanks;
+    for (std::size_t i = 1; i < words.size(); ++i) {
+        blanks.push_back(RoomBetween(words[i - 1], words[i]));
+    }
+    const auto& [least, most] = std::ranges::minmax_element(blanks);
+    return blanks.size() > 1 && *most - *least < even;
+}
 
 CPieces JoinWords(CPieces words) {
     std::erase_if(words, [](const CPiece& piece) { return !IsText(piece); });
     const double usual = FindUsualBlank(words);
-    CPieces parts;
+    VObj::CArray<CWords> lines;
     for (auto begin = words.begin(); begin != words.end();) {
         const auto last = std::adjacent_find(
             begin, words.end(), [](const CPiece& word, const CPiece& next) { return !AreOnOneLine(word, next); });
         const auto end = last == words.end() ? last : last + 1;
-        const double least = FindLeastRoom({begin, end}, usual);
-        parts.push_back(*begin);
-        for (auto word = begin + 1; word != end; ++word) {
-            if (GoesOn(parts.back(), *word, least)) {
-                Join(parts.back(), *word);
+        lines.emplace_back(begin, end);
+        begin = end;
+    }
+    CPieces parts;
+    for (const CWords line : lines) {
+        const double least = FindLeastRoom(line, usual);
+        const bool isStretched = IsStretched(line, lines);
+        parts.push_back(line.front());
+        for (const CPiece& word : line.subspan(1)) {
+            if (isStretched || GoesOn(parts.back(), word, least)) {
+                Join(parts.back(), word);
             } else {
-                parts.push_back(*word);
+                parts.push_back(word);
             }
         }
-        begin = end;
     }
     return parts;
 }

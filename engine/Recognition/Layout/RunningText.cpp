@@ -47,17 +47,11 @@ CPiece WithoutMark(CPiece line) {
     return line;
 }
 
-/// Whether a line was stretched to fill its column: its words all stand equally far from each other.
+/// Whether a line was stretched to fill its column.
 bool IsStretched(const CRow& line) {
-    constexpr double even = 0.3;
     CPieces words;
     std::ranges::for_each(line, [&](const CPiece& part) { AddWords(part, words); });
-    VObj::CArray<double> blanks;
-    for (std::size_t i = 1; i < words.size(); ++i) {
-        blanks.push_back(RoomBetween(words[i - 1], words[i]));
-    }
-    const auto& [least, most] = std::ranges::minmax_element(blanks);
-    return blanks.size() > 1 && *most - *least < even;
+    return AreEvenlyApart(words);
 }
 
 }  // namespace
