@@ -424,6 +424,10 @@ bool CPictureFinder::IsGroundOf(const CDrawnShape& ground, const std::vector<CDr
         return false;
     }
     const std::vector<CDrawnShape> drawn = GetShapes(Widened(ground.place, IsBox(ground) ? -1 : 1));
+    constexpr std::size_t mostWords = 16;  // for a shape; texts in narrow columns have more, but no long lines
+    if (texts.GetWords(ground.place).size() > mostWords * std::max<std::size_t>(drawn.size(), 5)) {
+        return false;
+    }
     if (!drawn.empty()) {
         CPlace all = drawn.front().place;
         std::ranges::for_each(drawn, [&](const CDrawnShape& shape) { all = Joined(all, shape.place); });
