@@ -108,6 +108,21 @@ float GetLeastBlank(const CReadWord& word, std::size_t next) {
     return share * word.blank;
 }
 
+/// The points of a leader are as far apart in any font. One that stands alone tells how its font goes.
+VObj::CArray<VObj::CRect> WithoutLeaders(const VObj::CArray<VObj::CRect>& shapes) {
+    const int32_t tallest = shapes.empty() ? 0 : Height(*std::ranges::max_element(shapes, {}, Height));
+    const auto isPoint = [&](std::size_t i) {
+        return i < shapes.size() && std::max(Width(shapes[i]), Height(shapes[i])) <= tallest / 4;
+    };
+    VObj::CArray<VObj::CRect> others;
+    for (std::size_t i = 0; i < shapes.size(); ++i) {
+        if (!isPoint(i) || !(isPoint(i + 1) || (i > 0 && isPoint(i - 1)))) {
+            others.push_back(shapes[i]);
+        }
+    }
+    return others;
+}
+
 }  // namespace
 
 /// Such a gap is about as wide as the other blanks of the line, and much wider than others between the word's letters:
@@ -184,11 +199,7 @@ bool IsBehindMinus(const CReadWord& word, char16_t last) {
 
 float MeasurePitch(PIX* ink, const VObj::CRect& line) {
     constexpr std::size_t fewest = 5;
-    VObj::CArray<VObj::CRect> shapes = FindLetterShapes(ink, line);
-    const int32_t dot = shapes.empty() ? 0 : Height(*std::ranges::max_element(shapes, {}, Height)) / 4;
-    std::erase_if(shapes, [=](const VObj::CRect& shape) {  // those of a leader are as far apart in any font
-        return Width(shape) <= dot && Height(shape) <= dot;
-    });
+    const VObj::CArray<VObj::CRect> shapes = WithoutLeaders(FindLetterShapes(ink, line));
     if (shapes.size() < fewest) {
         return 0;
     }
