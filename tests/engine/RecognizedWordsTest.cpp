@@ -795,12 +795,15 @@ TEST(RecognizedWords, ReadsTheRingOfOrdinals) {
         page.Write("12 is old", 731, y);
         y += 80;
     }
-    page.Fill({703, 298, 715, 300}, 0);  // below that of many fonts is a line
+    page.Fill({703, 298, 715, 300}, 0);             // below that of many fonts is a line
+    page.WriteBefore("The owls are old.", 700, y);  // with the mark of a note
+    page.DrawRing({703, y - 29, 715, y - 14}, 2.5);
     CWork work(page);
     work.Analyze();
     work.Recognize();
-    EXPECT_THAT(work.GetText(), testing::EndsWith("The house n.\u00BA 12 is old\nThe class 3.\u00BA 12 is old\n"
-                                                  "The class 12.\u00BA 12 is old"));
+    EXPECT_THAT(work.GetText(), testing::HasSubstr("The house n.\u00BA 12 is old\nThe class 3.\u00BA 12 is old\n"
+                                                   "The class 12.\u00BA 12 is old\nThe owls are old."));
+    EXPECT_THAT(work.GetText(), testing::Not(testing::HasSubstr("old.\u00BA")));
 }
 
 /// Three cells of a table with lines, which have `draw(page, y)` in them, below the head of their column.

@@ -259,30 +259,14 @@ void RestoreZeros(CReadWord& word) {
     }
 }
 
-/// Whether a raised letter may follow, as in "3.\u00BA" and "n.\u00BA": behind years stand the marks of notes.
-bool AreBeforeOrdinal(std::span<const CReadLetter> letters) {
-    constexpr std::size_t mostFigures = 2;
-    if (letters.size() < 2 || letters.size() > mostFigures + 1 || letters.back().text != u".") {
-        return false;
-    }
-    const auto isFigure = [](const CReadLetter& letter) { return TextLayout::IsDigit(letter.text[0]); };
-    return (letters.size() == 2 && letters[0].IsOneOf(u"nN")) ||
-           std::ranges::all_of(letters.first(letters.size() - 1), isFigure);
-}
-
-/// The raised letter of "47\u00AA" is taken for the ring of degrees, but it is open at its left. Behind a point, as in
-/// "1.\u00BA", it is taken for a figure or a star, too.
+/// The raised letter of "47\u00AA" is taken for the ring of degrees.
 void RestoreOrdinals(CReadWord& word) {
     for (std::size_t i = 1; i < word.letters.size(); ++i) {
         CReadLetter& letter = word.letters[i];
-        const bool isBehindPoint =
-            word.IsRaised(letter.found.rect) && AreBeforeOrdinal(std::span(word.letters).first(i));
-        const bool isRing = letter.text == u"\u00B0" && TextLayout::IsDigit(word.letters[i - 1].text[0]);
-        const CPix pixels = isBehindPoint || isRing ? Cut(word.ink, letter.found.rect) : nullptr;
-        if (pixels != nullptr && GetExtent(pixels.get(), 34, 42).left > Width(letter.found.rect) / 3) {
+        const bool mayBe = letter.text == u"\u00B0" && TextLayout::IsDigit(word.letters[i - 1].text[0]);
+        const CPix pixels = mayBe ? Cut(word.ink, letter.found.rect) : nullptr;
+        if (pixels != nullptr && IsRaisedA(pixels.get())) {
             letter.text = u"\u00AA";
-        } else if (pixels != nullptr && isBehindPoint && CountHoles(pixels.get()) == 1) {
-            letter.text = u"\u00BA";
         }
     }
 }

@@ -2,7 +2,6 @@
 
 #include "Recognition/Texts/ReadWord.h"
 
-
 /// No dictionary has numbers, codes and units: only their own forms, and what stands beside them, tell how they go.
 namespace Recognition {
 

@@ -130,7 +130,13 @@ int32_t CountHoles(PIX* letter) {
 
 bool IsFive(PIX* letter) {
     const l_int32 width = pixGetWidth(letter);
-    return GetExtent(letter, 25, 36).right * 3 < width * 2 && GetExtent(letter, 58, 70).left * 2 > width;
+    const CExtent upper = GetExtent(letter, 25, 36);
+    const CExtent lower = GetExtent(letter, 58, 70);
+    return upper.right >= 0 && lower.right >= 0 && upper.right * 3 < width * 2 && lower.left * 2 > width;
+}
+
+bool IsRaisedA(PIX* letter) {
+    return GetExtent(letter, 34, 42).left > pixGetWidth(letter) / 3;  // there may be nothing at all
 }
 
 char16_t CorrectByForm(char16_t read, PIX* letter, float smallLetterHeight, EAlone alone) {

@@ -32,6 +32,9 @@ int32_t CountHoles(PIX* letter);
 /// Whether a figure without holes has a stem at its upper left and none below it, as only a five has.
 bool IsFive(PIX* letter);
 
+/// Whether a raised letter is open at its left: "\u00AA" is, and "\u00BA" is not.
+bool IsRaisedA(PIX* letter);
+
 /// What a letter makes up by itself.
 enum class EAlone { Nothing, Word, Line };
 

@@ -8,6 +8,8 @@
 #include <TextLayout/Letters.h>
 
 #include <algorithm>
+#include <span>
+#include <utility>
 
 namespace Recognition {
 
@@ -104,32 +106,66 @@ void AddLostRaised(CReadWord& word) {
     }
 }
 
-/// A raised ring right behind a point.
-static bool IsOrdinal(const CReadWord& word, std::size_t ring) {
-    const VObj::CRect& point = word.shapes[ring - 1];
+/// Whether a point and a raised letter may follow, as in "3.\u00BA" and "n.\u00BA": behind sentences and years stand
+/// the marks of notes.
+static bool AreBeforeOrdinal(std::span<const CReadLetter> letters) {
+    constexpr std::ptrdiff_t mostFigures = 2;
+    const auto isNoFigure = [](const CReadLetter& letter) { return !TextLayout::IsDigit(letter.text[0]); };
+    const auto other = std::find_if(letters.rbegin(), letters.rend(), isNoFigure);
+    const std::ptrdiff_t figures = other - letters.rbegin();
+    return figures == 0
+               ? letters.size() == 1 && letters[0].IsOneOf(u"nN")
+               : figures <= mostFigures && (other == letters.rend() || TextLayout::IsSmallLetter(other->text[0]));
+}
+
+/// What a raised shape right behind a point is; 0 if it is no letter of ordinals.
+static char16_t ReadOrdinal(const CReadWord& word, std::size_t raised) {
+    const VObj::CRect& point = word.shapes[raised - 1];
     const bool mayBe = static_cast<float>(Height(point)) < 0.4f * word.smallLetterHeight &&
-                       point.bottom > word.shapes[ring].bottom && word.IsRaised(word.shapes[ring]);
-    const CPix pixels = mayBe ? Cut(word.ink, word.shapes[ring]) : nullptr;
-    return pixels != nullptr && CountHoles(pixels.get()) == 1;
+                       point.bottom > word.shapes[raised].bottom && word.IsRaised(word.shapes[raised]);
+    const CPix pixels = mayBe ? Cut(word.ink, word.shapes[raised]) : nullptr;
+    return pixels == nullptr               ? u'\0'
+           : IsRaisedA(pixels.get())       ? u'\u00AA'
+           : CountHoles(pixels.get()) == 1 ? u'\u00BA'
+                                           : u'\0';
+}
+
+/// The letters that the engine has read in some shapes, which follow each other. Its frames tell only where it has
+/// found more or fewer letters than there are shapes.
+static std::pair<std::size_t, std::size_t> FindLettersOf(const VObj::CArray<CReadLetter>& letters,
+                                                         const VObj::CArray<VObj::CRect>& shapes, std::size_t first,
+                                                         std::size_t last) {
+    if (letters.size() == shapes.size()) {
+        return {first, last + 1};
+    }
+    const auto countBefore = [&](int32_t x) {
+        const auto isBefore = [=](const CReadLetter& letter) { return MiddleOf(letter.found.rect).x < x; };
+        return static_cast<std::size_t>(std::ranges::partition_point(letters, isBefore) - letters.begin());
+    };
+    const std::size_t begin = countBefore(shapes[first].left);
+    return {begin, std::max(begin, countBefore(shapes[last].right))};
 }
 
 void FindOrdinals(CReadWord& word) {
     const VObj::CArray<VObj::CRect>& shapes = word.shapes;
-    VObj::CArray<CReadLetter> letters = word.letters;
+    VObj::CArray<CReadLetter> letters;
     for (std::size_t i = 2; i < shapes.size(); ++i) {
-        if (!IsOrdinal(word, i)) {
+        const char16_t ordinal = ReadOrdinal(word, i);
+        if (ordinal == 0) {
             continue;
         }
-        const auto isBefore = [](int32_t x) {
-            return [=](const CReadLetter& letter) { return MiddleOf(letter.found.rect).x < x; };
-        };
-        const auto begin = std::ranges::partition_point(letters, isBefore(shapes[i - 1].left));
-        const auto end = std::ranges::partition_point(letters, isBefore(shapes[i].right));
-        const auto place = letters.erase(begin, std::max(begin, end));
-        letters.insert(place, {{u".", {shapes[i - 1], SeenConfidence, false}, {}},
-                               {u"\u00BA", {shapes[i], SeenConfidence, false}, {}}});
+        if (letters.empty()) {
+            letters = word.letters;
+        }
+        const auto [begin, end] = FindLettersOf(letters, shapes, i - 1, i);
+        if (AreBeforeOrdinal(std::span(letters).first(begin))) {
+            const auto place = letters.erase(letters.begin() + static_cast<std::ptrdiff_t>(begin),
+                                             letters.begin() + static_cast<std::ptrdiff_t>(end));
+            letters.insert(place, {{u".", {shapes[i - 1], SeenConfidence, false}, {}},
+                                   {VObj::CUnicodeString(1, ordinal), {shapes[i], SeenConfidence, false}, {}}});
+        }
     }
-    if (letters.size() == shapes.size()) {
+    if (!letters.empty() && letters.size() == shapes.size()) {
         word.letters = std::move(letters);
     }
 }

@@ -25,7 +25,7 @@ void AddLostMarks(CReadWord& word);
 /// The figure of "m\u00B3".
 void AddLostRaised(CReadWord& word);
 
-/// The small ring of "3.\u00BA" is lost or taken for other letters, also together with its point.
+/// The small letter of "3.\u00BA" and "1.\u00AA" is lost or taken for others, also together with its point.
 void FindOrdinals(CReadWord& word);
 
 /// An apostrophe that nearly touches a letter, as in "needn\u2019t".
