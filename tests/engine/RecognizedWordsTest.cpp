@@ -531,13 +531,13 @@ TEST(RecognizedWords, KeepsRangesWithNarrowBlanks) {
 TEST(RecognizedWords, TellsTheSignOfAddressesFromAnO) {
     Tests::CDrawnPage page({1500, 1000});
     page.Write(Story, 150, 150);
-    page.Write("Write to ringersObells.example now", 150, 700);
-    const int middle = 150 + page.Measure("Write to ringers") + 18;
+    page.Write("Write to old.ringersObells.example now", 150, 700);
+    const int middle = 150 + page.Measure("Write to old.ringers") + 18;
     page.Fill({middle - 3, 681, middle + 4, 688}, 0);
     CWork work(page);
     work.Analyze();
     work.Recognize();
-    EXPECT_THAT(work.GetText(), testing::EndsWith("Write to ringers@bells.example now"));
+    EXPECT_THAT(work.GetText(), testing::EndsWith("Write to old.ringers@bells.example now"));
 }
 
 TEST(RecognizedWords, KeepsTheAccentsOfForeignNames) {

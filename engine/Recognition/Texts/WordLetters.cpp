@@ -53,12 +53,15 @@ void RestoreMicro(CReadWord& word) {
         const CPix pixels = mayBe ? Cut(word.ink, letters[i].found.rect) : nullptr;
         if (pixels != nullptr && IsMicro(pixels.get())) {
             letters[i].text = u"\u00B5";
-            letters[i + 1].text = isAt(i + 1, u"1I") ? VObj::CUnicodeString(u"l") : letters[i + 1].text;
+            if (isAt(i + 1, u"1I")) {
+                letters[i + 1].text = u"l";
+            }
         }
     }
 }
 
-/// A point is taken for a comma. But that reaches below the line and is higher than wide.
+/// A point is taken for a comma. But that reaches below the line, as the letter before it tells, and is higher than
+/// wide.
 void RestorePoints(CReadWord& word) {
     constexpr VObj::CUnicodeStringView descending = u"gjpqyQJ";
     int32_t line = word.baseline;
@@ -73,24 +76,32 @@ void RestorePoints(CReadWord& word) {
     }
 }
 
-/// The "@" of an address is taken for an "O" or a "Q", which have nothing in their middle, and a "Q" for an "O", which
-/// doesn't go on below the letter behind it.
+/// The "@" of an address is taken for an "O" or a "Q", which have nothing in their middle.
 void RestoreAddressSigns(CReadWord& word) {
     VObj::CArray<CReadLetter>& letters = word.letters;
-    const auto point = std::ranges::find(letters, u".", &CReadLetter::text);
-    const bool isHost = point != letters.end() && point + 1 != letters.end();
-    const std::size_t end = isHost ? static_cast<std::size_t>(point - letters.begin()) : 0;
-    for (std::size_t i = 0; i + 1 < letters.size(); ++i) {
+    std::size_t end = letters.size() - 1;  // behind the last point that is followed by something, as that of a host
+    while (end > 0 && letters[end - 1].text != u".") {
+        --end;
+    }
+    for (std::size_t i = 0; i < end; ++i) {
         const VObj::CRect& rect = letters[i].found.rect;
-        if (!letters[i].isPlaced || !letters[i].IsOneOf(u"OQ") || !TextLayout::IsSmallLetter(letters[i + 1].text[0])) {
-            continue;
-        }
-        const VObj::CRect middle = Widened(rect, -Width(rect) * 3 / 8, -Height(rect) * 3 / 8);
-        const CPix inner = i < end ? Cut(word.ink, middle) : nullptr;
-        if (inner != nullptr && GetBlackShare(inner.get()) > 0) {
+        const bool mayBe =
+            letters[i].isPlaced && letters[i].IsOneOf(u"OQ") && TextLayout::IsSmallLetter(letters[i + 1].text[0]);
+        const CPix middle = mayBe ? Cut(word.ink, Widened(rect, -Width(rect) * 3 / 8, -Height(rect) * 3 / 8)) : nullptr;
+        if (middle != nullptr && GetBlackShare(middle.get()) > 0) {
             letters[i].text = u"@";
-        } else if (letters[i + 1].text == u"u" && (rect.bottom - letters[i + 1].found.rect.bottom) * 8 > Height(rect)) {
-            letters[i].text = u"Q";
+        }
+    }
+}
+
+/// A "Q" is taken for an "O", which doesn't go on below the "u" behind it.
+void RestoreQ(CReadWord& word) {
+    for (std::size_t i = 0; i + 1 < word.letters.size(); ++i) {
+        CReadLetter& letter = word.letters[i];
+        const CReadLetter& next = word.letters[i + 1];
+        if (letter.isPlaced && letter.text == u"O" && next.text == u"u" &&
+            (letter.found.rect.bottom - next.found.rect.bottom) * 8 > Height(letter.found.rect)) {
+            letter.text = u"Q";
         }
     }
 }
@@ -427,6 +438,7 @@ void RestoreLetters(CReadWord& word) {
         RestoreDotBehindF(word);
     }
     RestoreAddressSigns(word);
+    RestoreQ(word);
     RestoreColons(word);
     RestoreThinTails(word);
     RestoreAccents(word);
