@@ -27,6 +27,10 @@ VObj::COptional<CMark> ReadMark(const CParagraphFacts& paragraph) {
     return number ? VObj::COptional<CMark>({text.substr(0, begin), *number}) : std::nullopt;
 }
 
+bool IsNextMark(const CMark& mark, const CMark& next) {
+    return next.before == mark.before && next.number == mark.number + (mark.number < 0 ? -1 : 1);
+}
+
 /// Numbers of items follow each other, other than those of dates, prices and names: "14. September", "J. Smith". Below
 /// a list, "1. Chairman" is no item: no second one follows.
 bool IsItem(const CDocumentFacts& facts, std::size_t index) {
@@ -36,8 +40,7 @@ bool IsItem(const CDocumentFacts& facts, std::size_t index) {
     const std::size_t end = std::min(index + reach, facts.paragraphs.size());
     const auto isNext = [&](const CParagraphFacts& other) {
         const VObj::COptional<CMark> its = ReadMark(other);
-        const int32_t step = &other < &facts.paragraphs[index] ? -1 : 1;
-        return its && its->before == mark->before && its->number - mark->number == (mark->number < 0 ? -step : step);
+        return its && (&other < &facts.paragraphs[index] ? IsNextMark(*its, *mark) : IsNextMark(*mark, *its));
     };
     return TextLayout::GetMarkerLength(facts.paragraphs[index].beginning) > 0 &&
            (!mark || std::ranges::any_of(std::span(facts.paragraphs).subspan(begin, end - begin), isNext));
@@ -49,7 +52,7 @@ bool IsBeforeItem(const CDocumentFacts& facts, std::size_t index) {
     const VObj::COptional<CMark> mark = ReadMark(facts.paragraphs[index]);
     const VObj::COptional<CMark> next =
         index + 1 < facts.paragraphs.size() ? ReadMark(facts.paragraphs[index + 1]) : std::nullopt;
-    return mark && next && next->before == mark->before && std::abs(next->number) == std::abs(mark->number) + 1;
+    return mark && next && IsNextMark(*mark, *next);
 }
 
 /// A list may go on in the next column, where its innermost markers stand elsewhere.

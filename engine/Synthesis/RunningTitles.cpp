@@ -261,12 +261,11 @@ bool CRunningTitles::StandsWithPageNumber(std::size_t page, const CCandidate& ca
 bool CRunningTitles::StandsWithTitles(std::size_t page, const CCandidate& candidate,
                                       const std::vector<char>& found) const {
     const auto standsWith = [&](const CCandidate& other) { return StandsLike(candidate.title, other.title, 3); };
+    const auto isTitleBeside = [&](const CCandidate& other) { return found[other.index] != 0 && standsWith(other); };
     const auto isTitleThere = [&](std::size_t otherPage, const CCandidate& other) {
         const auto distance = static_cast<std::ptrdiff_t>(page) - static_cast<std::ptrdiff_t>(otherPage);
-        return found[other.index] != 0 && standsWith(other) &&
-               (candidate.sign.empty() || GoesOn(candidate, other, distance));
+        return isTitleBeside(other) && (candidate.sign.empty() || GoesOn(candidate, other, distance));
     };
-    const auto isTitleBeside = [&](const CCandidate& other) { return found[other.index] != 0 && standsWith(other); };
     return !(candidate.title.letters.empty() && candidate.numbers.empty()) &&
            (CountNeighbours(page, isTitleThere) > 0 ||
             (candidate.sign.empty() &&
