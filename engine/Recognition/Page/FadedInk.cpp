@@ -68,11 +68,14 @@ int32_t MeasureGrain(PIX* even, int32_t ground) {
 /// something tall, which may be a picture, each stands for itself.
 VObj::CArray<VObj::CRect> FindWords(PIX* ink, int32_t resolution) {
     const int32_t least = std::max(resolution / 30, 10);
-    VObj::CArray<VObj::CRect> words =
-        FindShapes(Checked(pixCloseSafeBrick(nullptr, ink, resolution / 30 | 1, 1)).get());
-    std::erase_if(words, [=](const VObj::CRect& word) { return Height(word) < least; });
+    const auto findJoined = [=](int32_t gap) {
+        VObj::CArray<VObj::CRect> found = FindShapes(Checked(pixCloseSafeBrick(nullptr, ink, gap | 1, 1)).get());
+        std::erase_if(found, [=](const VObj::CRect& shape) { return Height(shape) < least; });
+        return found;
+    };
+    const VObj::CArray<VObj::CRect> words = findJoined(resolution / 30);
     VObj::CArray<VObj::CRect> places;
-    for (const VObj::CRect& row : FindShapes(Checked(pixCloseSafeBrick(nullptr, ink, resolution / 15 | 1, 1)).get())) {
+    for (const VObj::CRect& row : findJoined(resolution / 15)) {
         VObj::CArray<VObj::CRect> inRow;
         std::ranges::copy_if(words, std::back_inserter(inRow),
                              [&](const VObj::CRect& word) { return row.IncludesRect(word); });

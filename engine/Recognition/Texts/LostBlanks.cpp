@@ -65,12 +65,10 @@ bool IsBlankBesideStroke(const CReadWord& word, std::size_t next) {
     const int32_t behind = stroke + 1 < word.letters.size() ? GetGap(word, stroke + 1) : own;
     const bool isPageNumber = IsStroke(word.letters.front()) && IsStroke(word.letters.back());
     const bool isLong = static_cast<float>(Width(word.letters[stroke].found.rect)) > 0.8f * word.smallLetterHeight;
+    const float leastOfBoth = isPageNumber ? 1.2f : isLong ? 1.5f : 1.7f;
     return IsLetterOrFigure(word.letters[stroke == next ? next - 1 : next]) &&
            static_cast<float>(own) > 0.6f * word.blank &&
-           static_cast<float>(before + behind) > (isPageNumber ? 1.2f
-                                                  : isLong     ? 1.5f
-                                                               : 1.7f) *
-                                                     word.blank;
+           static_cast<float>(before + behind) > leastOfBoth * word.blank;
 }
 
 /// Figures stand near behind a comma or a point, and a colon near behind a word, but for "2, 3", "4. 17." and a French
