@@ -107,15 +107,13 @@ void AddLostRaised(CReadWord& word) {
 }
 
 /// Whether a point and a raised letter may follow, as in "3.\u00BA" and "n.\u00BA": behind sentences and years stand
-/// the marks of notes.
+/// the marks of notes. Where blanks are lost, as in "3.\u00BA a 6.\u00BA", the first one tells the others.
 static bool AreBeforeOrdinal(std::span<const CReadLetter> letters) {
-    constexpr std::ptrdiff_t mostFigures = 2;
-    const auto isNoFigure = [](const CReadLetter& letter) { return !TextLayout::IsDigit(letter.text[0]); };
-    const auto other = std::find_if(letters.rbegin(), letters.rend(), isNoFigure);
-    const std::ptrdiff_t figures = other - letters.rbegin();
-    return figures == 0
-               ? letters.size() == 1 && letters[0].IsOneOf(u"nN")
-               : figures <= mostFigures && (other == letters.rend() || TextLayout::IsSmallLetter(other->text[0]));
+    constexpr std::size_t mostFigures = 2;
+    const auto isFigure = [](const CReadLetter& letter) { return TextLayout::IsDigit(letter.text[0]); };
+    const auto isOrdinal = [](const CReadLetter& letter) { return letter.IsOneOf(u"\u00AA\u00BA"); };
+    return std::ranges::any_of(letters, isOrdinal) || (letters.size() == 1 && letters[0].IsOneOf(u"nN")) ||
+           (!letters.empty() && letters.size() <= mostFigures && std::ranges::all_of(letters, isFigure));
 }
 
 /// What a raised shape right behind a point is; 0 if it is no letter of ordinals.
