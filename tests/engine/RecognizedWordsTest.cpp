@@ -25,7 +25,7 @@ TEST(RecognizedWords, TakesNoBarBesideTheirLinesForALetter) {
     for (const int width : {12, 48}) {
         SCOPED_TRACE(width);
         Tests::CDrawnPage page({1500, 900});
-        page.Fill({150, 110, 150 + width, 250}, 60);
+        page.Fill({150, 110, 150 + width, 290}, 60);
         const VObj::CString sender = "Town Council of Ashford\nOffice for parks and trees";
         page.Write(sender, 250, 160);
         page.Write(Story, 150, 400);
@@ -33,6 +33,15 @@ TEST(RecognizedWords, TakesNoBarBesideTheirLinesForALetter) {
         work.Analyze();
         work.Recognize();
         EXPECT_EQ(work.GetText(), sender + "\n" + Story);
+        const auto countLines = [](const ILayout& layout) {
+            return std::ranges::count(layout.root->children, EBlockKind::Separator,
+                                      [](const VObj::CPtr<IBlock>& block) { return block->GetKind(); });
+        };
+        EXPECT_EQ(countLines(*work.layout), 1);
+        const auto below = MakeBlock<IBlock>(u"DocumentProcessing.ContainerBlock", {0, 300, 1500, 900});
+        const auto part = VObj::CreateObject<ILayout>(u"DocumentProcessing.Layout");
+        work.session->AnalyzeRegion(*below, work.params, *part, nullptr);
+        EXPECT_EQ(countLines(*part), 0);
     }
 }
 

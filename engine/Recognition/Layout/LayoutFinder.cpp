@@ -277,17 +277,22 @@ void CLayoutFinder::FindRules(CThings& things, const VObj::CRect& part) const {
                (thickness * 8 < straight.resolution && thickness * 20 < length && printed.IncludesRect(line));
     };
     const auto add = [&](const VObj::CRect& line) {
-        if (part.IncludesRect(line) && !Common(printed, line).IsEmpty() && !isEdge(line) && isLine(line)) {
-            things.Add({line, CPageItem::EKind::Rule}, maker.MakeSeparator(line));
+        things.Add({line, CPageItem::EKind::Rule}, maker.MakeSeparator(line));
+    };
+    VObj::CArray<VObj::CRect> bars = FindSideBars(straight, shapes);
+    std::erase_if(bars, [&](const VObj::CRect& bar) { return !part.IncludesRect(bar) || isEdge(bar); });
+    std::ranges::for_each(bars, add);
+    const auto addLine = [&](const VObj::CRect& line) {
+        const auto isBar = [&](const VObj::CRect& bar) { return CoversMost(bar, line); };
+        if (part.IncludesRect(line) && !Common(printed, line).IsEmpty() && !isEdge(line) && isLine(line) &&
+            std::ranges::none_of(bars, isBar)) {
+            add(line);
         }
     };
-    std::ranges::for_each(FindDashedRules(shapes, straight.resolution), add);
-    for (const VObj::CRect& bar : FindSideBars(straight, shapes)) {
-        things.Add({bar, CPageItem::EKind::Rule}, maker.MakeSeparator(bar));
-    }
+    std::ranges::for_each(FindDashedRules(shapes, straight.resolution), addLine);
     for (const bool isLevel : {true, false}) {
         const CPix lines = FindLongLines(straight, isLevel, shortest);
-        std::ranges::for_each(FindShapes(lines.get()), add);
+        std::ranges::for_each(FindShapes(lines.get()), addLine);
     }
 }
 
