@@ -1062,6 +1062,24 @@ TEST(WordExport, PaleGroundsAreWholeBehindSeveralLines) {
     EXPECT_EQ(docx.FindAll("w:shd").size(), 5u);  // the last one is the room below them, which only one box has
 }
 
+TEST(WordExport, GroundsOfPagesStayOverleaf) {
+    Tests::CDrawnPage drawn({2480, 3508});
+    drawn.Fill({0, 0, 2480, 500}, 60);
+    const auto document = VObj::Make<CExportedDocument>();
+    for (int i = 0; i < 2; ++i) {
+        auto& page = document->AddPage({2480, 3508});
+        page.AddPicture(1, {300, 80, 600, 250});
+        page.AddParagraph(2, {{u"Corner Slice", 300, 400}});
+        page.AddParagraph(3, {{u"Open from Tuesday to Sunday", 300, 900}});
+        page.picture = drawn.MakeDocument();
+    }
+    const CXmlElement docx =
+        Tests::ReadXml(Write(EFormat::Docx, MakeWordParams(Word::Columns), *document)["word/document.xml"]);
+    EXPECT_EQ(std::ranges::count(docx.FindAll("wp:anchor"), "1",
+                                 [](const CXmlElement* anchor) { return anchor->Get("behindDoc"); }),
+              2);
+}
+
 TEST(WordExport, BarsBesideLetterheadsStayThere) {
     Tests::CDrawnPage drawn({2480, 3508});
     const auto document = VObj::Make<CExportedDocument>();

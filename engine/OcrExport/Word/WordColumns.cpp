@@ -236,8 +236,8 @@ void CWordWriter::AddColumns(const CPage& writtenPage) {
     }
     CSectionLooks looks = MakePageLooks(wholePage, frame, bands.front());
     const int32_t pageTop = looks.margins.top;
-    const bool isAlone =
-        !frame.IsEmpty() || !beside.empty() || std::ranges::any_of(writtenPage.blocks, &CBlock::IsSideways);
+    const bool isAlone = !frame.IsEmpty() || !page.grounds.empty() || !beside.empty() ||
+                         std::ranges::any_of(writtenPage.blocks, &CBlock::IsSideways);
     const int32_t top = GoOnWithSection(page, isAlone, bands, looks);
     const int32_t bottom = AddBands(writtenPage, page, beside, bands, looks, top);
     if (looks.canGrow) {
