@@ -918,7 +918,6 @@ TEST(RecognizedTables, KeepsASignAboveAColumnInItsTable) {
     EXPECT_EQ(found->GetRowCount(), 4);
 }
 
-/// They may seem to be the letters of one word that stand apart.
 TEST(RecognizedTables, KeepsRowsWholeBetweenLinesOfOneLength) {
     Tests::CDrawnPage page({1600, 1100});
     page.WriteHeading("Our year in Brook End", 150, 120);
@@ -946,6 +945,7 @@ TEST(RecognizedTables, KeepsRowsWholeBetweenLinesOfOneLength) {
               "with children|Reverend Miller");
 }
 
+/// They may seem to be the letters of one word that stand apart.
 TEST(RecognizedTables, TellsNarrowColumnsOfNumbersApart) {
     Tests::CDrawnPage page({1500, 700});
     int y = 200;
