@@ -945,6 +945,25 @@ TEST(RecognizedTables, KeepsRowsWholeBetweenLinesOfOneLength) {
               "with children|Reverend Miller");
 }
 
+/// Where a ground ends it seems darker than it is.
+TEST(RecognizedTables, ReadsCellsOnGroundsWithPaperBetweenThem) {
+    Tests::CDrawnPage page({1500, 1300});
+    VObj::CString table;
+    for (const int y : {350, 450, 550, 650}) {
+        int x = 150;
+        for (const char* const text : {"Water", "Seven", "Eight"}) {
+            page.Fill({x, y, x + 340, y + 90}, 200);
+            page.Write(text, x + 70, y + 70);
+            table += (x > 150 ? "|" : table.empty() ? "" : " / ") + VObj::CString(text);
+            x += 350;
+        }
+    }
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_EQ(Describe(work), table);
+}
+
 /// They may seem to be the letters of one word that stand apart.
 TEST(RecognizedTables, TellsNarrowColumnsOfNumbersApart) {
     Tests::CDrawnPage page({1500, 700});

@@ -99,7 +99,8 @@ VObj::CArray<CInkPlace> FindPlaces(PIX* even, int32_t ground, int32_t faintest, 
     };
     VObj::CArray<CInkPlace> places;
     for (const VObj::CRect& word : shapes) {
-        if (Height(word) > resolution / 2 || isFrame(word)) {
+        const bool isUprightLine = 12 * Width(word) < Height(word);  // as at the edge of a ground
+        if (Height(word) > resolution / 2 || isUprightLine || isFrame(word)) {
             continue;
         }
         const int32_t count = std::max(Width(word) / Height(word), 1);
