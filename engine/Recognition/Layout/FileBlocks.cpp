@@ -26,6 +26,7 @@ VObj::CArray<CTableGrid> CLayoutFinder::FindFileTables(const CFileText& file) co
             DivideAsWritten(grid, words);
             AddHeadAbove(pieces, grid);
             AddSumsBelow(pieces, grid);
+            AddNamesBeside(pieces, grid);
             tables.push_back(std::move(grid));
         }
     }

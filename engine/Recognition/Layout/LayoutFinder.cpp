@@ -164,6 +164,7 @@ CLinedTables CLayoutFinder::FindDrawnTables() const {
         AddHeadAbove(findWords({table.left, table.top - inch / 2, table.right, table.top}), grid);
         AddRowsBetweenLines(findWords(table), grid);
         AddSumsBelow(findWords({table.left, table.bottom, table.right, table.bottom + inch}), grid);
+        AddNamesBeside(findWords({0, table.top, table.left, table.bottom}), grid);
     }
     constexpr std::size_t fewestLines = 3;
     if (found.linesAcross.size() >= fewestLines) {

@@ -110,6 +110,37 @@ void AddSumsBelow(const CPieces& words, CTableGrid& grid) {
     }
 }
 
+void AddNamesBeside(const CPieces& words, CTableGrid& grid) {
+    constexpr std::size_t fewest = 3;
+    const int32_t begin = grid.columns.front();
+    const std::size_t rowCount = grid.rows.size() - 1;
+    const int32_t usualWidth = (grid.columns.back() - begin) / static_cast<int32_t>(grid.columns.size() - 1);
+    if (!grid.hasGrounds || rowCount < fewest || grid.columns.size() <= fewest) {
+        return;
+    }
+    VObj::CArray<VObj::CRect> names(rowCount);
+    VObj::CRect all;
+    for (const CPiece& word : words) {
+        const auto row = std::ranges::upper_bound(grid.rows, MiddleOf(word.rect).y) - grid.rows.begin() - 1;
+        if (!IsText(word) || MiddleOf(word.rect).x > begin || row < 0 || row >= std::ssize(names)) {
+            continue;
+        }
+        const auto index = static_cast<std::size_t>(row);
+        const int32_t tolerance = Height(word.rect) / 4;
+        if (word.rect.top < grid.rows[index] - tolerance || word.rect.bottom > grid.rows[index + 1] + tolerance) {
+            return;  // a text that goes on from row to row
+        }
+        names[index] = word.rect;
+        all = all.IsEmpty() ? word.rect : Joined(all, word.rect);
+    }
+    const auto namedCount = std::ranges::count_if(names, [](const VObj::CRect& name) { return !name.IsEmpty(); });
+    if (static_cast<std::size_t>(namedCount) * 3 < rowCount * 2 || begin - all.left > 3 * usualWidth / 2) {
+        return;
+    }
+    grid.columns.insert(grid.columns.begin(), std::min(all.left - Height(names.front()) / 2, begin - usualWidth / 2));
+    std::ranges::transform(grid.spans, grid.spans.begin(), [](const VObj::CRect& span) { return Moved(span, 1, 0); });
+}
+
 /// How many columns and rows there are at least: less are texts beside each other.
 constexpr std::size_t LeastGrid = 3;
 
