@@ -103,7 +103,7 @@ TEST(RecognizedTables, KeepsTablesOnTintedGround) {
 }
 
 TEST(RecognizedTables, FindsTablesWhoseCellsOnlyHaveGrounds) {
-    for (const int gap : {4, 13}) {
+    for (const auto& [gap, hasPlainNames] : {std::pair(4, false), {13, false}, {13, true}}) {
         Tests::CDrawnPage page({1600, 1000});
         page.Write(Story, 150, 150);
         VObj::CString expected = Story;
@@ -115,7 +115,10 @@ TEST(RecognizedTables, FindsTablesWhoseCellsOnlyHaveGrounds) {
                 }
                 const int x = 150 + 300 * column;
                 const int y = 500 + 90 * row;
-                page.Fill({x, y, x + (isWide ? 600 : 300) - gap, y + 90 - gap}, row == 0 || column == 0 ? 200 : 235);
+                const bool isName = row == 0 || column == 0;
+                page.Fill({x, y, x + (isWide ? 600 : 300) - gap, y + 90 - gap}, hasPlainNames && column == 0 ? 255
+                                                                                : isName                     ? 200
+                                                                                                             : 235);
                 const VObj::CString name = std::array{"Monday", "Swimming", "Closed", "Lessons"}[(row + column) % 4];
                 page.Write(name, x + 60, y + 58);
                 expected += (column > 0 ? " " : "\n") + name;
