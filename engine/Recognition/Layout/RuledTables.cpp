@@ -15,25 +15,6 @@ namespace {
 using CTextLines = VObj::CArray<CRow>;
 using CStrips = VObj::CArray<VObj::CInterval>;
 
-/// The parts of a line at both sides of strips. Words of a text may have the usual blank there.
-CRow Divide(const CRow& line, const CStrips& strips) {
-    constexpr double widestBlank = 0.5;
-    const CPieces words = line.front().words.empty() ? line : line.front().words;
-    CRow parts = {words.front()};
-    for (std::size_t i = 1; i < words.size(); ++i) {
-        const bool isDivided = RoomBetween(words[i - 1], words[i]) > widestBlank &&
-                               std::ranges::any_of(strips, [&](const VObj::CInterval& strip) {
-                                   return strip.begin < words[i].rect.left && words[i - 1].rect.right < strip.end;
-                               });
-        if (isDivided) {
-            parts.push_back(words[i]);
-        } else {
-            Join(parts.back(), words[i]);
-        }
-    }
-    return parts;
-}
-
 /// How many texts of a line stand far apart.
 std::size_t CountTexts(const CRow& line) {
     const CPieces& words = line.front().words;
@@ -103,7 +84,7 @@ bool AreClose(const CRow& line, const CRow& next) {
 CWrittenRow MakeRow(std::span<const CRow> lines, const CStrips& strips) {
     CWrittenRow row;
     for (const CRow& line : lines) {
-        for (const CPiece& part : Divide(line, strips)) {
+        for (const CPiece& part : DivideAtStrips(line, strips)) {
             const auto isApart = [&](const CWrittenCell& cell) { return !AreAboveEachOther(cell.rect, part.rect); };
             const auto own = std::ranges::stable_partition(row.cells, isApart);
             CWrittenCell cell;
@@ -122,7 +103,7 @@ CWrittenRow MakeRow(std::span<const CRow> lines, const CStrips& strips) {
 /// Adds what stands between two lines: a row, whose cells may have several lines of text, unless several of these have
 /// a text in each column. Then each is a row, but for what goes on with a cell above it.
 void AddRows(std::span<const CRow> texts, const CStrips& strips, CWrittenRows& rows) {
-    const auto isFull = [&](const CRow& text) { return Divide(text, strips).size() > strips.size(); };
+    const auto isFull = [&](const CRow& text) { return DivideAtStrips(text, strips).size() > strips.size(); };
     const bool areRows = strips.size() > 1 && std::ranges::count_if(texts, isFull) > 1;
     double leastStep = MostStep * texts.front().front().size;
     for (std::size_t i = 1; i < texts.size(); ++i) {
@@ -247,7 +228,7 @@ private:
         others.push_back(line);
         const CStrips strips = FindStripsOfFull(others);
         return count > 0 && strips.size() >= count &&
-               (Divide(line, strips).size() > 1 || !IsOver(line.front(), strips));
+               (DivideAtStrips(line, strips).size() > 1 || !IsOver(line.front(), strips));
     }
 
     static bool IsOver(const CPiece& text, const CStrips& strips) {

@@ -64,9 +64,6 @@ VObj::CArray<VObj::CInterval> FindStrips(std::span<const CRow> rows) {
     return strips;
 }
 
-namespace {
-
-/// Texts of neighbouring cells may stand as close as words do, but not quite.
 CRow DivideAtStrips(const CRow& row, const VObj::CArray<VObj::CInterval>& strips) {
     CRow cells;
     for (const CPiece& piece : row) {
@@ -87,6 +84,8 @@ CRow DivideAtStrips(const CRow& row, const VObj::CArray<VObj::CInterval>& strips
     }
     return cells;
 }
+
+namespace {
 
 bool AreAlike(VObj::CArray<int32_t> edges, double size) {
     std::ranges::sort(edges);
