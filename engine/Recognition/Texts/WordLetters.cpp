@@ -39,7 +39,8 @@ void RestoreForms(CReadWord& word) {
     }
 }
 
-/// The "\u00B5" of a unit, as "\u00B5g/l" and "cells/\u00B5l", is taken for a "p", a "u" or a "y", which are none.
+/// The "\u00B5" of a unit, as "\u00B5g/l" and "cells/\u00B5l", is taken for a "p", a "u", a "y" or a "B", which are
+/// none.
 void RestoreMicro(CReadWord& word) {
     VObj::CArray<CReadLetter>& letters = word.letters;
     const auto isAt = [&](std::size_t letter, VObj::CUnicodeStringView some) {
@@ -49,7 +50,7 @@ void RestoreMicro(CReadWord& word) {
         const bool isAlone = i + 2 == letters.size() || TextLayout::IsMark(letters[i + 2].text[0]);
         const bool isUnit = isAlone ? isAt(i + 1, i > 0 ? u"AFVglms1I" : u"AFVglms")
                                     : isAt(i + 1, u"m") && isAt(i + 2, u"o") && isAt(i + 3, u"l");
-        const bool mayBe = isUnit && letters[i].isPlaced && isAt(i, u"puy") && (i == 0 || isAt(i - 1, u"/("));
+        const bool mayBe = isUnit && letters[i].isPlaced && isAt(i, u"puyB") && (i == 0 || isAt(i - 1, u"/("));
         const CPix pixels = mayBe ? Cut(word.ink, letters[i].found.rect) : nullptr;
         if (pixels != nullptr && IsMicro(pixels.get())) {
             letters[i].text = u"\u00B5";
