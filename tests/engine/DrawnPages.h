@@ -13,6 +13,14 @@
 /// Pages with known texts, to be read.
 namespace Tests {
 
+inline constexpr const char* Story =
+    "The old clock on the wall had stopped long ago.\n"
+    "Nobody in the village knew how to mend it, and\n"
+    "so the children learned to read the time from\n"
+    "the shadow of the church tower in the square.\n"
+    "When the summer came to an end, a stranger with\n"
+    "a box of small brass wheels knocked at the door.";
+
 /// White paper at 300 dpi, in grey. Letters are those that Leptonica has built in, so no fonts are needed.
 class CDrawnPage {
 public:

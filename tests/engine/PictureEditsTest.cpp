@@ -22,15 +22,8 @@ namespace {
 using CDocumentPtr = VObj::CPtr<IImageDocument>;
 using Tests::CDrawnPage;
 using Tests::GetPixel;
+using Tests::Story;
 using VObj::CreateObject;
-
-constexpr const char* Story =
-    "The old clock on the wall had stopped long ago.\n"
-    "Nobody in the village knew how to mend it, and\n"
-    "so the children learned to read the time from\n"
-    "the shadow of the church tower in the square.\n"
-    "When the summer came to an end, a stranger with\n"
-    "a box of small brass wheels knocked at the door.";
 
 constexpr uint8_t Paper = 225;
 

@@ -8,16 +8,12 @@
 
 #include <gmock/gmock.h>
 
+#include <functional>
+
 /// Drawn pages that are read as those of documents are.
 namespace DocumentProcessing {
 
-inline constexpr const char* Story =
-    "The old clock on the wall had stopped long ago.\n"
-    "Nobody in the village knew how to mend it, and\n"
-    "so the children learned to read the time from\n"
-    "the shadow of the church tower in the square.\n"
-    "When the summer came to an end, a stranger with\n"
-    "a box of small brass wheels knocked at the door.";
+using Tests::Story;
 
 inline Recognizer::CRecognizerParams English() {
     Recognizer::CRecognizerParams params;
@@ -33,6 +29,31 @@ VObj::CPtr<Block> MakeBlock(const char16_t* className, const VObj::CRect& place)
     block->region->SetRect(place);
     return block;
 }
+
+/// Answers from a function of the number of calls.
+class CCallback final : public IProcessingCallback {
+public:
+    explicit CCallback(std::function<bool(int)> callerAnswer) : answer(std::move(callerAnswer)) {}
+
+    bool OnProgress(int32_t percent) override {
+        if (percent >= 0) {
+            EXPECT_GE(percent, last);
+            EXPECT_LE(percent, 100);
+            last = percent;
+        }
+        return answer(++calls);
+    }
+    bool OnTip(ETip tip, VObj::CUnicodeStringView, IBlock*) override {
+        tips.push_back(tip);
+        return true;
+    }
+    bool OnRects(int32_t, const VObj::CArray<VObj::CRect>&) override { return true; }
+
+    std::function<bool(int)> answer;
+    int calls = 0;
+    int32_t last = 0;
+    VObj::CArray<ETip> tips;
+};
 
 /// The work on one page, from its picture to its texts.
 class CWork {

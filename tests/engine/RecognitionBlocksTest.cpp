@@ -1,3 +1,4 @@
+#include "engine/ReadPages.h"
 #include "support/Damage.h"
 #include "support/Expect.h"
 
@@ -13,14 +14,6 @@ namespace {
 
 using testing::ElementsAre;
 
-template <class Block>
-VObj::CPtr<Block> Make(const char16_t* className, const VObj::CRect& place) {
-    const auto block = VObj::CreateObject<Block>(className);
-    block->id = VObj::CGuid::Create();
-    block->region->SetRect(place);
-    return block;
-}
-
 VObj::CArray<VObj::CRect> PlacesOf(const ITableBlock& table) {
     VObj::CArray<VObj::CRect> places;
     for (const CTableCell& cell : table.GetCells()) {
@@ -30,7 +23,7 @@ VObj::CArray<VObj::CRect> PlacesOf(const ITableBlock& table) {
 }
 
 TEST(RecognitionBlocks, TablesDivideAndJoinTheirCells) {
-    const auto table = Make<ITableBlock>(u"DocumentProcessing.TableBlock", {10, 20, 110, 80});
+    const auto table = MakeBlock<ITableBlock>(u"DocumentProcessing.TableBlock", {10, 20, 110, 80});
     EXPECT_THAT(PlacesOf(*table), ElementsAre(VObj::CRect{0, 0, 1, 1}));
     const VObj::CGuid first = table->GetCell(0, 0).content->id;
     EXPECT_FALSE(first.IsNull());
@@ -65,26 +58,26 @@ TEST(RecognitionBlocks, TablesDivideAndJoinTheirCells) {
 
 TEST(RecognitionBlocks, LayoutsSurviveStorage) {
     const auto layout = VObj::CreateObject<ILayout>(u"DocumentProcessing.Layout");
-    const auto text = Make<ITextBlock>(u"DocumentProcessing.TextBlock", {0, 0, 10, 10});
+    const auto text = MakeBlock<ITextBlock>(u"DocumentProcessing.TextBlock", {0, 0, 10, 10});
     text->graphic.turn = ETurn::Clockwise;
     text->attributeC = 7;
     text->handwritten.push_back({text->region->Copy(), VObj::CreateObject<Ocr::IRecognizerText>(u"RecognizerText")});
-    const auto barcode = Make<IBarcodeBlock>(u"DocumentProcessing.BarcodeBlock", {0, 20, 10, 30});
+    const auto barcode = MakeBlock<IBarcodeBlock>(u"DocumentProcessing.BarcodeBlock", {0, 20, 10, 30});
     barcode->symbols = {{u'1', 0, 1}};
-    const auto table = Make<ITableBlock>(u"DocumentProcessing.TableBlock", {0, 40, 100, 100});
+    const auto table = MakeBlock<ITableBlock>(u"DocumentProcessing.TableBlock", {0, 40, 100, 100});
     table->AddRowLine(70);
-    const auto group = Make<IGroupCheckmarkBlock>(u"DocumentProcessing.GroupCheckmarkBlock", {0, 110, 10, 120});
-    group->children = {Make<ICheckmarkBlock>(u"DocumentProcessing.CheckmarkBlock", {0, 110, 10, 120})};
-    const auto box = Make<ISeparatorsBoxBlock>(u"DocumentProcessing.SeparatorsBoxBlock", {0, 130, 10, 140});
-    box->children = {Make<ISeparatorBlock>(u"DocumentProcessing.SeparatorBlock", {0, 130, 10, 140})};
+    const auto group = MakeBlock<IGroupCheckmarkBlock>(u"DocumentProcessing.GroupCheckmarkBlock", {0, 110, 10, 120});
+    group->children = {MakeBlock<ICheckmarkBlock>(u"DocumentProcessing.CheckmarkBlock", {0, 110, 10, 120})};
+    const auto box = MakeBlock<ISeparatorsBoxBlock>(u"DocumentProcessing.SeparatorsBoxBlock", {0, 130, 10, 140});
+    box->children = {MakeBlock<ISeparatorBlock>(u"DocumentProcessing.SeparatorBlock", {0, 130, 10, 140})};
     layout->root->children = {
         text,
         barcode,
         table,
         group,
         box,
-        Make<IRasterPictureBlock>(u"DocumentProcessing.RasterPictureBlock", {20, 0, 30, 10}),
-        Make<IVectorPictureBlock>(u"DocumentProcessing.VectorPictureBlock", {40, 0, 50, 10}),
+        MakeBlock<IRasterPictureBlock>(u"DocumentProcessing.RasterPictureBlock", {20, 0, 30, 10}),
+        MakeBlock<IVectorPictureBlock>(u"DocumentProcessing.VectorPictureBlock", {40, 0, 50, 10}),
     };
 
     const auto copy = VObj::As<ILayout>(VObj::DuplicateObject(*layout));

@@ -1,36 +1,9 @@
 #include "engine/ReadPages.h"
 
-#include <functional>
-
 namespace DocumentProcessing {
 namespace {
 
 using testing::ElementsAre;
-
-/// Answers from a function of the number of calls.
-class CCallback final : public IProcessingCallback {
-public:
-    explicit CCallback(std::function<bool(int)> callerAnswer) : answer(std::move(callerAnswer)) {}
-
-    bool OnProgress(int32_t percent) override {
-        if (percent >= 0) {
-            EXPECT_GE(percent, last);
-            EXPECT_LE(percent, 100);
-            last = percent;
-        }
-        return answer(++calls);
-    }
-    bool OnTip(ETip tip, VObj::CUnicodeStringView, IBlock*) override {
-        tips.push_back(tip);
-        return true;
-    }
-    bool OnRects(int32_t, const VObj::CArray<VObj::CRect>&) override { return true; }
-
-    std::function<bool(int)> answer;
-    int calls = 0;
-    int32_t last = 0;
-    VObj::CArray<ETip> tips;
-};
 
 TEST(RecognizedTables, ReadsReceiptsRowByRow) {
     const char* const rows[][2] = {{"Table 7", "14.03.52 12:41"},
