@@ -19,7 +19,7 @@ using VObj::CRect;
 /// Finds the bar or box of one colour that a text stands on.
 class CTextGrounds {
 public:
-    explicit CTextGrounds(const CPage& ofPage) : colors(ofPage), page(ofPage), paper(FindPaper(colors, ofPage)) {}
+    explicit CTextGrounds(const CPage& ofPage) : colors(ofPage), page(ofPage), paper(FindPaper()) {}
 
     /// Where it ends; empty where the text stands on the paper, or is only marked.
     CRect Find(const CRect& text, const CParagraph& first) const {
@@ -47,6 +47,15 @@ private:
     const CPageColors colors;
     const CPage& page;
     const CBlockColor paper;
+
+    /// What is light and strongly coloured is printed, even if it fills most of the page.
+    CBlockColor FindPaper() const {
+        constexpr int32_t mostTint = 64;
+        const CBlockColor usual = colors.GetUsual({0, 0, page.size.width, page.size.height}, 60, 80);
+        return TextLayout::GetTint(usual) < mostTint || !usual.IsLight()
+                   ? usual
+                   : CBlockColor::FromGray(std::max({usual.Red(), usual.Green(), usual.Blue()}));
+    }
 
     /// What ends so close to the page does so with it.
     CRect WithPaperEdges(const CRect& box) const {

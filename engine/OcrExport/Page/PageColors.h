@@ -68,15 +68,6 @@ private:
     VObj::CRect place;
 };
 
-/// That of the paper. What is light and strongly coloured is printed, even if it fills most of the page.
-inline Kavari::CBlockColor FindPaper(const CPageColors& colors, const CPage& page) {
-    constexpr int32_t mostTint = 64;
-    const Kavari::CBlockColor usual = colors.GetUsual({0, 0, page.size.width, page.size.height}, 60, 80);
-    return TextLayout::GetTint(usual) < mostTint || !usual.IsLight()
-               ? usual
-               : Kavari::CBlockColor::FromGray(std::max({usual.Red(), usual.Green(), usual.Blue()}));
-}
-
 /// Whether what is seen is no paper, but printed on it.
 inline bool IsOnPaper(Kavari::CBlockColor seen, Kavari::CBlockColor paper) {
     constexpr int32_t leastContrast = 9;
