@@ -1,7 +1,7 @@
 #include "Recognition/BlockReader.h"
 
-#include "Recognition/Layout/Barcodes.h"
-#include "Recognition/Layout/Checkmarks.h"
+#include "Recognition/Layout/Marks/Barcodes.h"
+#include "Recognition/Layout/Marks/Checkmarks.h"
 #include "Recognition/Page/Turns.h"
 #include "Recognition/PageTips.h"
 #include "Recognition/Texts/AlikeLetters.h"

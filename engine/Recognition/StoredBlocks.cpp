@@ -1,5 +1,5 @@
 #include "Recognition/BlockReader.h"
-#include "Recognition/Layout/Barcodes.h"
+#include "Recognition/Layout/Marks/Barcodes.h"
 #include "Recognition/Texts/Underlines.h"
 #include "Recognition/Texts/WordColors.h"
 

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "Recognition/Layout/PlaceReader.h"
-#include "Recognition/Layout/Tables.h"
+#include "Recognition/Layout/Tables/Tables.h"
 
 #include <DocumentProcessing/IProcessingSession.h>
 

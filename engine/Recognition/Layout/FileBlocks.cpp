@@ -1,6 +1,6 @@
-#include "Recognition/Layout/FilePictures.h"
 #include "Recognition/Layout/LayoutFinder.h"
-#include "Recognition/Layout/TableHeads.h"
+#include "Recognition/Layout/Pictures/FilePictures.h"
+#include "Recognition/Layout/Tables/TableHeads.h"
 
 #include <algorithm>
 

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "Recognition/Layout/BlockDivision.h"
 #include "Recognition/Layout/BlockMaker.h"
+#include "Recognition/Layout/Order/BlockDivision.h"
 #include "Recognition/Report.h"
 
 namespace Recognition {

@@ -1,11 +1,11 @@
 #include "Recognition/Layout/LayoutFinder.h"
-#include "Recognition/Layout/Pictures.h"
-#include "Recognition/Layout/Scribbles.h"
-#include "Recognition/Layout/SeenWords.h"
-#include "Recognition/Layout/TablesBeside.h"
-#include "Recognition/Layout/TextGrounds.h"
-#include "Recognition/Layout/TurnedLines.h"
-#include "Recognition/Layout/WritingOrder.h"
+#include "Recognition/Layout/Marks/Scribbles.h"
+#include "Recognition/Layout/Order/TextGrounds.h"
+#include "Recognition/Layout/Order/WritingOrder.h"
+#include "Recognition/Layout/Pictures/Pictures.h"
+#include "Recognition/Layout/Tables/TablesBeside.h"
+#include "Recognition/Layout/Words/SeenWords.h"
+#include "Recognition/Layout/Words/TurnedLines.h"
 #include "Recognition/Texts/TextComparison.h"
 
 #include <algorithm>

@@ -1,0 +1,68 @@
+#include "Recognition/Layout/Marks/DashedRules.h"
+
+#include "Recognition/Page/Shapes.h"
+
+#include <algorithm>
+
+namespace Recognition {
+
+namespace {
+
+/// Those of a line, as far as it was followed.
+struct CDashes {
+    VObj::CRect last;
+    VObj::CRect all;
+    int32_t step = 0;
+    std::size_t count = 1;
+};
+
+}  // namespace
+
+VObj::CArray<VObj::CRect> FindDashedRules(const VObj::CArray<VObj::CRect>& shapes, int32_t resolution) {
+    constexpr std::size_t fewest = 12;
+    constexpr std::size_t most = 4'000;  // more are a pattern
+    const int32_t thickest = resolution / 40;
+    VObj::CArray<VObj::CRect> dashes;
+    std::ranges::copy_if(shapes, std::back_inserter(dashes), [&](const VObj::CRect& shape) {
+        return Height(shape) <= thickest && Height(shape) > 1 && Width(shape) + 1 >= Height(shape) &&
+               Width(shape) <= resolution / 8;
+    });
+    if (dashes.size() < fewest || dashes.size() > most) {
+        return {};
+    }
+    std::ranges::sort(dashes, {}, &VObj::CRect::left);
+    VObj::CArray<CDashes> rows;
+    for (const VObj::CRect& dash : dashes) {
+        const auto goesOn = [&](const CDashes& row) {
+            const int32_t step = dash.left - row.last.left;
+            const int32_t tolerance = std::max(Width(row.last) / 4, 3);
+            return std::abs(dash.top - row.last.top) <= 2 && std::abs(Width(dash) - Width(row.last)) <= tolerance &&
+                   step > Width(row.last) && step <= 3 * Width(row.last) + tolerance &&
+                   (row.count == 1 || std::abs(step - row.step) <= tolerance);
+        };
+        const auto row = std::ranges::find_if(rows, goesOn);
+        if (row != rows.end()) {
+            *row = {dash, Joined(row->all, dash), dash.left - row->last.left, row->count + 1};
+        } else {
+            rows.push_back({dash, dash});
+        }
+    }
+    VObj::CArray<VObj::CRect> rules;
+    for (const CDashes& row : rows) {
+        const VObj::CRect line = Widened(row.all, resolution / 4, 0);
+        // Dots that lead from a text to a number may stand a little lower than the feet of both.
+        const VObj::CRect before{line.left, row.all.top - 2 * thickest, row.all.left, line.bottom};
+        const VObj::CRect behind{row.all.right, before.top, line.right, line.bottom};
+        const auto isText = [&](const VObj::CRect& shape) {
+            return Height(shape) > 2 * thickest &&
+                   (!Common(line, shape).IsEmpty() || !Common(before, shape).IsEmpty() ||
+                    !Common(behind, shape).IsEmpty());
+        };
+        if (row.count >= fewest && Width(row.all) > 2 * resolution && std::ranges::none_of(shapes, isText)) {
+            rules.push_back(row.all);
+        }
+    }
+    return rules;
+}
+
+}  // namespace Recognition

@@ -1,0 +1,365 @@
+#include "Recognition/Layout/Order/BlockDivision.h"
+
+#include "Recognition/Layout/Order/Columns.h"
+#include "Recognition/Layout/Order/Pairs.h"
+#include "Recognition/Layout/Tables/TablesInRows.h"
+#include "Recognition/Layout/Tables/WrittenTables.h"
+#include "Text/LineLooks.h"
+
+#include <algorithm>
+#include <span>
+
+namespace Recognition {
+
+namespace {
+
+/// What stands below the end of the shorter column belongs to what follows both, unless it is written before that
+/// column.
+void MoveRest(CPieces& left, CPieces& right, CPieces& below) {
+    const auto endOf = [](const CPieces& column) {
+        return std::ranges::max_element(column, {}, [](const CPiece& piece) { return piece.rect.bottom; })->rect.bottom;
+    };
+    CPieces& longer = endOf(left) > endOf(right) ? left : right;
+    const CPieces& shorter = &longer == &left ? right : left;
+    const auto isBeforeOther = [&](const CPiece& piece) {
+        return IsText(piece) && std::ranges::any_of(shorter, [&](const CPiece& other) {
+                   return IsText(other) && piece.order < other.order;
+               });
+    };
+    const int32_t end = std::min(endOf(left), endOf(right));
+    std::ranges::stable_sort(longer, {}, [](const CPiece& piece) { return piece.rect.top; });
+    int32_t bottom = longer.front().rect.bottom;
+    for (auto piece = longer.begin() + 1; piece != longer.end(); ++piece) {
+        if (piece->rect.top >= end - 1 && piece->rect.top - bottom > 0.55 * piece->size && !isBeforeOther(*piece)) {
+            below.insert(below.end(), piece, longer.end());
+            longer.erase(piece, longer.end());
+            return;
+        }
+        bottom = std::max(bottom, piece->rect.bottom);
+    }
+}
+
+/// Whether a text goes round a picture: nothing else stands beside its lines.
+bool GoesRoundPicture(const CPieces& column, const CPieces& text) {
+    const int32_t end = std::ranges::max(text, {}, [](const CPiece& piece) { return piece.rect.bottom; }).rect.bottom;
+    return std::ranges::any_of(column, [](const CPiece& piece) { return !IsText(piece) && !piece.isRule; }) &&
+           std::ranges::none_of(column, [&](const CPiece& piece) { return IsText(piece) && piece.rect.top < end - 1; });
+}
+
+/// Whether a line in as large letters follows another one right below, as the rest of a title does.
+bool GoesOnInSize(const CPiece& above, const CPiece& line) {
+    return std::max(above.size, line.size) < 1.1 * std::min(above.size, line.size) &&
+           line.baseline - above.baseline < 1.5 * line.size;
+}
+
+/// The last line of a text above two columns may be so short that it seems to be the first one of the left column: it
+/// stands closer to what is above it than to what is below, or only looks like what is above.
+void MoveLastLine(CPieces& above, CPieces& column, const CPieces& other) {
+    std::ranges::stable_sort(column, {}, [](const CPiece& piece) { return piece.rect.top; });
+    const CPiece line = column.front();
+    const auto isBeside = [&](const CPiece& piece) { return piece.rect.top < line.rect.bottom; };
+    int32_t bottom = INT32_MIN / 2;
+    for (const CPiece& piece : above) {
+        bottom = IsText(piece) ? std::max(bottom, piece.rect.bottom) : bottom;
+    }
+    const int32_t room = line.rect.top - bottom;
+    const bool isOfTitle =
+        column.size() > 1 && column[1].size < 0.9 * line.size &&
+        std::ranges::any_of(above, [&](const CPiece& piece) { return IsText(piece) && GoesOnInSize(piece, line); });
+    if (IsText(line) && room < line.size && std::ranges::none_of(other, isBeside) &&
+        (column.size() == 1 || isOfTitle || column[1].rect.top - line.rect.bottom > room + 0.3 * line.size)) {
+        above.push_back(line);
+        column.erase(column.begin());
+    }
+}
+
+class CBlockDivision {
+public:
+    explicit CBlockDivision(const CDivision& division) : how(division) {}
+
+    void DividePage(CPieces pieces);
+    VObj::CArray<CDividedBlock> Take() const;
+
+private:
+    /// A second. Maps have thousands of names anywhere.
+    static constexpr std::size_t MostEffort = 100'000'000;
+
+    const CDivision how;
+    std::size_t effort = 0;
+    /// Texts with their lines.
+    VObj::CArray<CDividedBlock> blocks;
+    /// Where no text may lie.
+    VObj::CArray<VObj::CRect> things;
+
+    void Divide(CPieces pieces);
+    // Each answers whether it has done it. `asWritten` leaves parts together that are written by turns.
+    bool DivideAtRoom(CPieces& pieces, bool asWritten);
+    bool DivideAtPictures(CPieces& pieces);
+    bool DivideAtTable(CPieces& pieces, bool asWritten);
+    bool DivideAtColumns(const CPieces& pieces, bool asWritten);
+    void AddTexts(CPieces pieces);
+};
+
+/// Texts far below each other have nothing in common.
+bool CBlockDivision::DivideAtRoom(CPieces& pieces, bool asWritten) {
+    std::ranges::stable_sort(pieces, {}, [](const CPiece& piece) { return piece.rect.top; });
+    int32_t bottom = pieces.front().rect.bottom;
+    double size = pieces.front().size;
+    for (auto piece = pieces.begin() + 1; piece != pieces.end(); ++piece) {
+        const double usual = size == 0 || piece->size == 0 ? std::max(size, piece->size) : std::min(size, piece->size);
+        const auto areApart = [&] {
+            return AreWrittenApart(GetWrittenPart(std::span(pieces.begin(), piece)),
+                                   GetWrittenPart(std::span(piece, pieces.end())));
+        };
+        if (usual > 0 && piece->rect.top - bottom > 2.2 * usual && (!asWritten || areApart())) {
+            CPieces below(piece, pieces.end());
+            pieces.erase(piece, pieces.end());
+            Divide(std::move(pieces));
+            Divide(std::move(below));
+            return true;
+        }
+        size = piece->rect.bottom >= bottom ? piece->size : size;
+        bottom = std::max(bottom, piece->rect.bottom);
+    }
+    return false;
+}
+
+/// Pictures side by side have their texts below them, and the next ones below these.
+bool CBlockDivision::DivideAtPictures(CPieces& pieces) {
+    std::ranges::stable_sort(pieces, {}, [](const CPiece& piece) { return piece.rect.top; });
+    int32_t bottom = pieces.front().rect.bottom;
+    bool isBelowText = false;
+    for (auto piece = pieces.begin(); piece != pieces.end(); ++piece) {
+        if (isBelowText && piece->thing && !piece->isRule && piece->rect.top >= bottom) {
+            CPieces below(piece, pieces.end());
+            pieces.erase(piece, pieces.end());
+            Divide(std::move(pieces));
+            Divide(std::move(below));
+            return true;
+        }
+        isBelowText = isBelowText || IsText(*piece);
+        bottom = std::max(bottom, piece->rect.bottom);
+    }
+    return false;
+}
+
+bool CBlockDivision::DivideAtTable(CPieces& pieces, bool asWritten) {
+    const VObj::CArray<CRow> rows = FindRowsOfTexts(pieces);
+    VObj::COptional<CFoundTable> table = FindTable(rows, 0);
+    const auto isInside = [&](const CPiece& piece) {
+        const CRow& first = table->cells.front();
+        const CRow& last = table->cells.back();
+        return IsText(piece) && piece.baseline >= first.front().baseline - SameLine * piece.size &&
+               piece.baseline <= last.back().baseline + SameLine * piece.size;
+    };
+    for (; table; table = FindTable(rows, table->end)) {
+        if (how.tellsTables && IsWrittenInColumns(*table)) {
+            continue;  // texts side by side
+        }
+        if (!IsList(*table)) {
+            break;
+        }
+        std::erase_if(pieces, isInside);
+        std::ranges::move(GetEntries(*table), std::back_inserter(pieces));
+    }
+    if (!table) {
+        return false;
+    }
+    const VObj::CRect frame = GetFrame(table->cells);
+    CPieces above;
+    CPieces below;
+    CWrittenPart inside;
+    for (const CPiece& piece : pieces) {
+        if (!isInside(piece) && !(piece.isRule && !Common(piece.rect, frame).IsEmpty())) {
+            (piece.rect.top + piece.rect.bottom < frame.top + frame.bottom ? above : below).push_back(piece);
+        } else {
+            inside.Add(piece);
+        }
+    }
+    if (asWritten &&
+        !(AreWrittenApart(inside, GetWrittenPart(above)) && AreWrittenApart(inside, GetWrittenPart(below)))) {
+        return false;
+    }
+    Divide(std::move(above));
+    blocks.push_back({{}, table->grid, std::nullopt});
+    things.push_back(table->grid.GetRect());
+    Divide(std::move(below));
+    return true;
+}
+
+/// Texts side by side are divided where most of them stand beside each other.
+bool CBlockDivision::DivideAtColumns(const CPieces& pieces, bool asWritten) {
+    effort += pieces.size() * pieces.size();
+    VObj::COptional<CColumns> columns = effort > MostEffort ? std::nullopt : FindColumns(pieces);
+    if (!columns) {
+        return false;
+    }
+    auto& [above, left, right, below] = *columns;
+    if (asWritten && !AreWrittenApart(GetWrittenPart(left), GetWrittenPart(right))) {
+        return false;
+    }
+    MoveLastLine(above, how.isRightToLeft ? right : left, how.isRightToLeft ? left : right);
+    if (!left.empty() && !right.empty() &&
+        (!below.empty() || GoesRoundPicture(left, right) || GoesRoundPicture(right, left))) {
+        MoveRest(left, right, below);
+    }
+    if (how.isRightToLeft) {
+        std::swap(left, right);
+    }
+    Divide(std::move(above));
+    Divide(std::move(left));
+    Divide(std::move(right));
+    Divide(std::move(below));
+    return true;
+}
+
+/// Pieces below each other are one text, unless something stands between them or it would take too long to tell.
+void CBlockDivision::AddTexts(CPieces pieces) {
+    std::ranges::stable_sort(pieces, {}, [](const CPiece& piece) { return piece.rect.top; });
+    bool isNew = true;
+    for (const CPiece& piece : pieces) {
+        if (isNew || piece.thing) {
+            blocks.push_back({{piece.rect}, std::nullopt, piece.thing});
+        } else {
+            blocks.back().rects.push_back(piece.rect);
+        }
+        isNew = piece.thing.has_value() || effort > MostEffort;
+    }
+}
+
+void CBlockDivision::Divide(CPieces pieces) {
+    if (pieces.empty()) {
+        return;
+    }
+    for (const bool asWritten : {true, false}) {
+        if ((!asWritten && DivideAtPictures(pieces)) || DivideAtRoom(pieces, asWritten) ||
+            DivideAtTable(pieces, asWritten)) {
+            return;
+        }
+        JoinPairs(pieces);
+        if (DivideAtColumns(pieces, asWritten)) {
+            return;
+        }
+    }
+    AddTexts(std::move(pieces));
+}
+
+/// Lines of columns beside each other stand at other heights by turns.
+bool StandOverEachOther(const CRow& above, const CRow& row) {
+    return std::ranges::any_of(above, [&](const CPiece& piece) {
+        return std::ranges::any_of(row, [&](const CPiece& other) { return AreAboveEachOther(piece.rect, other.rect); });
+    });
+}
+
+/// A page's title or number may stand closer to the text than other things that have nothing to do with it, but not as
+/// close as the lines of the text do to each other.
+CPieces TakeOuterLine(CPieces& pieces, bool isFirst) {
+    constexpr std::size_t fewest = 4;
+    constexpr double apart = 1.6;
+    const VObj::CArray<CRow> rows = FindRowsOfTexts(pieces);
+    if (rows.size() < fewest) {
+        return {};
+    }
+    VObj::CArray<double> steps;
+    for (auto row = rows.rbegin(); row != rows.rend(); ++row) {
+        const auto above =
+            std::find_if(row + 1, rows.rend(), [&](const CRow& other) { return StandOverEachOther(other, *row); });
+        if (above != rows.rend()) {
+            steps.push_back(GetStep(*above, *row));
+        }
+    }
+    if (steps.size() + 1 < fewest) {
+        return {};
+    }
+    const double own = isFirst ? steps.back() : steps.front();
+    const CRow& row = isFirst ? rows.front() : rows.back();
+    const CPiece line = row.front();
+    const auto isLine = [&](const CPiece& piece) { return IsText(piece) && piece.rect == line.rect; };
+    const auto isBeyond = [&](const CPiece& piece) {
+        return isFirst ? piece.rect.top >= line.rect.bottom : piece.rect.bottom <= line.rect.top;
+    };
+    const CRow& next = isFirst ? rows[1] : rows[rows.size() - 2];
+    const bool isOfNext = isFirst ? GoesOnInSize(line, next.front()) : GoesOnInSize(next.front(), line);
+    if (row.size() > 1 || own <= apart * TextLayout::MedianOf(std::move(steps)) || isOfNext ||
+        !std::ranges::all_of(pieces, [&](const CPiece& piece) { return isLine(piece) || isBeyond(piece); })) {
+        return {};
+    }
+    std::erase_if(pieces, isLine);
+    return {line};
+}
+
+void CBlockDivision::DividePage(CPieces pieces) {
+    for (const CPiece& piece : pieces) {
+        if (piece.thing && !piece.isRule) {
+            things.push_back(piece.rect);
+        }
+    }
+    CPieces above = TakeOuterLine(pieces, true);
+    CPieces below = TakeOuterLine(pieces, false);
+    Divide(std::move(above));
+    Divide(std::move(pieces));
+    Divide(std::move(below));
+}
+
+/// A text's region goes round what stands beside it, so that nothing is read twice.
+VObj::CArray<CDividedBlock> CBlockDivision::Take() const {
+    VObj::CArray<CDividedBlock> joined = blocks;
+    for (std::size_t i = 0; i < blocks.size(); ++i) {
+        const auto isFree = [&](const VObj::CRect& place) {
+            const auto isHit = [&](const VObj::CRect& rect) { return !Common(rect, place).IsEmpty(); };
+            return std::ranges::none_of(things, isHit) && std::ranges::none_of(blocks, [&](const CDividedBlock& other) {
+                       return &other != &blocks[i] && !other.thing && std::ranges::any_of(other.rects, isHit);
+                   });
+        };
+        VObj::CArray<VObj::CRect>& rects = joined[i].rects;
+        rects.clear();
+        for (const VObj::CRect& line : blocks[i].rects) {
+            if (!rects.empty() && isFree(Joined(rects.back(), line))) {
+                rects.back() = Joined(rects.back(), line);
+            } else {
+                rects.push_back(line);
+            }
+        }
+    }
+    return joined;
+}
+
+/// The rows of a table as the lines of a text.
+VObj::CArray<VObj::CRect> GetRows(const CTableGrid& table) {
+    VObj::CArray<VObj::CRect> rows;
+    for (std::size_t i = 1; i < table.rows.size(); ++i) {
+        rows.push_back({table.columns.front(), table.rows[i - 1], table.columns.back(), table.rows[i]});
+    }
+    return rows;
+}
+
+}  // namespace
+
+VObj::CArray<CDividedBlock> DivideIntoBlocks(CPieces pieces, const CDivision& how) {
+    std::size_t thingCount = 0;
+    for (const CPiece& piece : pieces) {
+        thingCount = std::max(thingCount, piece.thing ? *piece.thing + 1 : 0);
+    }
+    const VObj::CArray<CTableGrid> tables = TakeWrittenTables(pieces, how.isRightToLeft);
+    for (const CTableGrid& table : tables) {
+        CPiece& thing = pieces.emplace_back();
+        thing.rect = table.GetRect();
+        thing.thing = thingCount + static_cast<std::size_t>(&table - tables.data());
+    }
+    CBlockDivision layout(how);
+    layout.DividePage(JoinLines(pieces));
+    VObj::CArray<CDividedBlock> blocks = layout.Take();
+    for (CDividedBlock& block : blocks) {
+        if (block.thing && *block.thing >= thingCount) {
+            block.table = tables[*block.thing - thingCount];
+            block.thing.reset();
+        }
+        if (block.table && !how.hasTables) {
+            block.rects = GetRows(*block.table);
+            block.table.reset();
+        }
+    }
+    return blocks;
+}
+
+}  // namespace Recognition

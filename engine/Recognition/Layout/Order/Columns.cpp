@@ -1,0 +1,112 @@
+#include "Recognition/Layout/Order/Columns.h"
+
+#include <algorithm>
+#include <array>
+#include <set>
+
+namespace Recognition {
+
+namespace {
+
+/// The frames of lines below each other may touch.
+bool AreBeside(const CPiece& left, const CPiece& right) {
+    const int32_t common = std::min(left.rect.bottom, right.rect.bottom) - std::max(left.rect.top, right.rect.top);
+    return right.rect.left >= left.rect.right && common * 3 > std::min(Height(left.rect), Height(right.rect));
+}
+
+/// Free room between two columns.
+struct CGap {
+    /// The middles of what crosses it next.
+    int32_t top = INT32_MIN;
+    int32_t bottom = INT32_MAX;
+    /// Where the left column ends.
+    int32_t begin = INT32_MIN / 2;
+    int32_t width = 0;
+    /// The more stands at both sides, the greater.
+    std::size_t count = 0;
+};
+
+CGap MeasureGap(const CPieces& pieces, int32_t x, int32_t y) {
+    CGap gap;
+    for (const CPiece& piece : pieces) {
+        if (piece.rect.left < x && piece.rect.right > x) {
+            const int32_t middle = MiddleOf(piece.rect).y;
+            int32_t& edge = middle < y ? gap.top : gap.bottom;
+            edge = middle < y ? std::max(edge, middle) : std::min(edge, middle);
+        }
+    }
+    int32_t rightBegin = INT32_MAX / 2;
+    std::size_t leftCount = 0;
+    std::size_t rightCount = 0;
+    for (const CPiece& piece : pieces) {
+        const bool isBetweenColumns = piece.isRule && Height(piece.rect) > Width(piece.rect);
+        if (MiddleOf(piece.rect).y <= gap.top || MiddleOf(piece.rect).y >= gap.bottom || isBetweenColumns) {
+            continue;
+        }
+        if (piece.rect.right <= x) {
+            gap.begin = std::max(gap.begin, piece.rect.right);
+            leftCount += piece.isRule ? 0 : 1;
+        } else {
+            rightBegin = std::min(rightBegin, piece.rect.left);
+            rightCount += piece.isRule ? 0 : 1;
+        }
+    }
+    const std::size_t both = std::min(leftCount, rightCount);
+    gap.width = rightBegin - gap.begin;
+    gap.count = both > 0 ? both * pieces.size() + leftCount + rightCount : 0;
+    return gap;
+}
+
+CColumns DivideAt(const CGap& gap, const CPieces& pieces) {
+    CColumns columns;
+    for (const CPiece& piece : pieces) {
+        const int32_t middle = MiddleOf(piece.rect).y;
+        (middle <= gap.top               ? columns.above
+         : middle >= gap.bottom          ? columns.below
+         : piece.rect.right <= gap.begin ? columns.left
+                                         : columns.right)
+            .push_back(piece);
+    }
+    return columns;
+}
+
+}  // namespace
+
+VObj::COptional<CColumns> FindColumns(const CPieces& pieces, const std::function<bool(const CColumns&)>& isWanted) {
+    CGap best;
+    std::set<std::array<int32_t, 3>> refused;  // many texts have the same gap beside them, and the question takes long
+    const auto isRefused = [&](const CGap& gap) {
+        const std::array place{gap.top, gap.bottom, gap.begin};
+        if (isWanted && !refused.contains(place) && !isWanted(DivideAt(gap, pieces))) {
+            refused.insert(place);
+        }
+        return refused.contains(place);
+    };
+    for (const CPiece& one : pieces) {
+        const CPiece* next = nullptr;
+        for (const CPiece& other : pieces) {
+            if (!other.isRule && AreBeside(one, other) && (next == nullptr || other.rect.left < next->rect.left)) {
+                next = &other;
+            }
+        }
+        const double least = next != nullptr ? WideRoom * std::max(one.size, next->size) : 0;
+        if (one.isRule || next == nullptr || next->rect.left - one.rect.right < least) {
+            continue;
+        }
+        const int32_t y = (std::max(one.rect.top, next->rect.top) + std::min(one.rect.bottom, next->rect.bottom)) / 2;
+        int32_t begin = next->rect.left;  // lists are indented
+        for (const CPiece& other : pieces) {
+            begin = other.isRule || other.rect.left <= one.rect.right ? begin : std::min(begin, other.rect.left);
+        }
+        for (const int32_t x :
+             {(one.rect.right + next->rect.left) / 2, one.rect.right + 1, next->rect.left - 1, begin - 1}) {
+            const CGap gap = MeasureGap(pieces, x, y);
+            if (gap.width >= least && gap.count > best.count && !isRefused(gap)) {
+                best = gap;
+            }
+        }
+    }
+    return best.count > 0 ? VObj::COptional<CColumns>(DivideAt(best, pieces)) : std::nullopt;
+}
+
+}  // namespace Recognition

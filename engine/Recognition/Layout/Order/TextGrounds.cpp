@@ -1,0 +1,70 @@
+#include "Recognition/Layout/Order/TextGrounds.h"
+
+#include <algorithm>
+#include <iterator>
+
+namespace Recognition {
+
+/// Whether most lines on a ground go on beside it at the same height.
+static bool GoOnBeside(const VObj::CArray<CRow>& lines, const CPieces& beside) {
+    const auto goesOn = [&](const CRow& line) {
+        return std::ranges::any_of(beside, [&](const CPiece& word) {
+            return std::abs(word.baseline - line.front().baseline) < 2 * SameLine * line.front().size;
+        });
+    };
+    return std::ranges::count_if(lines, goesOn) * 4 > 3 * std::ssize(lines);
+}
+
+VObj::CArray<VObj::CRect> FindTextGrounds(VObj::CArray<VObj::CRect> places, const CPieces& words) {
+    constexpr std::size_t fewestLines = 3;
+    std::erase_if(places, [&](const VObj::CRect& place) {
+        CPieces beside = words;
+        const VObj::CArray<CRow> lines = FindRowsOfTexts(TakeFrom(beside, place));
+        std::erase_if(beside,
+                      [&](const CPiece& word) { return word.rect.top > place.bottom || word.rect.bottom < place.top; });
+        return lines.size() < fewestLines || beside.empty() || GoOnBeside(lines, beside);
+    });
+    std::ranges::sort(places, {}, Area);
+    return places;
+}
+
+CPieces TakeFrom(CPieces& pieces, const VObj::CRect& ground) {
+    const auto own =
+        std::ranges::stable_partition(pieces, [&](const CPiece& piece) { return !CoversMost(ground, piece.rect); });
+    CPieces taken(std::make_move_iterator(own.begin()), std::make_move_iterator(own.end()));
+    pieces.erase(own.begin(), own.end());
+    return taken;
+}
+
+VObj::CArray<CDividedBlock> DivideOnGrounds(CPieces pieces, const VObj::CArray<VObj::CRect>& grounds,
+                                            const CDivision& how) {
+    std::size_t thingCount = 0;
+    for (const CPiece& piece : pieces) {
+        thingCount = std::max(thingCount, piece.thing ? *piece.thing + 1 : 0);
+    }
+    VObj::CArray<VObj::CArray<CDividedBlock>> onGrounds;
+    const auto divide = [&](CPieces own) {
+        VObj::CArray<CDividedBlock> divided;
+        for (CDividedBlock& block : DivideIntoBlocks(std::move(own), how)) {
+            if (block.thing && *block.thing >= thingCount) {
+                std::ranges::move(onGrounds[*block.thing - thingCount], std::back_inserter(divided));
+            } else {
+                divided.push_back(std::move(block));
+            }
+        }
+        return divided;
+    };
+    for (const VObj::CRect& ground : grounds) {
+        CPieces own = TakeFrom(pieces, ground);
+        if (own.empty()) {
+            continue;
+        }
+        CPiece& thing = pieces.emplace_back();
+        thing.rect = ground;
+        thing.thing = thingCount + onGrounds.size();
+        onGrounds.push_back(divide(std::move(own)));
+    }
+    return divide(std::move(pieces));
+}
+
+}  // namespace Recognition

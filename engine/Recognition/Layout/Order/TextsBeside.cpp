@@ -1,0 +1,307 @@
+#include "Recognition/Layout/Order/TextsBeside.h"
+
+#include "Recognition/Layout/Words/JoinedWords.h"
+#include "Text/LineLooks.h"
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+#include <ranges>
+
+namespace Recognition {
+
+bool IsBelowSeveral(const CPiece& line, const CWrittenRow& texts) {
+    return std::ranges::count_if(texts.cells,
+                                 [&](const CWrittenCell& text) { return AreAboveEachOther(line.rect, text.rect); }) > 1;
+}
+
+bool HoldsWords(const CWrittenCell& text) {
+    constexpr std::size_t shortLine = 8;
+    const std::size_t count = FindRowsOfTexts(text.lines).size();
+    std::size_t letterCount = 0;
+    std::size_t wordCount = 0;
+    for (const CPiece& line : text.lines) {
+        letterCount += static_cast<std::size_t>(line.letterCount);
+        wordCount += std::max<std::size_t>(line.words.size(), 1);
+    }
+    return count > 1 && letterCount >= shortLine * count && wordCount * 2 >= count * 3;
+}
+
+double GetOffset(const VObj::CArray<double>& lines, const CRow& row) {
+    const double baseline = row.front().baseline;
+    const double nearest = *std::ranges::min_element(lines, {}, [=](double line) { return std::abs(line - baseline); });
+    return (baseline - nearest) / row.front().size;
+}
+
+namespace {
+
+/// Whether a line goes on with two texts side by side, or begins one of them. Adds it then. One may have names and
+/// their values, as what a letter refers to.
+bool AddLine(const CRow& line, bool hasValues, CWrittenRow& texts) {
+    CWrittenRow all;  // with their last lines only, as the texts may be long
+    for (const CWrittenCell& text : texts.cells) {
+        all.cells.push_back({{text.lines.back()}, text.rect});
+    }
+    VObj::CArray<std::size_t> textOfPart;
+    for (const CPiece& part : line) {
+        if (IsBelowSeveral(part, all)) {
+            return false;
+        }
+        auto text = std::ranges::find_if(
+            all.cells, [&](const CWrittenCell& each) { return AreAboveEachOther(part.rect, each.rect); });
+        const bool isNew = text == all.cells.end();
+        if (isNew && all.cells.size() < 2) {
+            textOfPart.push_back(all.cells.size());
+            all.cells.emplace_back().Add(part);
+            continue;
+        }
+        if (isNew) {
+            text = all.cells.end() - 1;
+            if (!hasValues || part.rect.left < text->rect.right || !AreOnOneLine(text->lines.back(), part)) {
+                return false;
+            }
+        }
+        // Headings of both may stand further from what follows.
+        const double size = texts.cells.size() == 2 ? std::max(part.size, text->lines.back().size) : part.size;
+        if (part.baseline - text->lines.back().baseline > MostStep * size) {
+            return false;
+        }
+        textOfPart.push_back(static_cast<std::size_t>(text - all.cells.begin()));
+        text->Add(part);
+    }
+    texts.cells.resize(all.cells.size());
+    for (std::size_t i = 0; i < line.size(); ++i) {
+        texts.cells[textOfPart[i]].Add(line[i]);
+    }
+    return true;
+}
+
+/// Whether it begins with a heading, as the names of a company and of what it sends are.
+bool HasTitle(const CWrittenCell& text) {
+    return text.lines.size() > 1 && text.lines[0].size > 1.4 * text.lines[1].size;
+}
+
+/// Whether each line of one text stands a little lower beside those of the other than the line above it does. Those of
+/// a table's rows don't.
+bool DriftApart(const CWrittenCell& one, const CWrittenCell& other) {
+    constexpr std::size_t fewest = 3;
+    const VObj::CArray<CRow> lines = FindRowsOfTexts(one.lines);
+    const VObj::CArray<CRow> others = FindRowsOfTexts(other.lines);
+    const std::size_t count = std::min(lines.size(), others.size());
+    if (count < fewest) {
+        return false;
+    }
+    const double size = lines.front().front().size;
+    double least = std::numeric_limits<double>::max();
+    double most = std::numeric_limits<double>::lowest();
+    for (std::size_t i = 1; i < count; ++i) {
+        const double drift = (GetStep(others[i - 1], others[i]) - GetStep(lines[i - 1], lines[i])) / size;
+        least = std::min(least, drift);
+        most = std::max(most, drift);
+    }
+    const double all = (GetStep(others[0], others[count - 1]) - GetStep(lines[0], lines[count - 1])) / size;
+    constexpr double pixel = 0.05;
+    return (all > 0 ? least > -pixel : most < pixel) && most - least < 2 * SameLine && std::abs(all) > 1.5 * SameLine;
+}
+
+/// One of them may have values behind its names.
+std::size_t FindTwoTexts(std::span<const CRow> lines, bool hasValues, CWrittenRow& texts) {
+    constexpr std::size_t mostAbove = 4;  // the other text
+    constexpr std::size_t most = 500;     // more are no page's, and are looked at again from each line on
+    lines = lines.first(std::min(lines.size(), most));
+    texts.cells.clear();
+    std::size_t count = 0;
+    bool hasOdd = false;
+    while (count < lines.size() && (texts.cells.size() == 2 || count < mostAbove) &&
+           AddLine(lines[count], hasValues, texts)) {
+        hasOdd = hasOdd || lines[count].size() == 1;
+        ++count;
+    }
+    std::ranges::sort(texts.cells, {}, [](const CWrittenCell& text) { return text.rect.left; });
+    return texts.cells.size() == 2 && std::ranges::all_of(texts.cells, HoldsWords) &&
+                   ((!hasValues && (hasOdd || std::ranges::all_of(texts.cells, HasTitle))) ||
+                    DriftApart(texts.cells[0], texts.cells[1]))
+               ? count
+               : 0;
+}
+
+/// How far a line stands from the text above or below it, in letters.
+double GetStepTo(const CWrittenCell& cell, const CPiece& line) {
+    const bool isBelow = line.baseline > cell.lines.back().baseline;
+    return (isBelow ? line.baseline - cell.lines.back().baseline : cell.lines.front().baseline - line.baseline) /
+           line.size;
+}
+
+/// The step from line to line of the row's texts, which is the same in all; 0 if it isn't, or each has a single line.
+double FindStep(const CWrittenRow& row) {
+    double least = MostStep;
+    double most = 0;
+    for (const CWrittenCell& cell : row.cells) {
+        for (std::size_t i = 1; i < cell.lines.size(); ++i) {
+            const double step = (cell.lines[i].baseline - cell.lines[i - 1].baseline) / cell.lines[i].size;
+            least = std::min(least, step);
+            most = std::max(most, step);
+        }
+    }
+    return most - least < SameLine ? most : 0;
+}
+
+/// Whether all texts of a row have their middles at one height, and not all as many lines. Heads may end at one height
+/// instead: what stands above the first one is a heading.
+bool AreUneven(const CWrittenRow& row) {
+    const auto lineCount = [](const CWrittenCell& cell) { return cell.lines.size(); };
+    const auto [shortest, longest] = std::ranges::minmax_element(row.cells, {}, lineCount);
+    const auto isLevel = [&, size = longest->lines.front().size](auto heightOf) {
+        const auto [highest, lowest] = std::ranges::minmax_element(row.cells, {}, heightOf);
+        return heightOf(*lowest) - heightOf(*highest) < 1.5 * SameLine * size;
+    };
+    const auto endOf = [](const CWrittenCell& cell) { return cell.lines.back().baseline; };
+    const auto middleOf = [=](const CWrittenCell& cell) { return (cell.lines.front().baseline + endOf(cell)) / 2; };
+    const auto first = std::ranges::min_element(row.cells, {}, [](const CWrittenCell& cell) { return cell.rect.left; });
+    return lineCount(*shortest) < lineCount(*longest) &&
+           (isLevel(middleOf) || (lineCount(*first) == 1 && isLevel(endOf)));
+}
+
+/// The lines of a column, put together where one follows a long one closely.
+VObj::CArray<CPieces> FindParagraphs(const CPieces& column) {
+    constexpr int32_t longLine = 20;
+    VObj::CArray<CPieces> paragraphs;
+    for (const CRow& row : FindRowsOfTexts(column)) {
+        const CPiece* const last = paragraphs.empty() ? nullptr : &paragraphs.back().back();
+        if (last == nullptr || row.front().baseline - last->baseline > MostStep * row.front().size ||
+            !AreFlush(last->rect.left, row.front().rect.left, row.front().size) || last->letterCount < longLine) {
+            paragraphs.emplace_back();
+        }
+        paragraphs.back().push_back(row.front());
+        std::for_each(row.begin() + 1, row.end(), [&](const CPiece& part) { Join(paragraphs.back().back(), part); });
+    }
+    return paragraphs;
+}
+
+/// Those of the rows beside a text. They may also stand a little above its first line, or below its last one.
+VObj::CArray<double> FindOffsets(const VObj::CArray<double>& lines, const VObj::CArray<CRow>& rows, double little) {
+    VObj::CArray<double> offsets;
+    for (const CRow& row : rows) {
+        if (row.front().baseline > lines.front() - little && row.front().baseline < lines.back() + little) {
+            offsets.push_back(GetOffset(lines, row));
+        }
+    }
+    return offsets;
+}
+
+}  // namespace
+
+bool StandsBesideRows(const CPieces& text, const CPieces& table) {
+    constexpr std::size_t fewestLines = 3;  // an address has short ones
+    constexpr std::size_t fewestRows = 2;
+    constexpr double near = 2 * SameLine;
+    VObj::CArray<CRow> rows = FindRowsOfTexts(table);
+    std::erase_if(rows, [](const CRow& row) { return row.size() == 1; });
+    return std::ranges::any_of(FindParagraphs(text), [&](const CPieces& lines) {
+        VObj::CArray<double> baselines;
+        std::ranges::transform(lines, std::back_inserter(baselines), &CPiece::baseline);
+        const VObj::CArray<double> offsets = FindOffsets(baselines, rows, near * lines.front().size);
+        if (lines.size() < fewestLines || offsets.size() < fewestRows) {
+            return false;
+        }
+        const double usual = TextLayout::MedianOf(offsets);
+        const auto isUsual = [&](double offset) { return std::abs(offset - usual) < SameLine; };
+        return std::ranges::any_of(offsets, [=](double offset) { return std::abs(offset) > near; }) &&
+               std::ranges::count_if(offsets, isUsual) * 2 <= std::ssize(offsets);
+    });
+}
+
+bool GoOnEvenly(const CPieces& column, const CPieces& other) {
+    constexpr std::size_t fewestLines = 5;
+    constexpr std::ptrdiff_t fewestOdd = 2;
+    constexpr double even = 0.1;
+    const VObj::CArray<CRow> lines = FindRowsOfTexts(column);
+    const VObj::CArray<CRow> others = FindRowsOfTexts(other);
+    for (std::size_t begin = 0, end = 0; begin < lines.size(); begin = end) {
+        const double size = lines[begin].front().size;
+        VObj::CArray<double> baselines{lines[begin].front().baseline};
+        for (end = begin + 1; end < lines.size(); ++end) {
+            const double step = GetStep(lines[end - 1], lines[end]);
+            if (step >= MostStep * size || std::abs(step - GetStep(lines[begin], lines[begin + 1])) >= even * size) {
+                break;
+            }
+            baselines.push_back(lines[end].front().baseline);
+        }
+        if (baselines.size() < fewestLines) {
+            continue;
+        }
+        const VObj::CArray<double> offsets = FindOffsets(baselines, others, 0.5 * size);
+        const double usual = TextLayout::MedianOf(offsets);
+        const auto isOdd = [=](double offset) { return std::abs(offset - usual) > 2 * SameLine; };
+        if (std::ranges::count_if(offsets, isOdd) >= fewestOdd) {
+            return true;
+        }
+    }
+    return false;
+}
+
+bool HaveRowsByTurns(const CPieces& left, const CPieces& right) {
+    constexpr std::size_t fewest = 6;  // less may be the lines of cells with others in their middle
+    struct CSideRow {
+        double baseline;
+        double size;
+        bool isLeft;
+    };
+    VObj::CArray<CSideRow> rows;
+    for (const CPieces* const side : {&left, &right}) {
+        for (const CRow& row : FindRowsOfTexts(*side)) {
+            if (row.size() > 1) {
+                rows.push_back({row.front().baseline, row.front().size, side == &left});
+            }
+        }
+    }
+    std::ranges::stable_sort(rows, {}, &CSideRow::baseline);
+    std::size_t count = 1;
+    for (std::size_t i = 1; i < rows.size() && count < fewest; ++i) {
+        const bool isBetween = rows[i].isLeft != rows[i - 1].isLeft &&
+                               rows[i].baseline - rows[i - 1].baseline > 2 * SameLine * rows[i].size;
+        count = isBetween ? count + 1 : 1;
+    }
+    return count >= fewest;
+}
+
+std::size_t FindUnevenRow(std::span<const CRow> lines, std::size_t first, CWrittenRow& row) {
+    constexpr std::size_t most = 20;
+    constexpr double apart = 0.15;
+    const auto standApart = [&](std::span<const CRow> others, double step) {
+        return std::ranges::none_of(std::views::join(others), [&](const CPiece& part) {
+            return std::ranges::any_of(row.cells, [&](const CWrittenCell& cell) {
+                return AreAboveEachOther(part.rect, cell.rect) && GetStepTo(cell, part) < step + apart;
+            });
+        });
+    };
+    const std::span above = lines.subspan(first - std::min(first, most), std::min(first, most));
+    const std::span rest = lines.subspan(first, std::min(lines.size() - first, 2 * most));
+    row.cells.clear();
+    for (std::size_t count = 1; count <= std::min(rest.size(), most); ++count) {
+        for (const CPiece& part : rest[count - 1]) {
+            const auto cell = std::ranges::find_if(
+                row.cells, [&](const CWrittenCell& each) { return AreAboveEachOther(part.rect, each.rect); });
+            if (cell == row.cells.end()) {
+                row.cells.emplace_back().Add(part);
+            } else if (IsBelowSeveral(part, row) || GetStepTo(*cell, part) > MostStep) {
+                return 0;
+            } else {
+                cell->Add(part);
+            }
+        }
+        const double step = FindStep(row);
+        if (step > 0 && AreUneven(row) && standApart(above, step) && standApart(rest.subspan(count), step)) {
+            std::ranges::sort(row.cells, {}, [](const CWrittenCell& cell) { return cell.rect.left; });
+            return count;
+        }
+    }
+    return 0;
+}
+
+std::size_t FindTextsBeside(std::span<const CRow> lines, CWrittenRow& texts) {
+    const std::size_t count = FindTwoTexts(lines, false, texts);
+    return count > 0 ? count : FindTwoTexts(lines, true, texts);
+}
+
+}  // namespace Recognition

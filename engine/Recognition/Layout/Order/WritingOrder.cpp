@@ -1,0 +1,460 @@
+#include "Recognition/Layout/Order/WritingOrder.h"
+
+#include "Recognition/Layout/Order/Columns.h"
+#include "Recognition/Layout/Order/RunningText.h"
+#include "Recognition/Layout/Order/TextsBeside.h"
+#include "Recognition/Layout/Tables/WrittenRows.h"
+#include "Recognition/Layout/Words/JoinedWords.h"
+#include "Text/LineLooks.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace Recognition {
+
+namespace {
+
+/// The lines of a scan. Old figures reach below them, and signs above, so that one of several texts side by side may
+/// seem to stand a little lower or higher than the others.
+VObj::CArray<CRow> FindLines(const CPieces& pieces) {
+    constexpr double mostLower = 0.25;
+    constexpr double mostHigher = 0.4;
+    const auto isBeside = [](const CPiece& text, const CRow& line, double most) {
+        return std::ranges::all_of(line, [&](const CPiece& other) {
+            return (text.rect.left >= other.rect.right || text.rect.right <= other.rect.left) &&
+                   std::abs(text.baseline - other.baseline) < most * std::min(text.size, other.size);
+        });
+    };
+    VObj::CArray<CRow> lines;
+    for (CRow& row : FindRowsOfTexts(pieces)) {
+        const bool isLower = row.size() == 1 && !lines.empty() && isBeside(row.front(), lines.back(), mostLower);
+        const bool isBelowHigher = row.size() > 1 && !lines.empty() && lines.back().size() == 1 &&
+                                   isBeside(lines.back().front(), row, mostHigher);
+        if (isLower || isBelowHigher) {
+            CRow& line = lines.back();
+            std::ranges::move(row, std::back_inserter(line));
+            std::ranges::stable_sort(line, {}, [](const CPiece& piece) { return piece.rect.left; });
+        } else {
+            lines.push_back(std::move(row));
+        }
+    }
+    return lines;
+}
+
+/// Whether the lines of two long columns have nothing to do with each other. Those of a table's rows stand at one
+/// height, or all a little lower at one side if the page lies askew.
+bool StandApart(const CColumns& columns) {
+    constexpr std::size_t fewest = 10;
+    const VObj::CArray<CRow> left = FindRowsOfTexts(columns.left);
+    const VObj::CArray<CRow> right = FindRowsOfTexts(columns.right);
+    const auto isText = [](const VObj::CArray<CRow>& lines) {
+        const auto isWord = [](const CRow& line) { return line.front().letterCount > 2; };
+        return lines.size() >= fewest && std::ranges::count_if(lines, isWord) * 2 > std::ssize(lines);
+    };
+    if (!isText(left) || !isText(right)) {
+        return false;
+    }
+    const auto& [fewer, more] =
+        std::minmax(left, right, [](const auto& a, const auto& b) { return a.size() < b.size(); });
+    VObj::CArray<double> baselines;
+    std::ranges::transform(more, std::back_inserter(baselines), [](const CRow& line) { return line.front().baseline; });
+    VObj::CArray<double> offsets;
+    std::ranges::transform(fewer, std::back_inserter(offsets),
+                           [&](const CRow& line) { return GetOffset(baselines, line); });
+    const double usual = TextLayout::MedianOf(offsets);
+    const auto isUsual = [&](double offset) { return std::abs(offset - usual) < SameLine; };
+    return std::ranges::count_if(offsets, isUsual) * 3 < std::ssize(offsets);
+}
+
+/// Whether a line is a word of an index with the number of a page, as far as one sees.
+bool IsEntry(const CPiece& line) {
+    constexpr int32_t shortestWord = 3;
+    constexpr int32_t longestNumber = 3;
+    return line.words.size() > 1 && line.words.front().letterCount >= shortestWord &&
+           line.words.back().letterCount <= longestNumber;
+}
+
+bool IsIndex(const CPieces& lines) {
+    constexpr std::size_t fewest = 10;
+    return lines.size() >= fewest && std::ranges::count_if(lines, IsEntry) * 5 > std::ssize(lines) * 4;
+}
+
+/// The baselines where the items of a list of sentences begin; none if the column is no such list. Its numbers or marks
+/// stand apart, and nearly all lines begin with one or below the texts behind them. What stands behind the numbers of a
+/// table is a word, or has other cells beside it.
+VObj::CArray<double> FindItems(const CPieces& column) {
+    constexpr std::size_t fewest = 3;
+    VObj::CArray<int32_t> begins;
+    VObj::CArray<int32_t> itemBegins;
+    VObj::CArray<double> items;
+    std::size_t wordCount = 0;
+    for (const CRow& line : FindRowsOfTexts(column)) {
+        CPieces words;
+        std::ranges::for_each(line, [&](const CPiece& part) { AddWords(part, words); });
+        const bool isItem = BeginWithMark(words);
+        const auto text = words.begin() + (isItem ? 1 : 0);
+        const auto isApart = [](const CPiece& word, const CPiece& next) { return RoomBetween(word, next) > WideBlank; };
+        if (std::adjacent_find(text, words.end(), isApart) != words.end()) {
+            return {};
+        }
+        begins.push_back(text->rect.left);
+        if (isItem) {
+            itemBegins.push_back(text->rect.left);
+            items.push_back(line.front().baseline);
+        }
+        wordCount += static_cast<std::size_t>(words.end() - text);
+    }
+    if (itemBegins.size() < fewest || wordCount < 2 * begins.size()) {
+        return {};
+    }
+    const int32_t usual = TextLayout::MedianOf(itemBegins);
+    const auto isInList = [&](int32_t begin) { return AreFlush(begin, usual, column.front().size); };
+    return std::ranges::count_if(begins, isInList) * 4 >= std::ssize(begins) * 3 ? items : VObj::CArray<double>();
+}
+
+/// Whether both are lists. Where the items of one all begin beside those of the other, though some before the last have
+/// several lines, they are the rows of a table.
+bool AreLists(const CPieces& left, const CPieces& right) {
+    const VObj::CArray<double> items = FindItems(left);
+    const VObj::CArray<double> others = FindItems(right);
+    if (items.empty() || others.empty()) {
+        return false;
+    }
+    const double near = 2 * SameLine * left.front().size;
+    const auto standsIn = [=](double line, const VObj::CArray<double>& lines) {
+        return std::ranges::any_of(lines, [=](double other) { return std::abs(line - other) < near; });
+    };
+    const auto hasLongItem = [&](const CPieces& column, const VObj::CArray<double>& own) {
+        return std::ranges::any_of(column, [&](const CPiece& part) {
+            return part.baseline > own.front() && part.baseline < own.back() && !standsIn(part.baseline, own);
+        });
+    };
+    const VObj::CArray<double>& fewer = items.size() < others.size() ? items : others;
+    const VObj::CArray<double>& more = &fewer == &items ? others : items;
+    return !(hasLongItem(left, items) || hasLongItem(right, others)) ||
+           !std::ranges::all_of(fewer, [&](double item) { return standsIn(item, more); });
+}
+
+/// Whether a text goes on beside most items of a list: they begin in the middle of its sentences, and not where other
+/// cells of a row do.
+bool IsBesideList(const CPieces& text, const CPieces& list) {
+    const VObj::CArray<double> items = FindItems(list);
+    if (items.empty() || !IsRunningText(text)) {
+        return false;
+    }
+    const CPieces lines = JoinRows(text);
+    const int32_t end = std::ranges::max(lines, {}, [](const CPiece& line) { return line.rect.right; }).rect.right;
+    std::ptrdiff_t balance = 0;
+    for (std::size_t i = 1; i < lines.size(); ++i) {
+        const double near = 2 * SameLine * lines[i].size;
+        if (std::ranges::any_of(items, [&](double item) { return std::abs(item - lines[i].baseline) < near; })) {
+            balance += IsBroken(lines[i - 1], lines[i], end) ? 1 : -1;
+        }
+    }
+    return balance > 0;
+}
+
+/// Whether two texts below each other begin, end or have their middles together.
+bool AreAligned(const VObj::CRect& rect, const VObj::CRect& other, double size) {
+    return AreFlush(rect.left, other.left, size) || AreFlush(rect.right, other.right, size) ||
+           AreFlush((rect.left + rect.right) / 2, (other.left + other.right) / 2, size);
+}
+
+/// The cell that a part of a line may go on with: it stands in line with that, in letters of the same size, close
+/// below.
+CWrittenCell* FindCell(CWrittenRow& row, const CPiece& part) {
+    const auto cell = std::ranges::find_if(row.cells, [&](const CWrittenCell& each) {
+        const CPiece& last = each.lines.back();
+        return AreAligned(each.rect, part.rect, part.size) &&
+               std::abs(part.size - last.size) < 0.2 * std::max(part.size, last.size) &&
+               part.baseline - last.baseline < MostStep * part.size;
+    });
+    return cell != row.cells.end() ? &*cell : nullptr;
+}
+
+/// Whether more room than that follows before the next row. Until then lines have nothing in the first column: they go
+/// on with the cells beside it.
+bool StandsApartFromNext(std::span<const CRow> lines, const CWrittenRow& row, double room) {
+    const int32_t end = row.cells.front().rect.right;
+    std::size_t next = 1;
+    while (next < lines.size() && lines[next].front().rect.left >= end &&
+           GetStep(lines[next - 1], lines[next]) <= room) {
+        ++next;
+    }
+    return next == lines.size() || GetStep(lines[next - 1], lines[next]) > room;
+}
+
+/// Whether a line goes on with all cells of the row above it: these have several words each, and end because the next
+/// one had no room in their column. It stands closer to them than they do to the line before and what follows.
+bool AreAllBroken(const CWrittenRow& row, std::span<const CRow> lines, const CRow* before) {
+    const CRow& line = lines.front();
+    if (line.size() != row.cells.size()) {
+        return false;
+    }
+    int32_t end = 0;  // of the last column
+    for (const CRow& other : lines) {
+        const bool isInColumn = AreFlush(other.back().rect.left, line.back().rect.left, line.back().size);
+        end = isInColumn ? std::max(end, other.back().rect.right) : end;
+    }
+    for (std::size_t i = 0; i < line.size(); ++i) {
+        const CPiece& last = row.cells[i].lines.back();
+        const bool isLast = i + 1 == line.size();
+        const int32_t next = isLast ? std::max(end, last.rect.right) : row.cells[i + 1].rect.left;
+        const double room = isLast ? 0 : WideRoom * last.size;
+        if (last.words.size() < 2 || !IsBroken(last, line[i], static_cast<int32_t>(next - room))) {
+            return false;
+        }
+    }
+    const CPieces& first = row.cells.front().lines;
+    const double apart = line.front().baseline - first.back().baseline + 0.15 * line.front().size;
+    return (before == nullptr || first.front().baseline - before->front().baseline > apart) &&
+           (lines.size() == 1 || GetStep(line, lines[1]) > apart);
+}
+
+/// Whether a line goes on with the names of all columns but the first: the line below it has a text in that, too, and
+/// no other row of the table stands above them.
+bool GoesOnWithNames(CWrittenRow& row, std::span<const CRow> lines, const CRow* before) {
+    const CRow& line = lines.front();
+    if (lines.size() < 2 || line.size() != row.cells.size() || lines[1].size() != line.size() + 1 ||
+        (before != nullptr && before->size() > 1) || lines[1].front().rect.right > row.GetRect().left) {
+        return false;
+    }
+    for (std::size_t i = 0; i < line.size(); ++i) {
+        const VObj::CRect name = Joined(row.cells[i].rect, line[i].rect);
+        if (FindCell(row, line[i]) != &row.cells[i] || !AreAboveEachOther(name, lines[1][i + 1].rect)) {
+            return false;
+        }
+    }
+    return true;
+}
+
+/// Whether a line goes on with some cells of the row above it: it stands closer to them than to what follows and than
+/// they do to the row before, or has nothing in the first column.
+bool GoesOn(CWrittenRow& row, std::span<const CRow> lines, const CRow* before) {
+    const CRow& line = lines.front();
+    const CWrittenCell* const first = FindCell(row, line.front());
+    if (line.size() >= row.cells.size() || !std::ranges::all_of(line, [&](const CPiece& part) {
+            return FindCell(row, part) != nullptr && !IsBelowSeveral(part, row);
+        })) {
+        return false;
+    }
+    const double size = line.front().size;
+    const double step = line.front().baseline - first->lines.back().baseline;
+    const double apart = step + 0.15 * size;
+    const bool isRow = before != nullptr && before->size() > 1 &&
+                       row.cells.front().lines.front().baseline - before->front().baseline < apart;
+    return (!isRow && StandsApartFromNext(lines, row, apart)) || (line.size() == 1 && first != &row.cells.front());
+}
+
+/// Whether a part of a line may be the number of an item.
+bool IsShort(const CPieces& part) {
+    return part.size() == 1 && part.front().letterCount <= LongestItemNumber;
+}
+
+/// Parts of a line aren't written as one, but for an item with its mark, and for stretched lines in a column of text.
+void AddWords(const CWrittenRow& row, bool isRunning, CPieces& words) {
+    const std::size_t apart = isRunning ? 1 : 2;
+    bool isMark = false;
+    for (const CWrittenCell& cell : row.cells) {
+        for (const CPiece& part : cell.lines) {
+            const CPieces own = part.words.empty() ? CPieces{part} : part.words;
+            std::size_t order = words.empty() ? 0 : words.back().order + (isMark ? 1 : apart);
+            for (const CPiece& word : own) {
+                words.push_back(word);
+                words.back().order = order++;
+            }
+            isMark = !isMark && IsShort(own);
+        }
+    }
+}
+
+/// Whether most gaps of a line go on in another one, as those between the columns of a table do.
+bool ShareGaps(const CRow& line, const CRow& other) {
+    constexpr double leastRoom = 0.3;
+    std::size_t count = 0;
+    for (std::size_t i = 1; i < line.size(); ++i) {
+        const auto isShared = [&](const CPiece& part, const CPiece& next) {
+            return std::min(line[i].rect.left, next.rect.left) - std::max(line[i - 1].rect.right, part.rect.right) >
+                   leastRoom * line[i].size;
+        };
+        count += std::ranges::adjacent_find(other, isShared) != other.end() ? 1 : 0;
+    }
+    return count * 2 >= line.size();
+}
+
+/// Boxes to tick stand apart in their line. Where nothing above or below it has the same gaps, it's no row of a table.
+void JoinLoneLines(VObj::CArray<CRow>& lines) {
+    constexpr double widest = 1.5;
+    const auto isApart = [](const CPiece& part, const CPiece& next) { return RoomBetween(part, next) > widest; };
+    const VObj::CArray<CRow> all = lines;
+    for (std::size_t i = 0; i < all.size(); ++i) {
+        CRow& line = lines[i];
+        const bool isRow =
+            (i > 0 && ShareGaps(line, all[i - 1])) || (i + 1 < all.size() && ShareGaps(line, all[i + 1]));
+        if (line.size() > 1 && !isRow && std::ranges::adjacent_find(line, isApart) == line.end()) {
+            std::for_each(line.begin() + 1, line.end(), [&](const CPiece& part) { Join(line.front(), part); });
+            line.resize(1);
+        }
+    }
+}
+
+/// Row below row, and cell beside cell with all its lines.
+void AddRows(const CPieces& parts, bool isRunning, CPieces& words) {
+    VObj::CArray<CRow> lines = FindLines(parts);
+    JoinLoneLines(lines);
+    CWrittenRow row;
+    const CRow* before = nullptr;  // the line above the row
+    for (std::size_t i = 0; i < lines.size(); ++i) {
+        const CRow& line = lines[i];
+        const std::span rest = std::span(lines).subspan(i);
+        if (row.cells.size() > 1 && (AreAllBroken(row, rest, before) || GoesOnWithNames(row, rest, before))) {
+            for (std::size_t cell = 0; cell < line.size(); ++cell) {
+                row.cells[cell].Add(line[cell]);
+            }
+            continue;
+        }
+        if (!row.cells.empty() && GoesOn(row, rest, before)) {
+            std::ranges::for_each(line, [&](const CPiece& part) { FindCell(row, part)->Add(part); });
+            continue;
+        }
+        AddWords(row, isRunning, words);
+        row.cells.clear();
+        before = i == 0 ? nullptr : &lines[i - 1];
+        const std::size_t unevenCount = FindUnevenRow(lines, i, row);
+        if (const std::size_t count = unevenCount > 0 ? unevenCount : FindTextsBeside(rest, row); count > 0) {
+            i += count - 1;
+            continue;
+        }
+        row.cells.clear();
+        std::ranges::for_each(line, [&](const CPiece& part) { row.cells.emplace_back().Add(part); });
+    }
+    AddWords(row, isRunning, words);
+}
+
+/// Line by line, from left to right.
+CPieces InRows(const CPieces& words) {
+    CPieces inRows;
+    std::ranges::for_each(FindLines(words),
+                          [&](const CRow& row) { std::ranges::copy(row, std::back_inserter(inRows)); });
+    return inRows;
+}
+
+/// A heading below the end of the shorter column begins what follows both.
+void MoveRest(CColumns& columns) {
+    const auto endOf = [](const CPieces& column) {
+        return std::ranges::max_element(column, {}, [](const CPiece& part) { return part.rect.bottom; })->rect.bottom;
+    };
+    CPieces& longer = endOf(columns.left) > endOf(columns.right) ? columns.left : columns.right;
+    const int32_t end = endOf(&longer == &columns.left ? columns.right : columns.left);
+    const double size = FindSizeOfHeadings(longer);
+    const auto isAlone = [&](const CPiece& part) {
+        return std::ranges::none_of(longer, [&](const CPiece& other) {
+            return &other != &part && std::abs(other.baseline - part.baseline) < SameLine * part.size;
+        });
+    };
+    const auto heading = std::ranges::find_if(
+        longer, [&](const CPiece& part) { return part.rect.top > end && part.size > size && isAlone(part); });
+    if (columns.below.empty() || heading == longer.end()) {
+        return;
+    }
+    const int32_t top = heading->rect.top;
+    const auto rest = std::ranges::stable_partition(longer, [&](const CPiece& part) { return part.rect.top < top; });
+    columns.below.insert(columns.below.begin(), rest.begin(), rest.end());
+    longer.erase(rest.begin(), rest.end());
+}
+
+/// Rows of texts side by side may stand far apart, as where each text has a picture above it. Adds lines that end the
+/// columns there.
+void AddLinesBetween(const CPieces& parts, CPieces& all) {
+    constexpr double farApart = 5;
+    constexpr int32_t farAway = INT32_MAX / 2;
+    CPieces sorted = parts;
+    std::ranges::sort(sorted, {}, [](const CPiece& part) { return part.rect.top; });
+    int32_t bottom = sorted.empty() ? 0 : sorted.front().rect.bottom;
+    for (const CPiece& part : sorted) {
+        if (part.rect.top - bottom > farApart * part.size) {
+            CPiece& line = all.emplace_back();
+            line.rect = {-farAway, bottom, farAway, bottom + 1};
+            line.thing = 0;
+            line.isRule = true;
+        }
+        bottom = std::max(bottom, part.rect.bottom);
+    }
+}
+
+void RemoveLines(CColumns& columns) {
+    for (CPieces* const column : {&columns.above, &columns.left, &columns.right, &columns.below}) {
+        std::erase_if(*column, [](const CPiece& piece) { return !IsText(piece); });
+    }
+}
+
+/// How far the words of a line stand apart is only told by those of its own column. Columns end at lines that are drawn
+/// across them.
+void AddInOrder(const CPieces& own, const CPieces& lines, bool isRunning, CPieces& words) {
+    constexpr std::size_t most = 2'000;  // more are a map
+    const auto areRunning = [](CColumns columns) {
+        RemoveLines(columns);
+        return (IsRunningText(columns.left) && IsRunningText(columns.right)) || StandApart(columns) ||
+               (IsIndex(columns.left) && IsIndex(columns.right)) || AreLists(columns.left, columns.right) ||
+               IsBesideList(columns.left, columns.right) || IsBesideList(columns.right, columns.left) ||
+               HaveTitles(columns.left, columns.right) || HaveRowsByTurns(columns.left, columns.right) ||
+               StandsBesideRows(columns.left, columns.right) || StandsBesideRows(columns.right, columns.left) ||
+               GoOnEvenly(columns.left, columns.right) || GoOnEvenly(columns.right, columns.left);
+    };
+    const CPieces parts = JoinWords(InRows(own));
+    CPieces all = parts;
+    std::ranges::copy(lines, std::back_inserter(all));
+    AddLinesBetween(parts, all);
+    VObj::COptional<CColumns> columns = parts.size() > most ? std::nullopt : FindColumns(all, areRunning);
+    if (!columns) {
+        AddRows(parts, isRunning, words);
+        return;
+    }
+    RemoveLines(*columns);
+    MoveRest(*columns);
+    for (const CPieces* const column : {&columns->above, &columns->left, &columns->right, &columns->below}) {
+        const bool isBeside = column == &columns->left || column == &columns->right;
+        const bool isIndex = isBeside && IsIndex(*column);
+        CPieces inColumn;
+        for (const CPiece& part : *column) {
+            AddWords(part, inColumn);
+            if (isIndex && IsEntry(part)) {
+                inColumn.back().digitCount = inColumn.back().letterCount;
+            }
+        }
+        AddInOrder(inColumn, lines, isBeside && IsRunningText(*column), words);
+    }
+}
+
+/// Of a few letters before a text one can't see whether they are digits. They mostly are.
+void TakeForNumbers(CPieces& words) {
+    constexpr double wideBlank = 0.4;
+    for (std::size_t i = 0; i + 1 < words.size(); ++i) {
+        const bool isFirst = i == 0 || !AreOnOneLine(words[i - 1], words[i]) || words[i].order > words[i - 1].order + 1;
+        if (isFirst && IsShort({words[i]}) && AreOnOneLine(words[i], words[i + 1]) &&
+            RoomBetween(words[i], words[i + 1]) > wideBlank) {
+            words[i].digitCount = words[i].letterCount;
+        }
+    }
+}
+
+}  // namespace
+
+void PutInWritingOrder(CPieces& words, const CPieces& lines) {
+    const CPieces own = std::move(words);
+    words.clear();
+    AddInOrder(own, lines, false, words);
+    TakeForNumbers(words);
+}
+
+CPieces JoinRows(const CPieces& words) {
+    CPieces lines;
+    for (const CRow& row : FindRowsOfTexts(words)) {
+        CPiece& line = lines.emplace_back(row.front());
+        std::for_each(row.begin() + 1, row.end(), [&](const CPiece& word) { Join(line, word); });
+        line.order = lines.size() - 1;
+    }
+    return lines;
+}
+
+}  // namespace Recognition

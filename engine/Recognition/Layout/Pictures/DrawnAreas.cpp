@@ -1,0 +1,90 @@
+#include "Recognition/Layout/Pictures/DrawnAreas.h"
+
+#include "Recognition/Layout/Pictures/Pictures.h"
+#include "Recognition/Page/Shapes.h"
+
+#include <algorithm>
+
+namespace Recognition {
+
+namespace {
+
+/// Whether a dark area has other edges than level and upright ones.
+bool IsRound(PIX* area) {
+    constexpr int32_t shortest = 7;
+    const CPix inside = Checked(pixErodeBrick(nullptr, area, 3, 3));
+    const CPix edge = Checked(pixSubtract(nullptr, area, inside.get()));
+    const CPix lines = Checked(pixOpenCompBrick(nullptr, edge.get(), shortest, 1));
+    const CPix upright = Checked(pixOpenCompBrick(nullptr, edge.get(), 1, shortest));
+    pixOr(lines.get(), lines.get(), upright.get());
+    return GetBlackShare(lines.get()) < 0.8f * GetBlackShare(edge.get());
+}
+
+/// Shadows and uneven paper fade away, and are hardly darker inside their edge than outside.
+bool HasClearEdge(PIX* ground, PIX* areas, const VObj::CRect& shape, float lightest) {
+    constexpr int32_t rim = 4;
+    const VObj::CRect around = Common(Widened(shape, rim, rim), BoundsOf(ground));
+    const CPix levels = Cut(ground, around);
+    const CPix area = Cut(areas, around);
+    const CPix inside = Checked(pixErodeBrick(nullptr, area.get(), 2 * rim + 1, 2 * rim + 1));
+    pixXor(inside.get(), inside.get(), area.get());
+    const CPix outside = Checked(pixDilateBrick(nullptr, area.get(), 2 * rim + 1, 2 * rim + 1));
+    pixXor(outside.get(), outside.get(), area.get());
+    l_float32 inner = 0;
+    l_float32 outer = 0;
+    return pixGetAverageMasked(levels.get(), inside.get(), 0, 0, 1, L_MEAN_ABSVAL, &inner) != 0 ||
+           pixGetAverageMasked(levels.get(), outside.get(), 0, 0, 1, L_MEAN_ABSVAL, &outer) != 0 ||
+           inner < lightest * outer;
+}
+
+/// A box that isn't quite straight is one, too, if it lies behind a line of text or holds more than labels.
+bool IsBox(PIX* area, const VObj::CRect& place, const VObj::CArray<VObj::CRect>& shapes,
+           const VObj::CArray<VObj::CRect>& rows, int32_t resolution) {
+    constexpr std::ptrdiff_t mostLabels = 4;
+    if (GetBlackShare(area) > 0.93f) {
+        return true;
+    }
+    const auto isInside = [&](const VObj::CRect& row) { return CoversMost(place, row); };
+    const auto isBeforeIt = [&](const VObj::CRect& row) { return isInside(row) && 3 * Height(row) > Height(place); };
+    const auto isLetterInside = [&](const VObj::CRect& letter) {
+        return Height(letter) >= LeastLetterHeight(resolution) &&
+               std::max(Width(letter), Height(letter)) < resolution / 4 && isInside(letter);
+    };
+    return std::ranges::any_of(rows, isBeforeIt) ||
+           ((std::ranges::count_if(rows, isInside) > mostLabels || !IsRound(area)) &&
+            std::ranges::any_of(shapes, isLetterInside));
+}
+
+}  // namespace
+
+VObj::CArray<CDrawnArea> FindDrawnAreas(const CStraightPage& page, const VObj::CArray<VObj::CRect>& shapes,
+                                        const VObj::CArray<VObj::CRect>& rows, PIX* ground, int32_t scale) {
+    if (MayBePhoto(page)) {  // photographed paper is dark for other reasons
+        return {};
+    }
+    const int32_t resolution = page.resolution;
+    const VObj::CRect whole = BoundsOf(page.pix.gray.get());
+    const int32_t paper = MeasurePaper(page.pix.gray.get());
+    const int32_t thinnest = std::max(resolution / scale / 16, 1);
+    VObj::CArray<CDrawnArea> found;
+    for (const int32_t percent : {97, 90, 80, 65}) {  // of the paper's lightness
+        const CPix tinted = Checked(pixThresholdToBinary(ground, paper * percent / 100));
+        const CPix areas = Checked(pixOpenBrick(nullptr, tinted.get(), thinnest, thinnest));
+        const float lightest = found.empty() ? 0.975f : 0.95f;  // tinted grounds are less even than paper
+        for (const VObj::CRect& shape : FindShapes(areas.get())) {
+            const VObj::CRect place = Common(Enlarged(shape, scale), whole);
+            const auto isKnown = [&](const CDrawnArea& area) {
+                return CoversMost(place, area.place) && Area(area.place) * 10 > Area(place) * 9;
+            };
+            const auto isStroke = [&](const VObj::CRect& row) { return CoversMost(row, place); };
+            if (std::max(Width(place), Height(place)) >= resolution / 12 && Area(place) * 2 <= Area(whole) &&
+                std::ranges::none_of(found, isKnown) && std::ranges::none_of(rows, isStroke) &&
+                HasClearEdge(ground, areas.get(), shape, lightest)) {
+                found.push_back({place, IsBox(Cut(areas.get(), shape).get(), place, shapes, rows, resolution)});
+            }
+        }
+    }
+    return found;
+}
+
+}  // namespace Recognition

@@ -1,0 +1,16 @@
+#pragma once
+
+#include "Recognition/Layout/Tables/Tables.h"
+#include "Recognition/Texts/FileText.h"
+
+namespace Recognition {
+
+/// The pictures on a digital page, as its file tells them: all there are. Nothing when it tells none, or not most of
+/// the letters that one sees: what it draws may be text then.
+VObj::COptional<VObj::CArray<VObj::CRect>> FindFilePictures(const CFileText& file, const CStraightPage& page);
+
+/// The tables with lines on such a page. They may have pictures in their cells, but none has lines in a picture.
+VObj::CArray<CTableGrid> FindTablesBeside(const VObj::CArray<VObj::CRect>& pictures, const CStraightPage& page,
+                                          const Lorvane::CTableAnalysisParams& params);
+
+}  // namespace Recognition

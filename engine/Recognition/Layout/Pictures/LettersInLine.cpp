@@ -1,0 +1,89 @@
+#include "Recognition/Layout/Pictures/LettersInLine.h"
+
+#include "Recognition/Page/Shapes.h"
+
+#include <algorithm>
+#include <cmath>
+#include <iterator>
+
+namespace Recognition {
+
+static int32_t GapBetween(const VObj::CRect& one, const VObj::CRect& other) {
+    return std::max(other.left - one.right, one.left - other.right);
+}
+
+static bool AreSame(int32_t edge, int32_t otherEdge, int32_t height) {
+    return std::abs(edge - otherEdge) <= std::max(height / 20, 2);
+}
+
+static bool AreLevel(const VObj::CRect& one, const VObj::CRect& other) {
+    return AreSame(one.top, other.top, Height(one)) && AreSame(one.bottom, other.bottom, Height(one));
+}
+
+/// No letter has strokes as thick as its height allows, as bars do, nor as much room between two of them, half way up,
+/// nor next to no ink, as outlines of things.
+static bool MayBeLetter(PIX* shape) {
+    const l_int32 height = pixGetHeight(shape);
+    const l_int32 thickest = std::max(height * 2 / 5, 1);
+    const VObj::CArray<VObj::CRect> strokes =
+        FindShapes(Cut(shape, {0, height / 2, pixGetWidth(shape), height / 2 + 1}).get());
+    const auto areApart = [=](const VObj::CRect& stroke, const VObj::CRect& next) {
+        return next.left - stroke.right > height;
+    };
+    return GetBlackShare(shape) > 0.1f &&
+           GetBlackShare(Checked(pixOpenBrick(nullptr, shape, thickest, thickest)).get()) == 0 &&
+           std::ranges::adjacent_find(strokes, areApart) == strokes.end();
+}
+
+/// They have one baseline or height, or the letter reaches a little further both ways, as "f" and "Q" do in some fonts.
+static bool StandOnOneLine(const VObj::CRect& letter, const VObj::CRect& other) {
+    const int32_t furthest = Height(other) * 5 / 8;
+    const int32_t larger = std::max(Height(letter), Height(other));
+    const int32_t above = other.top - letter.top;
+    const int32_t below = letter.bottom - other.bottom;
+    return AreSame(letter.top, other.top, larger) || AreSame(letter.bottom, other.bottom, larger) ||
+           (std::min(above, below) > 0 && std::max(above, below) < furthest);
+}
+
+/// What stands beside a letter, one after the other, and on its line.
+static VObj::CArray<VObj::CRect> FindLine(const VObj::CRect& letter, const VObj::CArray<VObj::CRect>& shapes) {
+    VObj::CArray<VObj::CRect> beside;
+    std::ranges::copy_if(shapes, std::back_inserter(beside), [&](const VObj::CRect& other) {
+        const int32_t common = std::min(letter.bottom, other.bottom) - std::max(letter.top, other.top);
+        const auto [lower, higher] = std::minmax({Height(letter), Height(other)});
+        return 2 * common > lower && 2 * higher < 5 * lower && other != letter;
+    });
+    std::ranges::sort(beside, {}, [&](const VObj::CRect& other) { return GapBetween(letter, other); });
+    VObj::CRect line = letter;
+    std::erase_if(beside, [&](const VObj::CRect& other) {
+        const bool isApart = GapBetween(line, other) >= std::max(Height(letter), Height(other));
+        line = isApart ? line : Joined(line, other);
+        return isApart || !StandOnOneLine(letter, other);
+    });
+    return beside;
+}
+
+/// There are two that are as high as each other. Without a third one they stand as close as the letters of a word.
+/// Waves, and the marks of a pattern, are all alike.
+bool StandsInLine(PIX* binary, const VObj::CRect& letter, const VObj::CArray<VObj::CRect>& shapes) {
+    const CPix ink = Cut(binary, letter);
+    if (ink == nullptr || !MayBeLetter(ink.get())) {
+        return false;
+    }
+    VObj::CArray<VObj::CRect> line = FindLine(letter, shapes);
+    line.push_back(letter);
+    const auto isTwin = [&, share = GetBlackShare(ink.get())](const VObj::CRect& other) {
+        return AreLevel(letter, other) && AreSame(Width(letter), Width(other), Height(letter)) &&
+               std::abs(GetBlackShare(Cut(binary, other).get()) - share) < 0.03f;
+    };
+    const auto others = std::ranges::partition(line, isTwin);
+    return std::ranges::any_of(others, [&](const VObj::CRect& one) {
+        return std::ranges::any_of(line, [&](const VObj::CRect& other) {
+            const int32_t gap = GapBetween(one, other);
+            return one != other && AreLevel(one, other) && gap * 3 > -std::min(Width(one), Width(other)) &&
+                   (line.size() > 2 || gap * 5 < Height(letter));
+        });
+    });
+}
+
+}  // namespace Recognition

@@ -1,0 +1,285 @@
+#include "Recognition/Layout/Pictures/Pictures.h"
+
+#include "Recognition/Layout/Pictures/SeenDrawings.h"
+#include "Recognition/Page/Shapes.h"
+
+#include <algorithm>
+
+namespace Recognition {
+
+/// Where a picture is nearly as light as the paper, its edges stand out against the paper beside them.
+static VObj::CRect WithLightEdges(PIX* gray, int32_t paper, VObj::CRect picture) {
+    constexpr int32_t step = 4;
+    const CPix tinted = Checked(pixThresholdToBinary(gray, paper * 39 / 40));
+    const auto isIn = [&](const VObj::CRect& strip, bool isWanted) {
+        const CPix part = Cut(tinted.get(), strip);
+        return part != nullptr && (isWanted ? GetBlackShare(part.get()) > 0.95f : GetBlackShare(part.get()) < 0.05f);
+    };
+    const auto grow = [&](int32_t VObj::CRect::*edge, int32_t way) {
+        const bool isAcross = edge == &VObj::CRect::top || edge == &VObj::CRect::bottom;
+        const int32_t most = isAcross ? Height(picture) : Width(picture);
+        for (int32_t grown = 0; grown < most; grown += step) {
+            const int32_t begin = picture.*edge + (way < 0 ? -step : 0);
+            const VObj::CRect strip = isAcross ? VObj::CRect{picture.left, begin, picture.right, begin + step}
+                                               : VObj::CRect{begin, picture.top, begin + step, picture.bottom};
+            const int32_t beside = (isAcross ? Width(strip) : Height(strip)) + 4 * step;
+            const int32_t x = isAcross ? beside : 0;
+            const int32_t y = isAcross ? 0 : beside;
+            const VObj::CRect inner = isAcross ? Widened(strip, -2 * step, 0) : Widened(strip, 0, -2 * step);
+            if (!isIn(inner, true) || !isIn(Moved(strip, -x, -y), false) || !isIn(Moved(strip, x, y), false)) {
+                return;
+            }
+            picture.*edge += way * step;
+        }
+    };
+    grow(&VObj::CRect::top, -1);
+    grow(&VObj::CRect::bottom, 1);
+    grow(&VObj::CRect::left, -1);
+    grow(&VObj::CRect::right, 1);
+    return picture;
+}
+
+bool MayBePhoto(const CStraightPage& page) {
+    PIX* const gray = page.pix.gray.get();
+    const CPix dark = Checked(pixThresholdToBinary(gray, MeasurePaper(gray) * 17 / 20));
+    return GetBlackShare(dark.get()) > 1.0f / 3;
+}
+
+namespace {
+
+/// The page many times smaller, without its letters. The ground of text is even, also where it is tinted or lies in a
+/// shadow; that of pictures is not.
+struct CGround {
+    static constexpr int32_t Scale = 4;
+    CPix levels;
+    /// Where it changes by more than a twelfth.
+    CPix steps;
+    /// The same where the thick strokes of titles are gone, too.
+    CPix stepsWithoutTitles;
+};
+
+CPix FindSteps(PIX* levels, int32_t inch) {
+    const int32_t step = std::max(inch / 15, 3) | 1;
+    const CPix lightest = Checked(pixDilateGray(levels, step, step));
+    const CPix darkest = Checked(pixErodeGray(levels, step, step));
+    const CPix contrast = Checked(pixSubtractGray(nullptr, lightest.get(), darkest.get()));
+    pixMultConstantGray(lightest.get(), 1.0f / 12);
+    pixSubtractGray(contrast.get(), contrast.get(), lightest.get());
+    CPix steps = Checked(pixThresholdToBinary(contrast.get(), 1));
+    pixInvert(steps.get(), steps.get());
+    return steps;
+}
+
+CGround FindGround(PIX* gray, int32_t resolution) {
+    const int32_t inch = resolution / CGround::Scale;
+    const int32_t letter = std::max(inch / 10, 5) | 1;
+    const CPix small(pixScaleAreaMap(gray, 1.0f / CGround::Scale, 1.0f / CGround::Scale));
+    CGround ground{CPix(small ? pixCloseGray(small.get(), letter, letter) : nullptr), nullptr, nullptr};
+    if (ground.levels != nullptr) {
+        ground.steps = FindSteps(ground.levels.get(), inch);
+        const CPix even = Checked(pixCloseGray(ground.levels.get(), 2 * letter + 1, 2 * letter + 1));
+        ground.stepsWithoutTitles = FindSteps(even.get(), inch);
+    }
+    return ground;
+}
+
+/// Whether a dark area ends abruptly, as pictures do. The shadow in the fold of a book fades away.
+bool HasEdge(PIX* dark, const CGround& ground, const VObj::CRect& shape) {
+    constexpr int32_t rimWidth = 3;
+    const VObj::CRect around = Common(Widened(shape, rimWidth, rimWidth), BoundsOf(dark));
+    const CPix area = Cut(dark, around);
+    const CPix rim = Checked(pixDilateBrick(nullptr, area.get(), rimWidth, rimWidth));
+    pixXor(rim.get(), rim.get(), area.get());
+    const float length = GetBlackShare(rim.get());
+    pixAnd(rim.get(), rim.get(), Cut(ground.steps.get(), around).get());
+    return GetBlackShare(rim.get()) * 2 > length;
+}
+
+/// How many letters stand in lines on even ground. Much in pictures looks like letters, but not so.
+int32_t CountTextLetters(const CStraightPage& page, const CGround& ground, const VObj::CRect& place) {
+    constexpr int32_t shortestLine = 3;
+    VObj::CArray<VObj::CRect> letters = FindShapes(Cut(page.pix.binary.get(), place).get());
+    std::erase_if(letters, [&](const VObj::CRect& shape) {
+        const VObj::CRect found = Moved(shape, place.left, place.top);
+        const VObj::CRect below{found.left / CGround::Scale, found.top / CGround::Scale,
+                                found.right / CGround::Scale + 1, found.bottom / CGround::Scale + 1};
+        return Height(shape) < LeastLetterHeight(page.resolution) || Height(shape) > page.resolution / 2 ||
+               Width(shape) > page.resolution ||
+               GetBlackShare(Cut(ground.steps.get(), Widened(below, 1, 1)).get()) > 0.15f;
+    });
+    int32_t count = 0;
+    for (const CShapeRow& row : FindRows(std::move(letters))) {
+        count += row.count >= shortestLine ? row.count : 0;
+    }
+    return count;
+}
+
+/// Whether text or lines come close to the left or right edge of a dark area, as they run on over what shows through
+/// the paper.
+bool ShowsThrough(PIX* binary, const VObj::CRect& area, int32_t resolution) {
+    constexpr std::ptrdiff_t fewest = 3;
+    const int32_t edge = resolution / 75;
+    const int32_t close = resolution / 25;
+    std::ptrdiff_t count = 0;
+    for (const VObj::CRect& side : {VObj::CRect{area.left - close, area.top, area.left - edge, area.bottom},
+                                    VObj::CRect{area.right + edge, area.top, area.right + close, area.bottom}}) {
+        const CPix ink = Cut(binary, side);
+        count += ink ? std::ranges::count_if(FindShapes(ink.get()),
+                                             [=](const VObj::CRect& shape) { return Width(shape) > edge; })
+                     : 0;
+    }
+    return count >= fewest;
+}
+
+/// What is darker than the paper, in the scale of the ground.
+struct CDarkAreas {
+    /// Nothing in them is thinner.
+    int32_t thinnest = 0;
+    CPix solid;
+    /// With the light parts of pictures.
+    CPix filled;
+};
+
+CDarkAreas FindDarkAreas(const CGround& ground, int32_t paper, int32_t resolution) {
+    const int32_t thinnest = std::max(resolution / CGround::Scale / 8, 1);
+    const CPix dark = Checked(pixThresholdToBinary(ground.levels.get(), paper * 9 / 10));
+    const CPix joined = Checked(pixCloseSafeBrick(nullptr, dark.get(), 3, 3));
+    CPix solid = Checked(pixOpenBrick(nullptr, joined.get(), thinnest, thinnest));
+    pixDilateBrick(solid.get(), solid.get(), 2 * thinnest + 1, 2 * thinnest + 1);  // with its corners
+    pixAnd(solid.get(), solid.get(), joined.get());
+    CPix filled = Checked(pixHolesByFilling(solid.get(), 4));
+    pixOr(filled.get(), filled.get(), solid.get());
+    return {thinnest, std::move(solid), std::move(filled)};
+}
+
+/// Charts and signs have a few colours, each of which is even; photos have countless ones, though fewer by night.
+bool HasFewColors(PIX* gray, const VObj::CRect& place) {
+    constexpr int32_t fewest = 6;  // scans are not quite even
+    const CPix inside = Cut(gray, Widened(place, -Width(place) / 16, -Height(place) / 16));
+    const CPix small(inside ? pixScaleAreaMap(inside.get(), 1.0f / CGround::Scale, 1.0f / CGround::Scale) : nullptr);
+    const CNumbers counts(small ? pixGetGrayHistogram(small.get(), 1) : nullptr);
+    l_uint32 lightest = 0;
+    if (counts == nullptr || pixGetRankValue(small.get(), 1, 0.98f, &lightest) != 0) {
+        return false;
+    }
+    numaSort(counts.get(), counts.get(), L_SORT_DECREASING);
+    l_float32 usual = 0;
+    numaGetSumOnInterval(counts.get(), 0, std::max(static_cast<int32_t>(lightest) / 16, fewest) - 1, &usual);
+    return usual > 0.6f * static_cast<float>(pixGetWidth(small.get()) * pixGetHeight(small.get()));
+}
+
+/// Whether a dark area is a picture by itself. Its shape is that on the ground, its place that on the page.
+bool IsPicture(const CStraightPage& page, const CGround& ground, const CDarkAreas& areas, const VObj::CRect& shape,
+               const VObj::CRect& place) {
+    const int32_t resolution = page.resolution;
+    if (std::min(Width(place), Height(place)) < resolution * 2 / 5 ||
+        GetBlackShare(Cut(areas.solid.get(), shape).get()) < 0.6f ||
+        GetBlackShare(Cut(areas.filled.get(), shape).get()) < 0.7f || !HasEdge(areas.solid.get(), ground, shape)) {
+        return false;
+    }
+    const int32_t letters = CountTextLetters(page, ground, place);
+    const CPix inside = Cut(ground.stepsWithoutTitles.get(), Widened(shape, -areas.thinnest, -areas.thinnest));
+    const float uneven = inside != nullptr ? GetBlackShare(inside.get()) : 0;
+    const float letterPlaces = static_cast<float>(Area(place)) * 64 / static_cast<float>(resolution * resolution);
+    // On a sky there may be a title, but a ground of one colour is that of its text, and on a small one it is a label.
+    constexpr float longestTitle = 40;
+    const bool mayHaveTitle =
+        std::min(Width(place), Height(place)) >= resolution && !HasFewColors(page.pix.gray.get(), place);
+    const float title = mayHaveTitle ? std::min(letterPlaces / 10, longestTitle) : 0;
+    return letters == 0 || static_cast<float>(letters) < std::max(uneven * letterPlaces, title);
+}
+
+}  // namespace
+
+VObj::CArray<VObj::CRect> FindPictures(const CStraightPage& page, const VObj::CArray<VObj::CRect>& shapes,
+                                       CKnownPlaces& known) {
+    const int32_t resolution = page.resolution;
+    const int32_t edge = resolution / 75;
+    PIX* const gray = page.pix.gray.get();
+    const int32_t paper = MeasurePaper(gray);
+    const CGround ground = FindGround(gray, resolution);
+    if (ground.levels == nullptr) {
+        return {};
+    }
+    const CDarkAreas areas = FindDarkAreas(ground, paper, resolution);
+    for (const VObj::CRect& shape : FindShapes(areas.solid.get())) {
+        const VObj::CRect place = Common(Enlarged(shape, CGround::Scale), BoundsOf(gray));
+        // What reaches around the whole page is a photo, or the table that a sheet lies on: its words tell.
+        const bool isAround = Widened(place, resolution / 10, resolution / 10).IncludesRect(BoundsOf(gray));
+        if (!isAround && IsPicture(page, ground, areas, shape, place)) {
+            const VObj::CRect found = WithLightEdges(gray, paper, place);
+            if (!ShowsThrough(page.pix.binary.get(), found, resolution)) {
+                const bool isFull = GetBlackShare(Cut(areas.solid.get(), shape).get()) > 0.85f;
+                const bool isAtEdge = !Widened(BoundsOf(gray), -edge, -edge).IncludesRect(found);  // as no chart
+                (isFull && (isAtEdge || !HasFewColors(gray, found)) ? known.photos : known.drawn).push_back(found);
+            }
+        }
+    }
+    return FindSeenDrawings(page, shapes, known, ground.levels.get(), CGround::Scale);
+}
+
+/// Whether a line that is longer than any dash goes through a picture, between paper, and neither below nor above all
+/// else there. Letters that touch each other may make up a line, but with strokes on it.
+static bool HasLineThrough(PIX* ink) {
+    const l_int32 height = pixGetHeight(ink);
+    const CPix lines = Checked(pixOpenCompBrick(nullptr, ink, 2 * height, 1));
+    return std::ranges::any_of(FindShapes(lines.get()), [=](const VObj::CRect& line) {
+        const auto isPaper = [&](int32_t y) {
+            const CPix row = Cut(ink, {line.left, y, line.right, y + 1});
+            return row == nullptr || GetBlackShare(row.get()) < 0.25f;
+        };
+        return line.top * 16 > height && line.bottom * 4 < height * 3 && isPaper(line.top - Height(line)) &&
+               isPaper(line.bottom + Height(line));
+    });
+}
+
+bool MayBeLetters(const CStraightPage& page, const VObj::CRect& picture) {
+    // The bars of charts are even.
+    const int32_t rim = page.resolution / 40;
+    const CPix inside = Cut(page.pix.gray.get(), Widened(picture, -rim, -rim));
+    if (inside != nullptr &&
+        GetBlackShare(Checked(pixThresholdToBinary(inside.get(), MeasurePaper(page.pix.gray.get()) * 9 / 10)).get()) >
+            0.99f) {
+        return false;
+    }
+    const int32_t thickest = std::max(page.resolution / 10, 1);
+    const CPix ink = Cut(page.pix.binary.get(), picture);
+    return Height(picture) < page.resolution * 4 / 5 && GetBlackShare(ink.get()) > 0.1f &&
+           GetBlackShare(Checked(pixOpenBrick(nullptr, ink.get(), thickest, thickest)).get()) == 0 &&
+           !HasLineThrough(ink.get());
+}
+
+VObj::CInterval FindGutter(PIX* binary) {
+    constexpr int32_t scale = 8;
+    if (pixGetWidth(binary) * 10 < pixGetHeight(binary) * 11) {
+        return {};
+    }
+    const CPix small(pixReduceRankBinaryCascade(binary, 1, 1, 1, 0));
+    const CNumbers columns(small ? pixCountPixelsByColumn(small.get()) : nullptr);
+    if (columns == nullptr) {
+        return {};
+    }
+    const int32_t width = numaGetCount(columns.get());
+    VObj::CArray<l_float32> black(static_cast<std::size_t>(width));
+    for (int32_t i = 0; i < width; ++i) {
+        numaGetFValue(columns.get(), i, &black[static_cast<std::size_t>(i)]);
+    }
+    VObj::CInterval gutter;
+    int32_t begin = width * 2 / 5;
+    for (int32_t i = begin; i <= width * 3 / 5; ++i) {
+        if (black[static_cast<std::size_t>(i)] >= 2) {
+            begin = i + 1;
+        } else if (i + 1 - begin > gutter.end - gutter.begin) {
+            gutter = {begin, i + 1};
+        }
+    }
+    double left = 0;
+    double right = 0;
+    for (int32_t i = 0; i < width; ++i) {
+        (i < gutter.begin ? left : right) += black[static_cast<std::size_t>(i)];
+    }
+    const bool areTwo = (gutter.end - gutter.begin) * 50 > width && std::min(left, right) > 0.15 * (left + right);
+    return areTwo ? VObj::CInterval{gutter.begin * scale, gutter.end * scale} : VObj::CInterval();
+}
+
+}  // namespace Recognition

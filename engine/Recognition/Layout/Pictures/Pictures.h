@@ -1,0 +1,37 @@
+#pragma once
+
+#include "Recognition/Layout/Tables/Tables.h"
+#include "Recognition/Page/StraightPage.h"
+
+namespace Recognition {
+
+/// What one knows of a scan before its drawings are found.
+struct CKnownPlaces {
+    /// Made of pixels.
+    VObj::CArray<VObj::CRect> photos;
+    /// They belong to drawings.
+    VObj::CArray<VObj::CRect> drawn;
+    VObj::CArray<CTableGrid> tables;
+    /// Signatures and the like are no drawings.
+    VObj::CArray<VObj::CRect> scribbles;
+    /// Found among the drawings: coloured places that may lie behind texts.
+    VObj::CArray<VObj::CRect> boxes;
+};
+
+/// Photos, which are darker than the paper and hold no text but a title, and drawings, logos and signs, among the
+/// shapes of the page. Tinted boxes, stained paper and shadows do hold text. Photos needn't be known. What seems to be
+/// a table and is a chart becomes a drawn place.
+VObj::CArray<VObj::CRect> FindPictures(const CStraightPage& page, const VObj::CArray<VObj::CRect>& shapes,
+                                       CKnownPlaces& known);
+
+/// Whether a picture is no taller than a headline, nor are its strokes thicker or longer. Only reading tells then.
+bool MayBeLetters(const CStraightPage& page, const VObj::CRect& picture);
+
+/// Whether so much of the page is dark that it is a photo, or was photographed with much around it.
+bool MayBePhoto(const CStraightPage& page);
+
+/// The middle of the empty strip between two pages on one picture, whose text is upright, and its ends; an empty
+/// interval when there is one page.
+VObj::CInterval FindGutter(PIX* binary);
+
+}  // namespace Recognition

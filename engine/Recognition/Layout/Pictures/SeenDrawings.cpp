@@ -1,0 +1,366 @@
+#include "Recognition/Layout/Pictures/SeenDrawings.h"
+
+#include "Drawings/PictureFinder.h"
+#include "Recognition/Layout/Marks/DashedRules.h"
+#include "Recognition/Layout/Pictures/DrawnAreas.h"
+#include "Recognition/Layout/Pictures/DrawnLines.h"
+#include "Recognition/Layout/Pictures/ExactShapes.h"
+#include "Recognition/Layout/Pictures/LettersInLine.h"
+#include "Recognition/Layout/Words/SeenWords.h"
+#include "Recognition/Layout/Words/TurnedLines.h"
+#include "Recognition/Page/Shapes.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numeric>
+#include <span>
+#include <utility>
+
+namespace Recognition {
+
+namespace {
+
+using Drawings::CDrawnShape;
+using Drawings::CPlace;
+using EKind = CDrawnShape::EKind;
+
+class CDrawingSeeker {
+public:
+    CDrawingSeeker(const CStraightPage& straightPage, const VObj::CArray<VObj::CRect>& pageShapes,
+                   CKnownPlaces& knownPlaces)
+        : page(straightPage), shapes(pageShapes), known(knownPlaces), resolution(page.resolution) {}
+
+    VObj::CArray<VObj::CRect> Find(PIX* ground, int32_t scale);
+
+private:
+    const CStraightPage& page;
+    const VObj::CArray<VObj::CRect>& shapes;
+    CKnownPlaces& known;
+    const int32_t resolution;
+    VObj::CArray<VObj::CRect> letters;
+    /// Nothing but the letters.
+    CPix letterInk;
+    std::vector<CDrawnShape> seen;
+    std::vector<CPlace> words;
+
+    int32_t FromPoints(double points) const { return static_cast<int32_t>(points * resolution / 72); }
+    CPlace ToPoints(const VObj::CRect& rect) const {
+        const double unit = 72.0 / resolution;
+        return {rect.left * unit, rect.top * unit, rect.right * unit, rect.bottom * unit};
+    }
+    bool IsKey(const VObj::CRect& shape) const;
+    void FindLetters();
+    CPix FindLongLines(PIX* ink) const;
+    CPix FindInk(PIX* ground, int32_t scale) const;
+    void Add(EKind kind, const VObj::CRect& place);
+    void Add(EKind kind, const VObj::CArray<VObj::CRect>& places);
+    void FindShapesOfDrawings(PIX* ground, int32_t scale);
+    bool IsTable(const CTableGrid& table) const;
+    void RemoveIn(const VObj::CRect& place);
+    void AddKnown();
+    double MeasureLetters(VObj::CRect line) const;
+    void RemoveBars();
+    void AddWords(std::span<const CPiece> ofLine);
+    void FindWords();
+    bool IsDark(const VObj::CRect& place) const;
+    bool IsFrameOfTitle(const CPlace& place) const;
+    bool IsSigned(const CPlace& place) const;
+};
+
+template <typename T>
+bool AreSame(const T& place, const T& other) {
+    return Area(Common(place, other)) * 10 > Area(Joined(place, other)) * 7;
+}
+
+/// Solid, and as large as the squares and points that tell the colours of a chart.
+bool CDrawingSeeker::IsKey(const VObj::CRect& shape) const {
+    const auto [smaller, larger] = std::minmax({Width(shape), Height(shape)});
+    if (smaller <= FromPoints(4) || larger >= FromPoints(14)) {
+        return false;
+    }
+    constexpr float disc = 0.785f;  // of its square
+    const float share = GetBlackShare(Cut(page.pix.binary.get(), shape).get());
+    return share > 0.9f ||
+           (larger - smaller < FromPoints(1) && std::abs(share - disc) < 0.03f && smaller > FromPoints(6));
+}
+
+void CDrawingSeeker::FindLetters() {
+    PIX* const binary = page.pix.binary.get();
+    const int32_t least = LeastLetterHeight(resolution);
+    const int32_t large = resolution / 4;
+    const CPix small = Checked(pixSelectBySize(binary, large, large, 8, L_SELECT_IF_BOTH, L_SELECT_IF_LT, nullptr));
+    letterInk = Checked(pixSelectBySize(small.get(), 0, least, 8, L_SELECT_HEIGHT, L_SELECT_IF_GTE, nullptr));
+    for (const VObj::CRect& shape : shapes) {
+        if (Height(shape) < least) {
+            continue;
+        }
+        const bool isLarge = std::max(Width(shape), Height(shape)) >= large;
+        const bool isLetter =
+            isLarge ? Height(shape) < resolution && StandsInLine(binary, shape, shapes) : !IsKey(shape);
+        if (isLetter) {
+            letters.push_back(shape);
+        }
+        if (isLetter == isLarge) {  // else the ink is right already
+            Fill(letterInk.get(), shape, isLetter ? PIX_SET : PIX_CLR);
+        }
+    }
+    const auto isLetter = [this](const VObj::CRect& place) {  // bold ones are as dark as pictures
+        return std::ranges::any_of(letters, [&](const VObj::CRect& letter) { return AreSame(letter, place); });
+    };
+    std::erase_if(known.photos, isLetter);
+    std::erase_if(known.drawn, isLetter);
+}
+
+/// Lines that are longer than the strokes of any letters but those of headings.
+CPix CDrawingSeeker::FindLongLines(PIX* ink) const {
+    const int32_t shortest = resolution / 3;
+    CPix lines = Checked(pixOpenCompBrick(nullptr, ink, shortest, 1));
+    pixOr(lines.get(), lines.get(), Checked(pixOpenCompBrick(nullptr, ink, 1, shortest)).get());
+    for (const VObj::CRect& letter : letters) {
+        if (std::max(Width(letter), Height(letter)) >= shortest) {
+            Fill(lines.get(), letter, PIX_CLR);
+        }
+    }
+    return lines;
+}
+
+/// All that is thin and darker than what lies behind it, but for letters. Pieces of pale lines look like some.
+CPix CDrawingSeeker::FindInk(PIX* ground, int32_t scale) const {
+    constexpr int32_t soft = 2;  // the edges of letters
+    const int32_t smallest = std::max(FromPoints(4), 1);
+    PIX* const gray = page.pix.gray.get();
+    const CPix darkest = Checked(pixCopy(nullptr, ground));
+    pixAddConstantGray(darkest.get(), -MeasurePaper(gray) * 6 / 100);
+    const CPix behind = Checked(pixResizeToMatch(Checked(pixExpandReplicate(darkest.get(), scale)).get(), gray, 0, 0));
+    const CPix ink = Checked(pixVarThresholdToBinary(gray, behind.get()));
+    const CPix lines = FindLongLines(ink.get());
+    pixSubtract(ink.get(), ink.get(),
+                Checked(pixDilateBrick(nullptr, letterInk.get(), 2 * soft + 1, 2 * soft + 1)).get());
+    pixOr(ink.get(), ink.get(), lines.get());
+    return Checked(pixSelectBySize(ink.get(), smallest, smallest, 8, L_SELECT_IF_EITHER, L_SELECT_IF_GTE, nullptr));
+}
+
+/// Shadows, and what lies around the sheet, reach the edge of the page. Signatures are no drawings.
+void CDrawingSeeker::Add(EKind kind, const VObj::CRect& place) {
+    const int32_t edge = resolution / 75;
+    const auto isScribble = [&](const VObj::CRect& scribble) { return CoversMost(scribble, place); };
+    if (Widened(BoundsOf(page.pix.binary.get()), -edge, -edge).IncludesRect(place) &&
+        std::ranges::none_of(known.scribbles, isScribble)) {
+        seen.push_back({kind, ToPoints(place)});
+    }
+}
+
+void CDrawingSeeker::Add(EKind kind, const VObj::CArray<VObj::CRect>& places) {
+    std::ranges::for_each(places, [&](const VObj::CRect& place) { Add(kind, place); });
+}
+
+void CDrawingSeeker::FindShapesOfDrawings(PIX* ground, int32_t scale) {
+    VObj::CArray<VObj::CRect> rows;
+    std::ranges::transform(FindRows(letters), std::back_inserter(rows), &CShapeRow::rect);
+    for (const CDrawnArea& area : FindDrawnAreas(page, shapes, rows, ground, scale)) {
+        Add(area.isBox ? EKind::Area : EKind::Drawing, area.place);
+        if (area.isBox) {
+            known.boxes.push_back(area.place);
+        }
+    }
+    Add(EKind::Area, page.invertedZones);
+    std::ranges::copy(page.invertedZones, std::back_inserter(known.boxes));
+    CDrawnLines drawn = FindDrawnLines(FindInk(ground, scale), rows, resolution);
+    std::erase_if(drawn.lines, [&](const VObj::CRect& line) {  // the dashes of a text
+        return std::ranges::any_of(rows, [&](const VObj::CRect& row) {
+            return Width(line) < 2 * Height(row) && Width(line) > Height(line) && CoversMost(row, line);
+        });
+    });
+    Add(EKind::Area, drawn.marks);
+    Add(EKind::Outline, drawn.frames);
+    Add(EKind::Line, drawn.lines);
+    Add(EKind::Drawing, drawn.strokes);
+    Add(EKind::Line, FindDashedRules(shapes, resolution));
+    MakeExact(seen);
+}
+
+/// Tinted cells are so as a whole, while the bars of a chart end between the lines of its grid.
+bool CDrawingSeeker::IsTable(const CTableGrid& table) const {
+    constexpr std::ptrdiff_t fewestBars = 3;
+    constexpr double smallest = 7;
+    constexpr double near = 4;  // wide gaps lie between cells
+    const auto isOn = [&](double edge, const VObj::CArray<int32_t>& lines) {
+        return std::ranges::any_of(lines,
+                                   [&](int32_t line) { return std::abs(line * 72.0 / resolution - edge) < near; });
+    };
+    const auto isBar = [&, whole = ToPoints(table.GetRect())](const CDrawnShape& shape) {
+        const CPlace& place = shape.place;
+        return shape.kind == EKind::Area && Drawings::Holds(whole, place) &&
+               std::min(Drawings::Width(place), Drawings::Height(place)) > smallest &&
+               !(isOn(place.left, table.columns) && isOn(place.right, table.columns) && isOn(place.top, table.rows) &&
+                 isOn(place.bottom, table.rows));
+    };
+    return std::ranges::count_if(seen, isBar) < fewestBars;
+}
+
+void CDrawingSeeker::RemoveIn(const VObj::CRect& place) {
+    constexpr double edge = 2;
+    std::erase_if(seen, [around = Drawings::Widened(ToPoints(place), edge)](const CDrawnShape& shape) {
+        return Drawings::Holds(around, shape.place);
+    });
+}
+
+/// In place of what was seen there.
+void CDrawingSeeker::AddKnown() {
+    for (const VObj::CRect& photo : known.photos) {
+        RemoveIn(photo);
+        seen.push_back({EKind::Picture, ToPoints(photo)});  // it may reach the edge of the page
+    }
+    const auto charts =
+        std::ranges::stable_partition(known.tables, [this](const CTableGrid& table) { return IsTable(table); });
+    std::ranges::transform(charts, std::back_inserter(known.drawn), &CTableGrid::GetRect);
+    known.tables.erase(charts.begin(), charts.end());
+    Add(EKind::Drawing, known.drawn);
+    for (const CTableGrid& table : known.tables) {
+        const VObj::CRect place = table.GetRect();
+        RemoveIn(place);
+        for (const int32_t x : table.columns) {
+            Add(EKind::Line, {x - 1, place.top, x + 1, place.bottom});
+        }
+        for (const int32_t y : table.rows) {
+            Add(EKind::Line, {place.left, y - 1, place.right, y + 1});
+        }
+    }
+}
+
+/// How large the letters of a line are, from its highest one to its baseline.
+double CDrawingSeeker::MeasureLetters(VObj::CRect line) const {
+    constexpr double capital = 0.72;  // of the size
+    line = Common(line, BoundsOf(letterInk.get()));
+    const CPix ink = Cut(letterInk.get(), line);
+    const VObj::CArray<VObj::CRect> found = ink != nullptr ? FindShapes(ink.get()) : VObj::CArray<VObj::CRect>();
+    const int32_t top = found.empty() ? 0 : std::ranges::min(found, {}, &VObj::CRect::top).top;
+    return (Height(line) - top) / capital;
+}
+
+/// Bars, and the squares of a legend, are as solid as some letters.
+void CDrawingSeeker::RemoveBars() {
+    std::vector<CPlace> areas;
+    for (const auto& [kind, place] : seen) {
+        if (kind == EKind::Area) {
+            areas.push_back(place);
+        }
+    }
+    std::erase_if(letters, [&](const VObj::CRect& letter) {
+        return std::ranges::any_of(areas,
+                                   [place = ToPoints(letter)](const CPlace& area) { return AreSame(area, place); });
+    });
+}
+
+/// They are as high as their font. What is huge and lies on something drawn is none, nor is a large sign that stands
+/// alone there, nor a part of an upright line.
+void CDrawingSeeker::AddWords(std::span<const CPiece> ofLine) {
+    constexpr double largest = 40;
+    constexpr double largestAlone = 20;
+    VObj::CRect line = ofLine.front().rect;
+    std::ranges::for_each(ofLine, [&](const CPiece& word) { line = Joined(line, word.rect); });
+    line.bottom = static_cast<int32_t>(ofLine.front().baseline) + 1;
+    const double size = MeasureLetters(line);
+    const bool isLarge = size > FromPoints(largest);
+    for (const CPiece& word : ofLine) {
+        const CPlace place = ToPoints({word.rect.left, static_cast<int32_t>(word.baseline - 0.9 * size),
+                                       word.rect.right, static_cast<int32_t>(word.baseline + 0.22 * size)});
+        const bool isHuge = isLarge || (word.letterCount == 1 && size > FromPoints(largestAlone));
+        const auto isOver = [&](const CDrawnShape& shape) {
+            const bool isUpright =
+                shape.kind == EKind::Line && Drawings::Height(shape.place) > 3 * Drawings::Width(shape.place);
+            return (isHuge || isUpright) && Touch(Drawings::Widened(shape.place, 1), place);
+        };
+        if ((!isLarge && word.letterCount > 1) || std::ranges::none_of(seen, isOver)) {
+            words.push_back(place);
+        }
+    }
+}
+
+void CDrawingSeeker::FindWords() {
+    RemoveBars();
+    std::ranges::transform(TakeTurnedLines(letters, resolution), std::back_inserter(words),
+                           [this](const VObj::CRect& line) { return ToPoints(line); });
+    const CPieces pieces = FindSeenWords(std::move(letters), resolution);
+    const auto endsLine = [](const CPiece& word, const CPiece& next) {
+        return next.baseline != word.baseline || next.rect.left - word.rect.right >= std::min(word.size, next.size);
+    };
+    for (auto begin = pieces.begin(); begin != pieces.end();) {
+        const auto last = std::adjacent_find(begin, pieces.end(), endsLine);
+        const auto end = last == pieces.end() ? last : last + 1;
+        AddWords({begin, end});
+        begin = end;
+    }
+}
+
+/// Whether most of a place is dark, though light letters that could be read have been made dark ones on paper.
+bool CDrawingSeeker::IsDark(const VObj::CRect& place) const {
+    const CPix part = Cut(page.pix.gray.get(), place);
+    return part != nullptr &&
+           GetBlackShare(Checked(pixThresholdToBinary(part.get(), MeasurePaper(page.pix.gray.get()) * 3 / 5)).get()) >
+               0.5f;
+}
+
+/// Whether there is a single line in the middle that is more than a label, or the letter of a logo: it would be lost in
+/// a picture.
+bool CDrawingSeeker::IsFrameOfTitle(const CPlace& place) const {
+    std::vector<CPlace> inside;
+    std::ranges::copy_if(words, std::back_inserter(inside),
+                         [&](const CPlace& word) { return Drawings::HoldsMiddle(place, word); });
+    if (inside.empty()) {
+        return false;
+    }
+    const CPlace line = std::accumulate(inside.begin(), inside.end(), inside.front(), Drawings::Joined);
+    const double height = Drawings::Height(inside.front());
+    const double shift = std::abs(line.top + line.bottom - place.top - place.bottom) / 2;
+    std::ranges::sort(inside, {}, &CPlace::left);
+    const auto areApart = [=](const CPlace& word, const CPlace& next) { return next.left - word.right > height; };
+    return Drawings::Width(line) > 2 * height && 2 * Drawings::Height(line) < 3 * height &&
+           std::ranges::adjacent_find(inside, areApart) == inside.end() &&
+           2 * Drawings::Width(line) > Drawings::Width(place) && 4 * shift < Drawings::Height(place);
+}
+
+/// Whether there are but slanted strokes and a few words: a pen has gone over or between these, or they are pale.
+bool CDrawingSeeker::IsSigned(const CPlace& place) const {
+    constexpr double highest = 72;
+    const auto isInside = [&](const CPlace& other) { return Drawings::HoldsMiddle(place, other); };
+    const auto isDrawn = [&](const CDrawnShape& shape) {
+        const bool isLong = shape.kind == EKind::Line && 3 * Drawings::Width(shape.place) > Drawings::Width(place);
+        return isInside(shape.place) && (shape.kind == EKind::Area || shape.kind == EKind::Outline || isLong);
+    };
+    return Drawings::Height(place) < highest && 2 * Drawings::Width(place) > 3 * Drawings::Height(place) &&
+           std::ranges::any_of(words, isInside) && std::ranges::none_of(seen, isDrawn);
+}
+
+VObj::CArray<VObj::CRect> CDrawingSeeker::Find(PIX* ground, int32_t scale) {
+    FindLetters();
+    FindShapesOfDrawings(ground, scale);
+    AddKnown();
+    FindWords();
+    const double pixels = resolution / 72.0;
+    PIX* const gray = page.pix.gray.get();
+    const auto found = Drawings::FindPictures(seen, words, pixGetWidth(gray) / pixels, pixGetHeight(gray) / pixels);
+    if (!found) {
+        return known.photos;
+    }
+    VObj::CArray<VObj::CRect> pictures;
+    for (const auto& [place, isRaster] : *found) {
+        const VObj::CRect picture =
+            Common({static_cast<int32_t>(place.left * pixels), static_cast<int32_t>(place.top * pixels),
+                    static_cast<int32_t>(place.right * pixels) + 1, static_cast<int32_t>(place.bottom * pixels) + 1},
+                   BoundsOf(gray));
+        if (isRaster || IsDark(picture) || !(IsFrameOfTitle(place) || IsSigned(place))) {
+            pictures.push_back(picture);
+        }
+    }
+    return pictures;
+}
+
+}  // namespace
+
+VObj::CArray<VObj::CRect> FindSeenDrawings(const CStraightPage& page, const VObj::CArray<VObj::CRect>& shapes,
+                                           CKnownPlaces& known, PIX* ground, int32_t scale) {
+    return CDrawingSeeker(page, shapes, known).Find(ground, scale);
+}
+
+}  // namespace Recognition

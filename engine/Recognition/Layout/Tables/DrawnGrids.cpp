@@ -1,0 +1,137 @@
+#include "Recognition/Layout/Tables/DrawnGrids.h"
+
+#include "Recognition/Layout/Tables/TableLines.h"
+#include "Recognition/Page/Shapes.h"
+
+#include <algorithm>
+
+namespace Recognition {
+
+namespace {
+
+struct CCell {
+    /// Counted in columns and rows.
+    VObj::CRect span;
+    int32_t height = 0;
+    /// Of its texts; 0 without any.
+    int32_t textHeight = 0;
+    /// Its text is wider than a sign or a point.
+    bool isWord = false;
+    /// Holds something larger than letters.
+    bool isDrawn = false;
+    /// As the heads of many tables.
+    bool isDark = false;
+};
+
+CCell LookInto(const CTableGrid& grid, const VObj::CRect& span, PIX* binary, int32_t resolution) {
+    const int32_t line = std::max(resolution / 40, 2);
+    const auto at = [](const VObj::CArray<int32_t>& lines, int32_t index) {
+        return lines[static_cast<std::size_t>(index)];
+    };
+    const VObj::CRect place{at(grid.columns, span.left), at(grid.rows, span.top), at(grid.columns, span.right),
+                            at(grid.rows, span.bottom)};
+    CCell cell{span, Height(place)};
+    const CPix inside = Cut(binary, Widened(place, -line, -line));
+    if (inside == nullptr) {
+        return cell;
+    }
+    cell.isDark = GetBlackShare(inside.get()) > 0.5f;
+    VObj::CRect text;
+    for (const VObj::CRect& shape : FindShapes(inside.get())) {
+        if (std::max(Width(shape), Height(shape)) >= resolution / 4) {
+            cell.isDrawn = !cell.isDark;
+        } else if (Height(shape) >= LeastLetterHeight(resolution)) {
+            text = text.IsEmpty() ? shape : Joined(text, shape);
+        }
+    }
+    cell.textHeight = Height(text);
+    cell.isWord = Width(text) > 2 * Height(text);
+    return cell;
+}
+
+VObj::CArray<CCell> FindCells(const CTableGrid& grid, PIX* binary, int32_t resolution) {
+    VObj::CArray<VObj::CRect> spans = grid.spans;
+    for (int32_t row = 0; row + 1 < std::ssize(grid.rows); ++row) {
+        for (int32_t column = 0; column + 1 < std::ssize(grid.columns); ++column) {
+            const VObj::CRect cell{column, row, column + 1, row + 1};
+            if (std::ranges::none_of(grid.spans, [&](const VObj::CRect& span) { return span.IncludesRect(cell); })) {
+                spans.push_back(cell);
+            }
+        }
+    }
+    VObj::CArray<CCell> cells;
+    std::ranges::transform(spans, std::back_inserter(cells),
+                           [&](const VObj::CRect& span) { return LookInto(grid, span, binary, resolution); });
+    return cells;
+}
+
+/// Whether most of some cells hold a text.
+template <class TChosen>
+bool AreWritten(const VObj::CArray<CCell>& cells, TChosen isChosen) {
+    std::ptrdiff_t chosen = 0;
+    std::ptrdiff_t written = 0;
+    for (const CCell& cell : cells) {
+        if (isChosen(cell)) {
+            ++chosen;
+            written += cell.isDark || (cell.textHeight > 0 && !cell.isDrawn) ? 1 : 0;
+        }
+    }
+    return written * 10 >= chosen * 7;
+}
+
+/// Where there are few words, the first row or column of a table tells what belongs into the others.
+bool HasNeitherWordsNorHead(const VObj::CArray<CCell>& cells) {
+    const auto isWritten = [](const CCell& cell) { return cell.textHeight > 0; };
+    return std::ranges::count_if(cells, &CCell::isWord) * 2 < std::ranges::count_if(cells, isWritten) &&
+           !AreWritten(cells, [](const CCell& cell) { return cell.span.top == 0; }) &&
+           !AreWritten(cells, [](const CCell& cell) { return cell.span.left == 0 && cell.span.top > 0; });
+}
+
+/// The lines of a chart and those of its frame cross where there are no cells: most would be merged, and one holds the
+/// bars.
+bool IsMostlyMerged(const VObj::CArray<CCell>& cells, const CTableGrid& grid) {
+    const std::ptrdiff_t crossings = (std::ssize(grid.columns) - 1) * (std::ssize(grid.rows) - 1);
+    return crossings > 2 * std::ssize(cells) && std::ranges::any_of(cells, &CCell::isDrawn);
+}
+
+/// Rooms and windows are higher than their names, and lie in no rows.
+bool AreRooms(const VObj::CArray<CCell>& cells, const CTableGrid& grid) {
+    const std::ptrdiff_t crossings = (std::ssize(grid.columns) - 1) * (std::ssize(grid.rows) - 1);
+    VObj::CArray<CCell> fullest(grid.rows.size());  // of each row
+    for (const CCell& cell : cells) {
+        CCell& other = fullest[static_cast<std::size_t>(cell.span.top)];
+        if (cell.textHeight > 0 &&
+            (other.textHeight == 0 || cell.height * other.textHeight < other.height * cell.textHeight)) {
+            other = cell;
+        }
+    }
+    return crossings * 5 > std::ssize(cells) * 8 &&
+           std::ranges::any_of(fullest, [](const CCell& cell) { return cell.height > 4 * cell.textHeight; });
+}
+
+}  // namespace
+
+bool HoldsLetters(PIX* binary, const VObj::CRect& table, int32_t resolution) {
+    const CPix ink = Cut(binary, table);
+    if (ink == nullptr) {
+        return false;
+    }
+    constexpr int32_t uneven = 5;  // else the edges of lines would be left
+    const CPix across = FindLinePixels(ink.get(), EWay::Across);
+    const CPix down = FindLinePixels(ink.get(), EWay::Down);
+    pixSubtract(ink.get(), ink.get(), Checked(pixDilateBrick(nullptr, across.get(), 1, uneven)).get());
+    pixSubtract(ink.get(), ink.get(), Checked(pixDilateBrick(nullptr, down.get(), uneven, 1)).get());
+    const int32_t tallest = resolution / 2;
+    const CPix letters =
+        Checked(pixSelectBySize(ink.get(), tallest, tallest, 8, L_SELECT_IF_BOTH, L_SELECT_IF_LT, nullptr));
+    return GetBlackShare(letters.get()) * 2 > GetBlackShare(ink.get());
+}
+
+bool IsDrawnGrid(const CTableGrid& grid, PIX* binary, int32_t resolution) {
+    const VObj::CArray<CCell> cells = FindCells(grid, binary, resolution);
+    const bool holdsMoreThanLetters = std::ranges::count_if(cells, &CCell::isDrawn) * 8 > std::ssize(cells);
+    return holdsMoreThanLetters || HasNeitherWordsNorHead(cells) || AreRooms(cells, grid) ||
+           IsMostlyMerged(cells, grid);
+}
+
+}  // namespace Recognition

@@ -1,0 +1,115 @@
+#include "Recognition/Layout/Tables/TableLines.h"
+
+#include "Recognition/Page/EvenColors.h"
+#include "Recognition/Page/Shapes.h"
+
+#include <algorithm>
+
+namespace Recognition {
+
+/// What is long and thin on a page of half the size, also where it is lighter than any ink.
+static CPix FindRules(PIX* gray, PIX* ink, int32_t resolution) {
+    constexpr int32_t ground = 200;
+    constexpr int32_t faintest = 12;
+    constexpr int32_t thickest = 7;
+    constexpr int32_t leastInch = 50;
+    constexpr int32_t leastLetter = 4;
+    // Many files tell a wrong resolution, at which the strokes of letters would be lines.
+    const int32_t inch = std::max({resolution, leastInch, 12 * MeasureUsualLetters(FindShapes(ink), leastLetter)});
+    // Darker than both sides, as tinted bars are not.
+    const CPix even = EvenGround(gray, ground, inch);
+    const CPix contrast = Checked(pixCloseGray(even.get(), thickest, thickest));
+    pixSubtractGray(contrast.get(), contrast.get(), even.get());
+    const CPix rules = Checked(pixThresholdToBinary(contrast.get(), faintest));
+    pixInvert(rules.get(), rules.get());
+    pixOr(rules.get(), rules.get(), ink);
+    // The soft edges of letters would join to lines. What is thinner than a letter is a piece of one, and a corner
+    // where two meet fills less of its place.
+    const CPix filled = Checked(pixSelectByAreaFraction(ink, 0.1f, 8, L_SELECT_IF_GTE, nullptr));
+    const CPix thick = Checked(pixSelectBySize(filled.get(), 3, 3, 8, L_SELECT_IF_BOTH, L_SELECT_IF_GT, nullptr));
+    const CPix letters =
+        Checked(pixSelectBySize(thick.get(), inch / 2, inch / 2, 8, L_SELECT_IF_BOTH, L_SELECT_IF_LT, nullptr));
+    const auto withoutLetters = [&](int32_t width) {
+        const CPix wider = Checked(pixDilateBrick(nullptr, letters.get(), width, 3));
+        return Checked(pixSubtract(nullptr, rules.get(), wider.get()));
+    };
+    CPix across = withoutLetters(3);
+    const CPix down = withoutLetters(1);  // may stand close to the letters of narrow cells
+    // Grain and what shows through the paper would be many short lines.
+    const CPix areas = Checked(pixCloseSafeBrick(nullptr, across.get(), 5, 5));
+    pixOpenBrick(areas.get(), areas.get(), inch / 25, inch / 25);
+    pixDilateBrick(areas.get(), areas.get(), 5, 5);
+    pixSubtract(across.get(), across.get(), areas.get());
+    pixSubtract(down.get(), down.get(), areas.get());
+    pixCloseSafeBrick(across.get(), across.get(), 5, 3);
+    pixCloseSafeBrick(down.get(), down.get(), 3, 5);
+    pixOpenBrick(across.get(), across.get(), inch / 5, 1);
+    pixOpenBrick(down.get(), down.get(), 1, inch / 5);
+    pixOr(across.get(), across.get(), down.get());
+    return across;
+}
+
+CPix AddFaintLines(const CPagePix& page, int32_t resolution) {
+    CPix all = Checked(pixCopy(nullptr, page.binary.get()));
+    const CPix gray(pixScaleAreaMap2(page.gray.get()));
+    const CPix ink(pixReduceRankBinary2(page.binary.get(), 1, nullptr));
+    if (gray != nullptr && ink != nullptr) {  // too small a page has none
+        const CPix rules = FindRules(gray.get(), ink.get(), resolution / 2);
+        pixOr(all.get(), all.get(), Checked(pixExpandReplicate(rules.get(), 2)).get());
+    }
+    return all;
+}
+
+CPix FindLinePixels(PIX* region, EWay way) {
+    const bool isDown = way == EWay::Down;
+    const int32_t length = std::max(40, (isDown ? pixGetHeight(region) : pixGetWidth(region)) / 3);
+    const CPix closed = Checked(pixCloseSafeBrick(nullptr, region, isDown ? 3 : 9, isDown ? 9 : 3));
+    return Checked(pixOpenCompBrick(nullptr, closed.get(), isDown ? 1 : length, isDown ? length : 1));
+}
+
+VObj::CArray<int32_t> FindLines(PIX* lines, EWay way) {
+    const bool isDown = way == EWay::Down;
+    const int32_t length = std::max(40, (isDown ? pixGetHeight(lines) : pixGetWidth(lines)) / 3);
+    const CPix thicker = Checked(pixDilateBrick(nullptr, lines, isDown ? 3 : 1, isDown ? 1 : 3));
+    const CNumbers black(isDown ? pixCountPixelsByColumn(thicker.get()) : pixCountPixelsByRow(thicker.get(), nullptr));
+    VObj::CArray<int32_t> middles;
+    int32_t begin = -1;
+    for (l_int32 i = 0; black != nullptr && i <= numaGetCount(black.get()); ++i) {
+        l_float32 count = 0;
+        const bool isLine =
+            i < numaGetCount(black.get()) && numaGetFValue(black.get(), i, &count) == 0 && count >= length;
+        if (isLine && begin < 0) {
+            begin = i;
+        } else if (!isLine && begin >= 0) {
+            middles.push_back((begin + i) / 2);
+            begin = -1;
+        }
+    }
+    return middles;
+}
+
+/// How many rows or columns of a strip have something black.
+static int32_t CountCrossed(PIX* strip, bool isDown) {
+    const CNumbers black(isDown ? pixCountPixelsByRow(strip, nullptr) : pixCountPixelsByColumn(strip));
+    int32_t crossed = 0;
+    for (l_int32 i = 0; black != nullptr && i < numaGetCount(black.get()); ++i) {
+        l_float32 count = 0;
+        crossed += numaGetFValue(black.get(), i, &count) == 0 && count > 0;
+    }
+    return crossed;
+}
+
+bool HasLine(PIX* lines, const VObj::CRect& side) {
+    constexpr int32_t tolerance = 6;  // lines are never quite straight
+    const bool isDown = Height(side) > Width(side);
+    const CPix strip = Cut(lines, Widened(side, isDown ? tolerance : 0, isDown ? 0 : tolerance));
+    return strip != nullptr && CountCrossed(strip.get(), isDown) * 2 > std::max(Width(side), Height(side));
+}
+
+bool IsEvenLine(PIX* ink, const VObj::CRect& line) {
+    const CPix strip = Cut(ink, Widened(line, 2, 0));
+    const int32_t crossed = strip != nullptr ? CountCrossed(strip.get(), true) : 0;
+    return crossed * 5 < Height(line) || crossed * 20 > Height(line) * 19;
+}
+
+}  // namespace Recognition

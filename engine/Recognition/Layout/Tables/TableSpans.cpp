@@ -1,0 +1,104 @@
+#include "Recognition/Layout/Tables/TableSpans.h"
+
+#include "Recognition/Layout/Tables/TableLines.h"
+#include "Recognition/Page/Shapes.h"
+
+#include <algorithm>
+
+namespace Recognition {
+
+namespace {
+
+/// Joins the cells between which no line is drawn, unless they have texts that stand apart.
+class CSpanFinder {
+public:
+    CSpanFinder(const CTableGrid& tableGrid, PIX* drawnLines, PIX* writtenText, int32_t leastGap)
+        : grid(tableGrid), lines(drawnLines), text(writtenText), gap(leastGap) {}
+
+    VObj::CArray<VObj::CRect> Find() {
+        const auto columnCount = static_cast<int32_t>(grid.columns.size()) - 1;
+        const auto rowCount = static_cast<int32_t>(grid.rows.size()) - 1;
+        for (int32_t row = 0; row < rowCount; ++row) {
+            for (int32_t column = 0; column < columnCount; ++column) {
+                VObj::CRect cell{column, row, column + 1, row + 1};
+                if (IsTaken(cell)) {
+                    continue;
+                }
+                while (cell.right < columnCount && IsOpen(cell, cell.right, EWay::Down)) {
+                    ++cell.right;
+                }
+                while (cell.bottom < rowCount && IsOpen(cell, cell.bottom, EWay::Across)) {
+                    ++cell.bottom;
+                }
+                if (cell.right - cell.left > 1 || cell.bottom - cell.top > 1) {
+                    spans.push_back(cell);
+                }
+            }
+        }
+        return std::move(spans);
+    }
+
+private:
+    const CTableGrid& grid;
+    PIX* const lines;
+    PIX* const text;
+    const int32_t gap;
+    VObj::CArray<VObj::CRect> spans;
+
+    int32_t X(int32_t line) const { return grid.columns[static_cast<std::size_t>(line)]; }
+    int32_t Y(int32_t line) const { return grid.rows[static_cast<std::size_t>(line)]; }
+    bool IsTaken(const VObj::CRect& cell) const {
+        return std::ranges::any_of(spans, [&](const VObj::CRect& span) { return !Common(span, cell).IsEmpty(); });
+    }
+    bool HasLineDown(int32_t row) const {
+        for (int32_t line = 1; line + 1 < static_cast<int32_t>(grid.columns.size()); ++line) {
+            if (HasLine(lines, {X(line), Y(row), X(line), Y(row + 1)})) {
+                return true;
+            }
+        }
+        return false;
+    }
+    /// Whether a column ends there though no line tells it, as in the dark head of a table. Where a row has lines
+    /// between other cells, there must be more room than a typewriter leaves between words.
+    bool AreApart(const VObj::CRect& cell, int32_t line) const {
+        const int32_t top = Y(cell.top) + gap / 4;
+        const int32_t bottom = Y(cell.bottom) - gap / 4;
+        const VObj::CRect left = FindInked(text, {X(line - 1), top, X(line), bottom});
+        const VObj::CRect right = FindInked(text, {X(line), top, X(line + 1), bottom});
+        return !left.IsEmpty() && !right.IsEmpty() &&
+               right.left - left.right >= (HasLineDown(cell.top) ? 2 * gap : gap);
+    }
+    /// Whether a row ends there though the scan has lost its pale line: its text stands further from the next one than
+    /// the lines of one text do.
+    bool AreRowsApart(const VObj::CRect& cell, int32_t line) const {
+        const int32_t edge = gap / 4;
+        const int32_t left = X(cell.left) + edge;
+        const int32_t right = X(cell.right) - edge;
+        const VObj::CRect above = FindInked(text, {left, Y(line - 1) + edge, right, Y(line) - edge});
+        const VObj::CRect below = FindInked(text, {left, Y(line) + edge, right, Y(line + 1) - edge});
+        return !above.IsEmpty() && !below.IsEmpty() &&
+               below.top - above.bottom > std::max(gap, std::min(Height(above), Height(below)));
+    }
+    /// Whether the cell can grow over the line at its end: the other side is free, and like it from piece to piece.
+    bool IsOpen(const VObj::CRect& cell, int32_t line, EWay way) const {
+        if (way == EWay::Down) {
+            return !IsTaken({line, cell.top, line + 1, cell.bottom}) &&
+                   !HasLine(lines, {X(line), Y(cell.top), X(line), Y(cell.bottom)}) && !AreApart(cell, line);
+        }
+        for (int32_t column = cell.left; column < cell.right; ++column) {
+            if (HasLine(lines, {X(column), Y(line), X(column + 1), Y(line)}) ||
+                (column > cell.left && HasLine(lines, {X(column), Y(line), X(column), Y(line + 1)}))) {
+                return false;
+            }
+        }
+        return !IsTaken({cell.left, line, cell.right, line + 1}) && !AreRowsApart(cell, line);
+    }
+};
+
+}  // namespace
+
+VObj::CArray<VObj::CRect> FindSpans(const CTableGrid& grid, PIX* lines, PIX* text, int32_t gap) {
+    return CSpanFinder(grid, lines, text, gap).Find();
+}
+
+}  // namespace Recognition

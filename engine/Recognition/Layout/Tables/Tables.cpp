@@ -1,0 +1,456 @@
+#include "Recognition/Layout/Tables/Tables.h"
+
+#include "Recognition/Layout/Tables/CellGrounds.h"
+#include "Recognition/Layout/Tables/DrawnGrids.h"
+#include "Recognition/Layout/Tables/TableLines.h"
+#include "Recognition/Layout/Tables/TableSpans.h"
+#include "Recognition/Page/Shapes.h"
+
+#include <algorithm>
+#include <set>
+
+namespace Recognition {
+
+namespace {
+
+/// The middles of the gaps that no span crosses.
+VObj::CArray<int32_t> FindGaps(VObj::CArray<VObj::CInterval> spans, int32_t least) {
+    std::ranges::sort(spans);
+    VObj::CArray<int32_t> middles;
+    int32_t end = spans.empty() ? 0 : spans.front().end;
+    for (const VObj::CInterval& span : spans) {
+        if (span.begin - end >= least) {
+            middles.push_back((end + span.begin) / 2);
+        }
+        end = std::max(end, span.end);
+    }
+    return middles;
+}
+
+/// Whether the texts of a single row of cells all begin next to the lines at their left, as on a form. In diagrams they
+/// stand in the middle.
+bool AreFields(const CTableGrid& grid, PIX* text, int32_t resolution) {
+    if (grid.rows.back() - grid.rows.front() >= resolution) {
+        return false;
+    }
+    const int32_t edge = resolution / 40;
+    int32_t least = INT32_MAX;
+    int32_t most = 0;
+    int32_t mostBehind = 0;
+    for (std::size_t i = 1; i < grid.columns.size(); ++i) {
+        const VObj::CRect cell{grid.columns[i - 1], grid.rows.front(), grid.columns[i], grid.rows.back()};
+        const VObj::CRect found = FindInked(text, Widened(cell, -edge, -edge));
+        if (found.IsEmpty()) {
+            return false;
+        }
+        least = std::min(least, found.left - cell.left);
+        most = std::max(most, found.left - cell.left);
+        mostBehind = std::max(mostBehind, cell.right - found.right);
+    }
+    return most < resolution / 6 && most - least < edge && mostBehind > 2 * most;
+}
+
+/// The lines between two edges, with the edges.
+VObj::CArray<int32_t> Framed(VObj::CArray<int32_t> lines, int32_t length, int32_t least) {
+    std::erase_if(lines, [=](int32_t line) { return line < least || line > length - least; });
+    lines.insert(lines.begin(), 0);
+    lines.push_back(length);
+    return lines;
+}
+
+void Move(CTableGrid& grid, int32_t x, int32_t y) {
+    std::ranges::for_each(grid.columns, [=](int32_t& line) { line += x; });
+    std::ranges::for_each(grid.rows, [=](int32_t& line) { line += y; });
+}
+
+/// Of double lines one is enough: there is no cell between them.
+void DropSecondLines(VObj::CArray<int32_t>& lines, int32_t nearest) {
+    const auto second = std::ranges::unique(lines, [=](int32_t a, int32_t b) { return b - a < nearest; });
+    lines.erase(second.begin(), second.end());
+}
+
+/// Where lines go on beyond the last one that crosses them, there are cells, too.
+void AddOpenSides(VObj::CArray<int32_t>& lines, const VObj::CInterval& ends, int32_t least) {
+    if (lines.front() - ends.begin > least) {
+        lines.insert(lines.begin(), ends.begin);
+    }
+    if (ends.end - lines.back() > least) {
+        lines.push_back(ends.end);
+    }
+}
+
+/// Where it is drawn, and from where to where.
+struct CShortLine {
+    int32_t place = 0;
+    VObj::CInterval ends;
+};
+
+/// Adds the lines that run from one edge over another to a third.
+void AddShortLines(VObj::CArray<int32_t>& lines, const VObj::CArray<int32_t>& edges,
+                   const VObj::CArray<CShortLine>& drawn, int32_t nearest) {
+    const auto hasEdge = [&](int32_t begin, int32_t end) {
+        return std::ranges::any_of(edges, [=](int32_t edge) { return edge > begin && edge < end; });
+    };
+    for (const auto& [place, ends] : drawn) {
+        const bool isNew = std::ranges::none_of(lines, [=](int32_t line) { return std::abs(line - place) < nearest; });
+        if (isNew && hasEdge(ends.begin - nearest, ends.begin + nearest) &&
+            hasEdge(ends.begin + nearest, ends.end - nearest) && hasEdge(ends.end - nearest, ends.end + nearest)) {
+            lines.push_back(place);
+        }
+    }
+    std::ranges::sort(lines);
+}
+
+/// Some rows have columns of their own.
+void AddShortLinesDown(CTableGrid& grid, PIX* linesDown, PIX* ink, int32_t nearest) {
+    VObj::CArray<CShortLine> lines;
+    for (const VObj::CRect& line : FindShapes(linesDown)) {
+        if (Width(line) < nearest && IsEvenLine(ink, line)) {
+            lines.push_back({(line.left + line.right) / 2, {line.top, line.bottom}});
+        }
+    }
+    AddShortLines(grid.columns, grid.rows, lines, nearest);
+}
+
+/// A head may stand over several columns that have heads of their own.
+void AddShortLinesAcross(CTableGrid& grid, PIX* linesAcross, int32_t nearest) {
+    VObj::CArray<CShortLine> lines;
+    for (const VObj::CRect& line : FindShapes(linesAcross)) {
+        if (Height(line) < nearest) {
+            lines.push_back({(line.top + line.bottom) / 2, {line.left, line.right}});
+        }
+    }
+    AddShortLines(grid.rows, grid.columns, lines, nearest);
+}
+
+/// Of pale lines the scan leaves pieces, thinner than letters.
+CPix WithoutLines(PIX* region, PIX* across, PIX* down) {
+    constexpr int32_t thickest = 3;
+    const CPix text = Checked(pixSubtract(nullptr, region, across));
+    pixSubtract(text.get(), text.get(), down);
+    return Checked(pixSelectBySize(text.get(), thickest, thickest, 8, L_SELECT_IF_BOTH, L_SELECT_IF_GT, nullptr));
+}
+
+VObj::CArray<VObj::CRect> FindWords(PIX* text) {
+    const int32_t letter = std::max(MeasureLetters(FindShapes(text)), 4);
+    const CPix joined = Checked(pixCloseSafeBrick(nullptr, text, letter * 3 / 2, letter / 2));
+    VObj::CArray<VObj::CRect> words = FindShapes(joined.get());
+    std::erase_if(words, [=](const VObj::CRect& word) { return Height(word) < letter / 2; });
+    return words;
+}
+
+/// Divides the rows that have several lines of text, but no cells that reach over several rows. The words are those of
+/// the grid's region.
+void DivideRows(CTableGrid& grid, const VObj::CArray<VObj::CRect>& words) {
+    VObj::CArray<int32_t> rows = grid.rows;
+    for (std::size_t i = 1; i < grid.rows.size(); ++i) {
+        VObj::CArray<VObj::CInterval> lines;
+        for (const VObj::CRect& word : words) {
+            const int32_t middle = (word.top + word.bottom) / 2;
+            if (middle > grid.rows[i - 1] && middle < grid.rows[i]) {
+                lines.push_back({word.top, word.bottom});
+            }
+        }
+        std::ranges::copy(FindGaps(std::move(lines), 2), std::back_inserter(rows));
+    }
+    std::ranges::sort(rows);
+    const auto find = [&](int32_t row) {
+        return static_cast<int32_t>(std::ranges::find(rows, grid.rows[static_cast<std::size_t>(row)]) - rows.begin());
+    };
+    VObj::CArray<VObj::CRect> spans;
+    for (const VObj::CRect& span : grid.spans) {
+        if (Height(span) > 1) {
+            spans.push_back({span.left, find(span.top), span.right, find(span.bottom)});
+            continue;
+        }
+        for (int32_t row = find(span.top); row < find(span.bottom); ++row) {
+            spans.push_back({span.left, row, span.right, row + 1});
+        }
+    }
+    grid.rows = std::move(rows);
+    grid.spans = std::move(spans);
+}
+
+/// What stands in a row of a grid: the gap between the first word and the last one.
+VObj::CInterval FindGap(const VObj::CArray<VObj::CRect>& words, const VObj::CRect& row) {
+    VObj::CInterval gap{INT32_MAX, 0};
+    for (const VObj::CRect& word : words) {
+        const VObj::CPoint middle{(word.left + word.right) / 2, (word.top + word.bottom) / 2};
+        if (middle.x > row.left && middle.x < row.right && middle.y > row.top && middle.y < row.bottom) {
+            gap = {std::min(gap.begin, word.right), std::max(gap.end, word.left)};
+        }
+    }
+    return gap;
+}
+
+/// In how many rows there are words on both sides of a line, up to the lines next to it.
+std::ptrdiff_t CountDivided(const CTableGrid& grid, const VObj::CArray<VObj::CRect>& words, std::size_t column) {
+    std::ptrdiff_t count = 0;
+    for (std::size_t i = 1; i < grid.rows.size(); ++i) {
+        const VObj::CInterval gap =
+            FindGap(words, {grid.columns[column - 1], grid.rows[i - 1], grid.columns[column + 1], grid.rows[i]});
+        count += gap.begin < grid.columns[column] && grid.columns[column] < gap.end ? 1 : 0;
+    }
+    return count;
+}
+
+/// Heads often stand at the left of their columns, and figures at the right. So two columns that have nothing in the
+/// same row are one.
+void JoinColumns(CTableGrid& grid, const VObj::CArray<VObj::CRect>& words) {
+    for (std::size_t column = grid.columns.size() - 2; column > 0; --column) {
+        if (CountDivided(grid, words, column) == 0) {
+            grid.columns.erase(grid.columns.begin() + static_cast<std::ptrdiff_t>(column));
+        }
+    }
+}
+
+/// Whether most lines of text reach over several columns. Otherwise they are those of longer cells.
+bool AreRows(const CTableGrid& lines, const VObj::CArray<VObj::CRect>& words) {
+    std::ptrdiff_t most = 0;
+    for (std::size_t column = 1; column + 1 < lines.columns.size(); ++column) {
+        most = std::max(most, CountDivided(lines, words, column));
+    }
+    return most * 2 >= std::ssize(lines.rows);
+}
+
+/// Lines between texts have to be as far from the edge of their table as this.
+int32_t GetMargin(int32_t resolution) {
+    return std::max(resolution / 30, 2);
+}
+
+/// Divides a table where its words leave room, unless lines do so.
+void DivideByWords(CTableGrid& grid, const VObj::CArray<VObj::CRect>& words, int32_t width, int32_t resolution) {
+    const bool areColumnsDrawn = grid.columns.size() > 2;
+    if (!areColumnsDrawn) {
+        VObj::CArray<VObj::CInterval> columns;
+        std::ranges::transform(words, std::back_inserter(columns), [](const VObj::CRect& word) {
+            return VObj::CInterval{word.left, word.right};
+        });
+        grid.columns = Framed(FindGaps(std::move(columns), resolution / 12), width, GetMargin(resolution));
+    }
+    CTableGrid divided = grid;
+    DivideRows(divided, words);
+    if (grid.rows.size() == 2 || AreRows(divided, words)) {
+        grid = std::move(divided);
+    }
+    if (!areColumnsDrawn) {
+        JoinColumns(grid, words);
+    }
+}
+
+/// Where the lines of a page meet, they may be those of a table.
+class CLinedTableFinder {
+public:
+    CLinedTableFinder(const CStraightPage& searchedPage, const Lorvane::CTableAnalysisParams& parameters)
+        : invertedZones(searchedPage.invertedZones),
+          page(searchedPage.pix),
+          resolution(searchedPage.resolution),
+          params(parameters),
+          grounds(FindLinesOfGrounds(searchedPage)),
+          binary(Checked(pixOr(nullptr, AddFaintLines(page, resolution).get(), grounds.between.get()))),
+          lines(FindAllLines()) {}
+
+    CLinedTables Find() {
+        const VObj::CArray<VObj::CRect> places = FindPlaces();
+        for (const VObj::CRect& place : places) {
+            if (!IsEdgeOfPaper(place, places)) {
+                constexpr int32_t margin = 4;
+                AddTable(Common(Widened(place, margin, margin), BoundsOf(binary.get())), margin);
+            }
+        }
+        FindOtherLines();
+        return std::move(found);
+    }
+
+private:
+    const VObj::CArray<VObj::CRect>& invertedZones;
+    const CPagePix& page;
+    const int32_t resolution;
+    const Lorvane::CTableAnalysisParams& params;
+    const CLinesOfGrounds grounds;
+    /// With all lines.
+    const CPix binary;
+    const CPix lines;
+    CLinedTables found;
+
+    CPix FindLinesAcross(PIX* drawn) const { return Checked(pixOpenCompBrick(nullptr, drawn, resolution * 2 / 5, 1)); }
+    /// They may stand beside a single line of text.
+    CPix FindLinesDown(PIX* drawn) const { return Checked(pixOpenCompBrick(nullptr, drawn, 1, resolution / 7)); }
+    CPix FindAllLines() const {
+        const CPix all = FindLinesAcross(binary.get());
+        pixOr(all.get(), all.get(), FindLinesDown(binary.get()).get());
+        return Checked(pixCloseSafeBrick(nullptr, all.get(), 5, 5));
+    }
+
+    VObj::CArray<VObj::CRect> FindPlaces() const {
+        // Dark cells are drawn a little apart from the rows below.
+        const CPix together = Checked(pixCloseSafeBrick(nullptr, lines.get(), 1, resolution / 20));
+        VObj::CArray<VObj::CRect> places = FindShapes(together.get());
+        std::erase_if(places, [this](const VObj::CRect& place) {
+            return Width(place) < resolution / 2 || Height(place) < resolution / 5;
+        });
+        return places;
+    }
+
+    void FindOtherLines() {
+        const CPix across = Checked(pixOr(nullptr, lines.get(), grounds.edges.get()));
+        found.linesAcross = FindShapes(FindLinesAcross(across.get()).get());
+        const int32_t edge = resolution / 60;  // its letters have been made dark, which leaves scraps there
+        for (const VObj::CRect& zone : invertedZones) {
+            const VObj::CRect ground = Widened(zone, -edge, -edge);
+            found.linesAcross.push_back({ground.left, ground.top, ground.right, ground.top + 1});
+            found.linesAcross.push_back({ground.left, ground.bottom, ground.right, ground.bottom + 1});
+        }
+        std::erase_if(found.linesAcross, [this](const VObj::CRect& line) {
+            const auto isOver = [&](const CTableGrid& table) { return !Common(table.GetRect(), line).IsEmpty(); };
+            return Width(line) < resolution || Height(line) > resolution / 25 ||
+                   std::ranges::any_of(found.tables, isOver);
+        });
+        found.linesDown = FindShapes(FindLinesDown(lines.get()).get());
+        std::erase_if(found.linesDown, [this](const VObj::CRect& line) { return Height(line) < resolution / 4; });
+    }
+
+    /// Copies have a shadow round the page.
+    bool IsEdgeOfPaper(const VObj::CRect& place, const VObj::CArray<VObj::CRect>& places) const {
+        const int32_t edge = resolution / 5;
+        return Widened(place, edge, edge).IncludesRect(BoundsOf(binary.get())) &&
+               std::ranges::any_of(
+                   places, [&](const VObj::CRect& other) { return other != place && place.IncludesRect(other); });
+    }
+
+    /// Whether lines only go around one part of the page, maybe several times. What stands in there has its own.
+    bool IsFrame(PIX* drawn) const {
+        const int32_t widest = resolution / 5;
+        const int32_t gap = resolution / 20 | 1;  // colours may end the lines of cells before the edge of their table
+        const CPix paper = Checked(pixCloseSafeBrick(nullptr, drawn, gap, gap));
+        pixInvert(paper.get(), paper.get());
+        const VObj::CRect place = BoundsOf(drawn);
+        return std::ranges::any_of(FindShapes(paper.get(), 4), [&](const VObj::CRect& part) {
+            return Widened(place, -1, -1).IncludesRect(part) && Widened(part, widest, widest).IncludesRect(place);
+        });
+    }
+
+    /// A row may end with its ground, where a pale line isn't seen.
+    void AddEdgesOfGrounds(CTableGrid& grid, const VObj::CRect& place, PIX* drawn) const {
+        const CPix edges = FindLinesAcross(Cut(grounds.edges.get(), place).get());
+        std::ranges::copy(FindLines(edges.get(), EWay::Across), std::back_inserter(grid.rows));
+        std::ranges::sort(grid.rows);
+        DropSecondLines(grid.rows, resolution / 20);
+        pixOr(drawn, drawn, edges.get());
+    }
+
+    /// The place has a margin around its lines.
+    void AddTable(const VObj::CRect& place, int32_t margin) {
+        const CPix drawn = Cut(lines.get(), place);
+        if (IsFrame(drawn.get())) {
+            return;
+        }
+        // Tints and other lines may break them.
+        const CPix across = FindLinesAcross(drawn.get());
+        const CPix down = FindLinesDown(drawn.get());
+        CTableGrid grid{FindLines(down.get(), EWay::Down), FindLines(across.get(), EWay::Across), {}};
+        AddShortLinesDown(grid, down.get(), Cut(page.binary.get(), place).get(), resolution / 20);
+        DropSecondLines(grid.columns, resolution / 20);
+        DropSecondLines(grid.rows, resolution / 20);
+        // Less is a frame, a line between columns, the edges of a book.
+        if (grid.columns.size() < 3 || grid.rows.size() < 2) {
+            return;
+        }
+        const CPix region = Cut(binary.get(), place);
+        const CPix text = WithoutLines(region.get(), across.get(), down.get());
+        if (grid.rows.size() == 2 && !AreFields(grid, text.get(), resolution)) {
+            return;
+        }
+        const VObj::CRect frame = Moved(grid.GetRect(), place.left, place.top);
+        if (!HoldsLetters(binary.get(), frame, resolution) ||
+            CountLetters(region.get(), resolution) < static_cast<int32_t>(grid.columns.size())) {
+            found.withoutLetters.push_back(frame);
+            return;
+        }
+        AddEdgesOfGrounds(grid, place, drawn.get());
+        AddShortLinesAcross(grid, across.get(), resolution / 20);
+        AddOpenSides(grid.columns, {margin, Width(place) - margin}, resolution / 5);
+        AddOpenSides(grid.rows, {margin, Height(place) - margin}, resolution / 5);
+        grid.spans = FindSpans(grid, drawn.get(), text.get(), resolution / 12);
+        if (params.singleLineTables) {
+            DivideRows(grid, FindWords(text.get()));
+        }
+        Move(grid, place.left, place.top);
+        grid.hasGrounds = !FindInked(grounds.between.get(), place).IsEmpty();
+        found.tables.push_back(std::move(grid));
+    }
+};
+
+}  // namespace
+
+CLinedTables FindLinedTables(const CStraightPage& page, const Lorvane::CTableAnalysisParams& params) {
+    return CLinedTableFinder(page, params).Find();
+}
+
+void DivideAsWritten(CTableGrid& grid, const VObj::CArray<VObj::CRect>& words) {
+    const auto find = [](const VObj::CArray<int32_t>& lines, int32_t begin, int32_t end) {
+        return static_cast<int32_t>(std::ranges::upper_bound(lines, (begin + end) / 2) - lines.begin()) - 1;
+    };
+    VObj::CArray<VObj::CRect> rows;
+    std::set<int32_t> written;
+    int32_t lastRow = 0;
+    int32_t lastColumn = 0;
+    for (const VObj::CRect& word : words) {
+        int32_t row = find(grid.rows, word.top, word.bottom);
+        int32_t column = find(grid.columns, word.left, word.right);
+        for (const VObj::CRect& span : grid.spans) {
+            if (span.IncludesRect({column, row, column + 1, row + 1})) {
+                row = span.top;
+                column = span.left;
+                break;
+            }
+        }
+        if (rows.empty() || row != lastRow || (column != lastColumn && written.contains(column))) {
+            rows.push_back(word);
+            written.clear();
+        }
+        rows.back() = Joined(rows.back(), word);
+        written.insert(column);
+        lastRow = row;
+        lastColumn = column;
+    }
+    DivideRows(grid, rows);
+}
+
+CTableGrid FindGrid(PIX* binary, const VObj::CRect& table, int32_t resolution,
+                    const Lorvane::CTableAnalysisParams& params) {
+    const VObj::CRect place = Common(table, BoundsOf(binary));
+    const CPix region = Cut(binary, place);
+    if (region == nullptr) {
+        return {{table.left, table.right}, {table.top, table.bottom}, {}};
+    }
+    const CPix across = FindLinePixels(region.get(), EWay::Across);
+    const CPix down = FindLinePixels(region.get(), EWay::Down);
+    const int32_t least = GetMargin(resolution);
+    CTableGrid grid{Framed(FindLines(down.get(), EWay::Down), Width(place), least),
+                    Framed(FindLines(across.get(), EWay::Across), Height(place), least),
+                    {}};
+    const CPix text = WithoutLines(region.get(), across.get(), down.get());
+    const bool isLined = grid.columns.size() > 2 && grid.rows.size() > 2;
+    grid.hasLines = grid.columns.size() > 2 || grid.rows.size() > 2;
+    if (isLined || params.splitBySeparators) {
+        const CPix drawn = Checked(pixOr(nullptr, across.get(), down.get()));
+        grid.spans = FindSpans(grid, drawn.get(), text.get(), resolution / 12);
+        if (params.singleLineTables) {
+            DivideRows(grid, FindWords(text.get()));
+        }
+    } else {
+        DivideByWords(grid, FindWords(text.get()), Width(place), resolution);
+    }
+    Move(grid, place.left, place.top);
+    if (!isLined) {
+        // Without lines a table ends with its letters, and those that touch the edge of a cell are misread.
+        grid.columns.front() -= least;
+        grid.columns.back() += least;
+        grid.rows.front() -= least;
+        grid.rows.back() += least;
+    }
+    return grid;
+}
+
+}  // namespace Recognition

@@ -1,0 +1,474 @@
+#include "Recognition/Layout/Tables/WrittenTables.h"
+
+#include "Recognition/Layout/Tables/WrittenRows.h"
+#include "Recognition/Layout/Words/JoinedWords.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <numeric>
+#include <span>
+
+namespace Recognition {
+
+namespace {
+
+bool AreOver(const CWrittenCell& cell, const CWrittenCell& other) {
+    const double least = other.lines.front().size / 2;
+    return std::min(cell.rect.right, other.rect.right) - std::max(cell.rect.left, other.rect.left) > least;
+}
+
+/// Whether a cell stands over several ones of some row, as a common heading does.
+bool IsOverSeveral(const CWrittenCell& cell, std::span<const CWrittenRow> rows) {
+    return std::ranges::any_of(rows, [&](const CWrittenRow& row) {
+        return std::ranges::count_if(row.cells, [&](const CWrittenCell& other) { return AreOver(cell, other); }) > 1;
+    });
+}
+
+/// Where a cell stands among the columns. Below a table the name of a sum ends with its column, but may begin further
+/// left than that.
+VObj::CInterval GetPlace(const CWrittenCell& cell, const CWrittenRow& row, const CWrittenRow& head) {
+    constexpr int32_t sureLetters = 2;
+    const bool isSum =
+        &cell == &row.cells.front() && row.cells.size() == 2 && cell.rect.left > head.cells.front().rect.right;
+    const auto end = static_cast<int32_t>(sureLetters * cell.lines.front().size);
+    return {isSum ? std::max(cell.rect.left, cell.rect.right - end) : cell.rect.left, cell.rect.right};
+}
+
+/// What the columns take, from left to right. A heading may stand at the other side of its column than what is below
+/// it: places side by side are one column if no row has texts in both.
+VObj::CArray<VObj::CInterval> FindColumnsOfCells(std::span<const CWrittenRow> rows) {
+    VObj::CArray<VObj::CInterval> places;
+    for (const CWrittenRow& row : rows) {
+        for (const CWrittenCell& cell : row.cells) {
+            if (!IsOverSeveral(cell, rows)) {
+                places.push_back(GetPlace(cell, row, rows.front()));
+            }
+        }
+    }
+    std::ranges::sort(places);
+    VObj::CArray<VObj::CInterval> columns;
+    for (const VObj::CInterval& place : places) {
+        if (!columns.empty() && place.begin < columns.back().end) {
+            columns.back().end = std::max(columns.back().end, place.end);
+        } else {
+            columns.push_back(place);
+        }
+    }
+    for (std::size_t i = 1; i < columns.size();) {
+        const auto hasBoth = [&](const CWrittenRow& row) {
+            const auto isIn = [&](const VObj::CInterval& column) {
+                return std::ranges::any_of(row.cells, [&](const CWrittenCell& cell) {
+                    const VObj::CInterval place = GetPlace(cell, row, rows.front());
+                    return place.begin < column.end && place.end > column.begin;
+                });
+            };
+            return isIn(columns[i - 1]) && isIn(columns[i]);
+        };
+        if (std::ranges::any_of(rows, hasBoth)) {
+            ++i;
+        } else {
+            columns[i - 1].end = columns[i].end;
+            columns.erase(columns.begin() + static_cast<std::ptrdiff_t>(i));
+        }
+    }
+    return columns;
+}
+
+std::size_t FindColumnAt(const VObj::CArray<VObj::CInterval>& columns, int32_t x) {
+    const auto next = std::ranges::upper_bound(columns, x, {}, &VObj::CInterval::begin);
+    return static_cast<std::size_t>(std::max<std::ptrdiff_t>(next - columns.begin(), 1) - 1);
+}
+
+VObj::CArray<VObj::CInterval> FindCellsIn(std::span<const CWrittenRow> rows, const VObj::CInterval& column) {
+    VObj::CArray<VObj::CInterval> cells;
+    for (const CWrittenRow& row : rows) {
+        for (const CWrittenCell& cell : row.cells) {
+            if (cell.rect.left >= column.begin && cell.rect.right <= column.end) {
+                cells.push_back({cell.rect.left, cell.rect.right});
+            }
+        }
+    }
+    return cells;
+}
+
+/// Whether most cells of a column begin, end or have their middles together.
+bool AreAlignedIn(std::span<const CWrittenRow> rows, const VObj::CInterval& column) {
+    std::array<VObj::CArray<int32_t>, 3> edges;
+    for (const VObj::CInterval& cell : FindCellsIn(rows, column)) {
+        edges[0].push_back(cell.begin);
+        edges[1].push_back(cell.end);
+        edges[2].push_back((cell.begin + cell.end) / 2);
+    }
+    const double near = 0.4 * rows.front().cells.front().lines.front().size;
+    return std::ranges::any_of(edges, [&](VObj::CArray<int32_t>& own) {
+        std::ranges::sort(own);
+        const int32_t middle = own.empty() ? 0 : own[own.size() / 2];
+        return std::ranges::count_if(own, [&](int32_t edge) { return std::abs(edge - middle) < near; }) * 2 >
+               std::ssize(own);
+    });
+}
+
+/// Items of a list and notes have their marks apart, too. Those of inner lists stand further in, and other paragraphs
+/// of an item stand below its text.
+bool IsItem(CWrittenRow row) {
+    const auto goesOn = [](const CWrittenCell& cell, const CWrittenCell& next) {  // a sentence after a wider blank
+        return !IsItemMark(cell.lines.front()) && RoomBetween(cell.lines.back(), next.lines.front()) < WideBlank;
+    };
+    row.cells.erase(std::unique(row.cells.begin() + 1, row.cells.end(), goesOn), row.cells.end());
+    const CPiece& first = row.cells.front().lines.front();
+    if (row.cells.size() == 1 || (first.beginsItem && first.letterCount == 1)) {  // lines of its text may be stretched
+        return true;
+    }
+    const auto isItem = [&](std::size_t cell) {  // lists may stand beside each other
+        return IsItemMark(row.cells[cell].lines.front()) &&
+               (row.cells.size() == 2 || !IsNumber(row.cells[cell + 1].lines.front()));
+    };
+    bool areItems = row.cells.size() % 2 == 0;
+    for (std::size_t cell = 0; areItems && cell < row.cells.size(); cell += 2) {
+        areItems = isItem(cell);
+    }
+    return areItems;
+}
+
+bool AreTable(std::span<const CWrittenRow> rows, const VObj::CArray<VObj::CInterval>& columns) {
+    const auto hasSeveral = [](const CWrittenRow& row) { return row.cells.size() > 1; };
+    // A cell alone is always in line with itself, as the boxes to tick behind questions of other lengths are.
+    const auto hasOne = [&](const VObj::CInterval& column) { return FindCellsIn(rows, column).size() < 2; };
+    return columns.size() > 1 && std::ranges::count_if(rows, hasSeveral) > 1 && !std::ranges::all_of(rows, IsItem) &&
+           std::ranges::count_if(columns, hasOne) * 2 <= std::ssize(columns) &&
+           std::ranges::all_of(columns, [&](const VObj::CInterval& column) { return AreAlignedIn(rows, column); });
+}
+
+/// Whether a cell over two columns is one in each: no word stands in the room between them, and those beside it stand
+/// a little further apart than the words of a text do.
+bool IsDivided(const CWrittenCell& cell, const VObj::CInterval& column, const VObj::CInterval& next) {
+    constexpr double closest = 0.35;
+    const auto isBefore = [&](const CPiece& word) { return word.rect.right <= column.end + SameLine * word.size; };
+    const auto isBehind = [&](const CPiece& word) { return word.rect.left >= next.begin - SameLine * word.size; };
+    const auto isClose = [&](const CPiece& word, const CPiece& other) {
+        return isBefore(word) && isBehind(other) && RoomBetween(word, other) < closest;
+    };
+    return std::ranges::all_of(cell.lines, [&](const CPiece& line) {
+        const CPieces words = line.words.empty() ? CPieces{line} : line.words;
+        return std::ranges::all_of(words, [&](const CPiece& word) { return isBefore(word) || isBehind(word); }) &&
+               std::ranges::adjacent_find(words, isClose) == words.end();
+    });
+}
+
+/// Adds those of a row's cells that span several columns. Headings over some may begin in the room before them.
+void AddSpans(const CWrittenRow& row, const VObj::CArray<VObj::CInterval>& columns, int32_t index, CTableGrid& grid) {
+    const auto find = [&](int32_t x) { return std::ranges::upper_bound(grid.columns, x) - grid.columns.begin() - 1; };
+    for (const CWrittenCell& cell : row.cells) {
+        const auto last = static_cast<int32_t>(find(cell.rect.right - 1));
+        auto first = static_cast<int32_t>(find(cell.rect.left));
+        for (int32_t end = first + 1; end <= last + 1; ++end) {
+            const auto next = static_cast<std::size_t>(end);
+            if (end > last || IsDivided(cell, columns[next - 1], columns[next])) {
+                if (end - first > 1) {
+                    grid.spans.push_back({first, index, end, index + 1});
+                }
+                first = end;
+            }
+        }
+    }
+}
+
+CTableGrid MakeGridOfCells(std::span<const CWrittenRow> rows, const VObj::CArray<VObj::CInterval>& columns) {
+    CTableGrid grid;
+    grid.hasLines = false;
+    const VObj::CRect frame =
+        std::accumulate(rows.begin() + 1, rows.end(), rows.front().GetRect(),
+                        [](const VObj::CRect& rect, const CWrittenRow& row) { return Joined(rect, row.GetRect()); });
+    grid.columns.push_back(frame.left - 2);
+    for (std::size_t i = 1; i < columns.size(); ++i) {
+        grid.columns.push_back((columns[i - 1].end + columns[i].begin) / 2);
+    }
+    grid.columns.push_back(frame.right + 2);
+    grid.rows.push_back(frame.top - 2);
+    int32_t bottom = rows.front().GetRect().bottom;
+    for (std::size_t i = 0; i < rows.size(); ++i) {
+        const VObj::CRect rect = rows[i].GetRect();
+        if (i > 0) {
+            grid.rows.push_back((bottom + rect.top) / 2);
+        }
+        bottom = std::max(bottom, rect.bottom);
+        AddSpans(rows[i], columns, static_cast<int32_t>(i), grid);
+    }
+    grid.rows.push_back(frame.bottom + 2);
+    return grid;
+}
+
+/// Adds rows to a table as long as they fit.
+class CTableRows {
+public:
+    /// `rowAbove` stands right above them, if any does.
+    CTableRows(std::span<const CWrittenRow> written, const CWrittenRow* rowAbove)
+        : rows(written), above(rowAbove), columns(FindColumnsOfCells(written.first(1))), mostRoom(0.3 * GetSize(0)) {
+        for (std::size_t i = 1; rows.front().cells.size() > 1 && i < rows.size() && Add(i); ++i) {
+            count = rows[i].cells.size() > 1 ? i + 1 : count;
+        }
+    }
+    std::size_t GetCount() const { return count; }
+    /// Those above the last row for which the columns had to be found anew. Other rows may follow a table closely.
+    std::size_t GetCountBefore() const { return countBefore; }
+
+private:
+    const std::span<const CWrittenRow> rows;
+    const CWrittenRow* const above;
+    VObj::CArray<VObj::CInterval> columns;
+    /// Between two rows.
+    double mostRoom = 0;
+    std::size_t count = 1;
+    std::size_t countBefore = 1;
+
+    double GetSize(std::size_t row) const { return rows[row].cells.front().lines.front().size; }
+    double GetRoomAbove(std::size_t row) const { return rows[row].GetRect().top - rows[row - 1].GetRect().bottom; }
+
+    bool Add(std::size_t row) {
+        if (BeginsAnother(row)) {
+            return false;
+        }
+        const double room = GetRoomAbove(row);
+        const double next = row + 1 < rows.size() ? GetRoomAbove(row + 1) : 0;
+        const bool isClose = room <= std::max(mostRoom, next) + 0.1 * GetSize(row);
+        if (rows[row].cells.size() == 1) {  // it doesn't only stand below the table
+            return IsAsLargeAsAbove(row) && ((isClose && Widen(row)) || IsHeading(row));
+        }
+        mostRoom = std::max(mostRoom, room);
+        // A column of names often has no head, and there is more room below the others' heads.
+        const bool isBelowHead = ((row == 1 || (row == 2 && rows[1].cells.size() == 1)) &&
+                                  rows[row].cells.size() == rows[0].cells.size() + 1) ||
+                                 (row == 1 && IsFlushWithHead());
+        return Widen(row) || ((isBelowHead || (isClose && !IsBelowHeadings(row))) && FindAnew(row));
+    }
+
+    /// Whether all cells below the head begin or end where some of that do, as a balance that is carried over does,
+    /// whose name goes over several columns.
+    bool IsFlushWithHead() const {
+        return std::ranges::all_of(rows[1].cells, [&](const CWrittenCell& cell) {
+            return std::ranges::any_of(rows[0].cells, [&](const CWrittenCell& name) {
+                return AreFlush(cell.rect.left, name.rect.left, GetSize(0)) ||
+                       AreFlush(cell.rect.right, name.rect.right, GetSize(0));
+            });
+        });
+    }
+
+    /// Whether the first row has larger letters: these are headings of parts beside each other, one of which is a
+    /// table.
+    bool IsBelowHeadings(std::size_t row) const { return row == 1 && GetSize(0) > 1.15 * GetSize(row); }
+
+    /// With more room above it than other rows have, a row begins another table if it repeats the first one's head, or
+    /// is a heading like the one above that.
+    bool BeginsAnother(std::size_t row) const {
+        const CWrittenRow& head = rows[row].cells.size() > 1 || above == nullptr ? rows.front() : *above;
+        constexpr double otherSize = 0.13;  // capitals of some fonts are lower than other high letters
+        const double size = GetSize(row);
+        const auto isAlike = [&](const CWrittenCell& cell, const CWrittenCell& other) {
+            const bool isFirst = &cell == &rows[row].cells.front();
+            return AreFlush(cell.rect.left, other.rect.left, size) &&
+                   (isFirst || AreFlush(cell.rect.right, other.rect.right, size)) &&
+                   std::abs(cell.lines.front().size - other.lines.front().size) < otherSize * size;
+        };
+        return row > 1 && GetRoomAbove(row) > mostRoom + 0.3 * size &&
+               std::ranges::equal(rows[row].cells, head.cells, isAlike);
+    }
+
+    /// Scanned words without high letters seem smaller, so that any cell of the row above may show it. A heading with a
+    /// single high letter still has a higher one, and may itself seem smaller above other rows.
+    bool IsAsLargeAsAbove(std::size_t row) const {
+        const double otherSize = IsHeading(row) ? 0.13 : 0.08;
+        const auto heightOf = [](const CPiece& line) { return line.baseline - line.rect.top; };
+        const CPiece& own = rows[row].cells.front().lines.front();
+        return std::ranges::any_of(rows[row - 1].cells, [&](const CWrittenCell& cell) {
+            const CPiece& other = cell.lines.front();
+            return std::abs(other.size - own.size) < otherSize * own.size && heightOf(own) < 1.15 * heightOf(other);
+        });
+    }
+
+    /// A text alone may head the rows below it. It begins where they do, and there may be a line's room above it.
+    bool IsHeading(std::size_t row) const {
+        if (row + 1 == rows.size() || rows[row + 1].cells.size() == 1) {
+            return false;
+        }
+        return AreFlush(rows[row].GetRect().left, rows[row + 1].GetRect().left, GetSize(row)) &&
+               GetRoomAbove(row) < GetRoomAbove(row + 1) + GetSize(row);
+    }
+
+    /// False where a cell of the row lies in no column or in several, or shares its own. Initials stand a little
+    /// further from a name than other words.
+    bool Widen(std::size_t row) {
+        constexpr double widestBlank = 0.6;
+        VObj::CArray<VObj::CInterval> wider = columns;
+        const VObj::CInterval* last = nullptr;
+        for (const CWrittenCell& cell : rows[row].cells) {
+            const VObj::CInterval place = GetPlace(cell, rows[row], rows.front());
+            const auto isOver = [&](const VObj::CInterval& column) {
+                return place.begin < column.end && place.end > column.begin;
+            };
+            const auto own = std::ranges::find_if(wider, isOver);
+            const bool isShared = own != wider.end() && &*own == last &&
+                                  RoomBetween((&cell - 1)->lines.back(), cell.lines.front()) > widestBlank;
+            if (own == wider.end() || isShared || std::find_if(own + 1, wider.end(), isOver) != wider.end()) {
+                return false;
+            }
+            *own = {std::min(own->begin, place.begin), std::max(own->end, place.end)};
+            last = &*own;
+        }
+        columns = std::move(wider);
+        return true;
+    }
+
+    /// Only the first rows may show that others are headings over several columns.
+    bool FindAnew(std::size_t last) {
+        constexpr std::size_t mostRows = 40;
+        const std::span all = rows.first(last + 1);
+        if (last > mostRows) {
+            return false;
+        }
+        columns = FindColumnsOfCells(all);
+        countBefore = count;
+        return std::ranges::all_of(all, [&](const CWrittenRow& row) {
+            return std::ranges::adjacent_find(row.cells, [&](const CWrittenCell& cell, const CWrittenCell& next) {
+                       return FindColumnAt(columns, GetPlace(cell, row, rows.front()).begin) ==
+                              FindColumnAt(columns, next.rect.left);
+                   }) == row.cells.end();
+        });
+    }
+};
+
+/// The last rows may be the first of the sums that follow a table: they begin where these do, and not where it does.
+/// Its head may have nothing above the first column. All sums may seem to be of the table, but for the room above them.
+std::size_t CountWithoutSums(std::span<const CWrittenRow> rows, std::size_t count) {
+    const auto beginTogether = [](const CWrittenRow& row, const CWrittenRow& other) {
+        return AreFlush(row.GetRect().left, other.GetRect().left, row.cells.front().lines.front().size);
+    };
+    const auto isSum = [&](std::size_t last) {
+        const std::span first = rows.first(std::min<std::size_t>(last, 2));
+        return beginTogether(rows[last], rows[last + 1]) &&
+               std::ranges::none_of(first, [&](const auto& row) { return beginTogether(row, rows[last]); });
+    };
+    const auto getRoom = [&](std::size_t row) { return rows[row].GetRect().top - rows[row - 1].GetRect().bottom; };
+    std::size_t begin = count - 1;
+    while (begin > 1 && isSum(begin - 1)) {
+        --begin;
+    }
+    int32_t usual = 0;
+    for (std::size_t row = 1; row < begin; ++row) {
+        usual = std::max(usual, getRoom(row));
+    }
+    if (begin > 1 && begin + 1 < count && getRoom(begin) > usual + 0.3 * rows[begin].cells.front().lines.front().size) {
+        return begin;
+    }
+    while (count > 1 && count < rows.size() && isSum(count - 1)) {
+        --count;
+    }
+    return count;
+}
+
+/// Whether a row only names some columns of the table right below it, as the signs above a timetable do. A name begins
+/// or ends where the cell below it does, or stands above its middle and is no wider: others are headings.
+bool NamesSomeColumns(const CWrittenRow& row, std::span<const CWrittenRow> table) {
+    const CWrittenRow& first = table.front();
+    const double size = first.cells.front().lines.front().size;
+    const int32_t room = table[1].GetRect().top - first.GetRect().bottom;
+    const auto namesColumn = [&](const CWrittenCell& name) {
+        const auto isOver = [&](const CWrittenCell& cell) { return AreAboveEachOther(name.rect, cell.rect); };
+        const auto cell = std::ranges::find_if(first.cells, isOver);
+        if (cell == first.cells.end() || std::any_of(cell + 1, first.cells.end(), isOver)) {
+            return false;
+        }
+        const bool isAtMiddle =
+            Width(name.rect) < Width(cell->rect) &&
+            AreFlush((name.rect.left + name.rect.right) / 2, (cell->rect.left + cell->rect.right) / 2, size);
+        return (isAtMiddle || AreFlush(name.rect.left, cell->rect.left, size) ||
+                AreFlush(name.rect.right, cell->rect.right, size)) &&
+               std::abs(name.lines.front().size - size) < 0.2 * size;
+    };
+    return row.cells.size() < first.cells.size() && row.cells.back().rect.left > first.cells.front().rect.right &&
+           first.GetRect().top - row.GetRect().bottom < room + 0.5 * size &&
+           std::ranges::all_of(row.cells, namesColumn);
+}
+
+/// Whether the first row is no cells, but a heading of two words: these stand hardly further apart than those of a
+/// text, and the second one not where the cells below do.
+bool IsHeadingOfWords(std::span<const CWrittenRow> rows) {
+    if (rows.size() < 2 || rows[0].cells.size() != 2 || rows[1].cells.size() < 2) {
+        return false;
+    }
+    const CWrittenCell& word = rows[0].cells[1];
+    return RoomBetween(rows[0].cells[0].lines.back(), word.lines.front()) < WideRoom &&
+           std::ranges::none_of(rows[1].cells, [&](const CWrittenCell& cell) {
+               return AreFlush(word.rect.left, cell.rect.left, word.lines.front().size) ||
+                      AreFlush(word.rect.right, cell.rect.right, word.lines.front().size);
+           });
+}
+
+/// The tables among rows that follow each other.
+void AddTables(std::span<const CWrittenRow> rows, VObj::CArray<CTableGrid>& tables) {
+    std::size_t end = 0;  // of the last table
+    for (std::size_t begin = 0, next = 0; begin < rows.size(); begin = next) {
+        const std::span rest = rows.subspan(begin);
+        const CTableRows found(rest, begin > 0 ? &rows[begin - 1] : nullptr);
+        next = begin + 1;
+        if (IsHeadingOfWords(rest)) {
+            continue;
+        }
+        for (const std::size_t most : {found.GetCount(), found.GetCountBefore()}) {
+            const std::span own = rest.first(CountWithoutSums(rest, most));
+            if (AreTable(own, FindColumnsOfCells(own))) {
+                const std::size_t headCount = begin > end && NamesSomeColumns(rows[begin - 1], own) ? 1 : 0;
+                const std::span table = rows.subspan(begin - headCount, own.size() + headCount);
+                tables.push_back(MakeGridOfCells(table, FindColumnsOfCells(table)));
+                next = end = begin + own.size();
+                break;
+            }
+        }
+    }
+}
+
+/// Right becomes left.
+void Mirror(VObj::CRect& rect) {
+    rect = {-rect.right, rect.top, -rect.left, rect.bottom};
+}
+void Mirror(CTableGrid& grid) {
+    std::ranges::reverse(grid.columns);
+    std::ranges::transform(grid.columns, grid.columns.begin(), std::negate());
+    const auto count = static_cast<int32_t>(grid.columns.size()) - 1;
+    for (VObj::CRect& span : grid.spans) {
+        span = {count - span.right, span.top, count - span.left, span.bottom};
+    }
+}
+
+}  // namespace
+
+VObj::COptional<CTableGrid> MakeTable(std::span<const CWrittenRow> rows) {
+    const VObj::CArray<VObj::CInterval> columns = FindColumnsOfCells(rows);
+    return AreTable(rows, columns) ? VObj::COptional(MakeGridOfCells(rows, columns)) : std::nullopt;
+}
+
+VObj::CArray<CTableGrid> TakeWrittenTables(CPieces& pieces, bool isRightToLeft) {
+    CPieces words = pieces;
+    if (isRightToLeft) {
+        std::ranges::for_each(words, [](CPiece& word) { Mirror(word.rect); });
+    }
+    VObj::CArray<CTableGrid> tables;
+    for (const CWrittenRows& rows : FindWrittenRows(JoinWords(std::move(words)))) {
+        AddTables(rows, tables);
+    }
+    if (isRightToLeft) {
+        std::ranges::for_each(tables, [](CTableGrid& grid) { Mirror(grid); });
+    }
+    std::erase_if(tables, [&](const CTableGrid& grid) {
+        return std::ranges::any_of(pieces, [&](const CPiece& piece) {
+            return !IsText(piece) && !piece.isRule && !Common(piece.rect, grid.GetRect()).IsEmpty();
+        });
+    });
+    std::erase_if(pieces, [&](const CPiece& piece) {  // lines below each other may touch
+        return std::ranges::any_of(tables,
+                                   [&](const CTableGrid& grid) { return CoversMost(grid.GetRect(), piece.rect); });
+    });
+    return tables;
+}
+
+}  // namespace Recognition

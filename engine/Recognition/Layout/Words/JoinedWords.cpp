@@ -1,0 +1,119 @@
+#include "Recognition/Layout/Words/JoinedWords.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numeric>
+#include <span>
+
+namespace Recognition {
+
+bool AreOnOneLine(const CPiece& word, const CPiece& next) {
+    const double size = std::max(word.size, next.size);
+    return std::abs(word.baseline - next.baseline) < 0.4 * size && next.rect.left > word.rect.right - size / 2;
+}
+
+namespace {
+
+/// The narrow ones of the blanks between words that follow each other. Lines that were stretched have wider ones, and
+/// those of a typewriter are as wide as its letters.
+double FindUsualBlank(const CPieces& words) {
+    constexpr double usual = 0.3;
+    VObj::CArray<double> blanks = {usual};
+    for (std::size_t i = 1; i < words.size(); ++i) {
+        const double room = RoomBetween(words[i - 1], words[i]);
+        const double letter = Width(words[i].rect) / (words[i].size * std::max(words[i].letterCount, 1));
+        if (AreOnOneLine(words[i - 1], words[i]) && room < std::max(WideRoom, 1.1 * letter)) {
+            blanks.push_back(std::max(room, usual));
+        }
+    }
+    const auto narrow = blanks.begin() + std::ssize(blanks) / 10;
+    std::ranges::nth_element(blanks, narrow);
+    return *narrow;
+}
+
+/// Sheets may put the sign of a currency far before its number. Such lines hold cells.
+bool IsCurrency(const CPiece& word) {
+    return word.isLabel && word.letterCount == 1;
+}
+
+/// How much room stands between the cells of a line at least: much more than between most of its words, or than the
+/// usual blank where a third of them stand far apart.
+double FindLeastRoom(std::span<const CPiece> words, double usual) {
+    VObj::CArray<double> blanks = {usual};
+    for (std::size_t i = 1; i < words.size(); ++i) {
+        const double room = IsCurrency(words[i - 1]) ? WideBlank : RoomBetween(words[i - 1], words[i]);
+        blanks.push_back(std::clamp(room, usual, WideBlank));
+    }
+    std::ranges::sort(blanks);
+    return blanks[blanks.size() * 2 / 3] < WideBlank ? 1.7 * blanks[blanks.size() / 3] : 1.5 * usual;
+}
+
+/// Whether a word belongs to the part of its line before it. The sign of a currency begins one, however far its number
+/// stands. Behind a sentence there may be twice as much room as between its words.
+bool GoesOn(const CPiece& part, const CPiece& word, double least) {
+    constexpr std::size_t shortestSentence = 3;
+    const CPiece& first = part.words.empty() ? part : part.words.front();
+    const CPiece& last = part.words.empty() ? part : part.words.back();
+    const double most = last.endsSentence && part.words.size() >= shortestSentence ? 2 * least : least;
+    return word.isLeader || last.isLeader || (part.words.empty() && IsCurrency(part)) ||
+           (RoomBetween(last, word) < most && !(IsCurrency(first) && IsCurrency(word)));
+}
+
+using CWords = std::span<const CPiece>;
+
+/// Whether a line was stretched to fill its column: its words stand equally far from each other, and a long one right
+/// above or below begins and ends where it does. The cells of a row only do so by chance.
+bool IsStretched(CWords line, std::span<const CWords> lines) {
+    constexpr int32_t longLine = 20;
+    const CPiece& first = line.front();
+    return AreEvenlyApart(line) && std::ranges::any_of(lines, [&](CWords other) {
+               const double step = std::abs(other.front().baseline - first.baseline);
+               return step > 0.5 * first.size && step < MostStep * first.size &&
+                      AreFlush(other.front().rect.left, first.rect.left, first.size) &&
+                      AreFlush(other.back().rect.right, line.back().rect.right, first.size) &&
+                      std::accumulate(other.begin(), other.end(), 0, [](int32_t count, const CPiece& word) {
+                          return count + word.letterCount;
+                      }) >= longLine;
+           });
+}
+
+}  // namespace
+
+bool AreEvenlyApart(std::span<const CPiece> words) {
+    constexpr double even = 0.3;
+    VObj::CArray<double> blanks;
+    for (std::size_t i = 1; i < words.size(); ++i) {
+        blanks.push_back(RoomBetween(words[i - 1], words[i]));
+    }
+    const auto& [least, most] = std::ranges::minmax_element(blanks);
+    return blanks.size() > 1 && *most - *least < even;
+}
+
+CPieces JoinWords(CPieces words) {
+    std::erase_if(words, [](const CPiece& piece) { return !IsText(piece); });
+    const double usual = FindUsualBlank(words);
+    VObj::CArray<CWords> lines;
+    for (auto begin = words.begin(); begin != words.end();) {
+        const auto last = std::adjacent_find(
+            begin, words.end(), [](const CPiece& word, const CPiece& next) { return !AreOnOneLine(word, next); });
+        const auto end = last == words.end() ? last : last + 1;
+        lines.emplace_back(begin, end);
+        begin = end;
+    }
+    CPieces parts;
+    for (const CWords line : lines) {
+        const double least = FindLeastRoom(line, usual);
+        const bool isStretched = IsStretched(line, lines);
+        parts.push_back(line.front());
+        for (const CPiece& word : line.subspan(1)) {
+            if (isStretched || GoesOn(parts.back(), word, least)) {
+                Join(parts.back(), word);
+            } else {
+                parts.push_back(word);
+            }
+        }
+    }
+    return parts;
+}
+
+}  // namespace Recognition

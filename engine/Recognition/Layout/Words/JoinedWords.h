@@ -1,0 +1,18 @@
+#pragma once
+
+#include "Recognition/Layout/Words/Pieces.h"
+
+#include <span>
+
+namespace Recognition {
+
+/// Whether two words or lines that follow each other stand on one line.
+bool AreOnOneLine(const CPiece& word, const CPiece& next);
+
+/// Whether several words of a line all stand equally far from each other.
+bool AreEvenlyApart(std::span<const CPiece> words);
+
+/// Puts words together that follow each other on a line, but for those that have much room between them.
+CPieces JoinWords(CPieces words);
+
+}  // namespace Recognition

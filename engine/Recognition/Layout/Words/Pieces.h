@@ -1,0 +1,116 @@
+#pragma once
+
+#include "Recognition/Layout/Tables/Tables.h"
+#include "Recognition/Texts/PageItem.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <span>
+
+/// The words of a page, put together into lines. A file tells them, or one sees them on a scan.
+namespace Recognition {
+
+/// A part of a line whose words stand close together, or a thing.
+struct CPiece {
+    /// From the tops of capitals to below the line.
+    VObj::CRect rect;
+    /// Its words, from left to right.
+    VObj::CArray<CPiece> words = {};
+    double size = 0;
+    double baseline = 0;
+    int32_t letterCount = 0;
+    bool beginsItem = false;
+    int32_t digitCount = 0;
+    bool isLabel = false;
+    bool isLeader = false;
+    bool endsSentence = false;
+    /// Where its first word stands among all, in the order in which they are written.
+    std::size_t order = 0;
+    /// None for a text.
+    VObj::COptional<std::size_t> thing;
+    bool isRule = false;
+    /// A line is drawn between it and the word before it.
+    bool isBehindRule = false;
+};
+inline bool IsText(const CPiece& piece) {
+    return !piece.thing;
+}
+/// Most of its letters are digits.
+inline bool IsNumber(const CPiece& piece) {
+    return piece.digitCount * 2 >= piece.letterCount;
+}
+/// How many digits the number of an item has at most.
+constexpr int32_t LongestItemNumber = 3;
+/// Whether an item of a list may begin with it.
+inline bool IsItemMark(const CPiece& word) {
+    return word.beginsItem || (word.digitCount == word.letterCount && word.letterCount <= LongestItemNumber);
+}
+using CPieces = VObj::CArray<CPiece>;
+/// Whether words that are only seen may begin with the number or the mark of an item, which stands apart.
+bool BeginWithMark(const CPieces& words);
+
+void Join(CPiece& piece, const CPiece& next);
+
+/// What is written of some texts.
+struct CWrittenPart {
+    std::size_t first = SIZE_MAX;
+    std::size_t last = 0;
+
+    void Add(const CPiece& piece) {
+        if (IsText(piece)) {
+            first = std::min(first, piece.order);
+            last = std::max(last, piece.order);
+        }
+    }
+};
+/// Whether one is written after the other, and not a little of each by turns.
+inline bool AreWrittenApart(const CWrittenPart& one, const CWrittenPart& other) {
+    return one.last < other.first || other.last < one.first || one.first == SIZE_MAX || other.first == SIZE_MAX;
+}
+
+template <class Range>
+CWrittenPart GetWrittenPart(const Range& pieces) {
+    CWrittenPart part;
+    std::ranges::for_each(pieces, [&](const CPiece& piece) { part.Add(piece); });
+    return part;
+}
+
+/// In parts of the size of their letters. Where a line is drawn between them, they have nothing to do with each other.
+inline double RoomBetween(const CPiece& word, const CPiece& next) {
+    constexpr double mostRoom = 100;
+    return next.isBehindRule ? mostRoom : (next.rect.left - word.rect.right) / std::max(word.size, next.size);
+}
+/// Columns of a page may stand as close as this, which is also the room between some words.
+constexpr double WideRoom = 0.7;
+/// Where more room than this lies between many words of a line, it holds cells.
+constexpr double WideBlank = 1;
+/// How far apart the baselines of one line lie at most, in parts of the letters' size.
+constexpr double SameLine = 0.12;
+/// How far apart the baselines of a text's lines lie at most, in the same parts.
+constexpr double MostStep = 1.7;
+/// Whether texts that begin or end there do so together.
+inline bool AreFlush(int32_t edge, int32_t other, double size) {
+    return std::abs(edge - other) < 0.3 * size;
+}
+
+/// Whether one of two places stands above the other, if only in part.
+inline bool AreAboveEachOther(const VObj::CRect& one, const VObj::CRect& other) {
+    return one.left < other.right && other.left < one.right;
+}
+
+/// One for each item.
+CPieces MakePieces(const VObj::CArray<CPageItem>& items);
+/// Puts words together. Lines are divided where columns of a page stand side by side, and where there is much room.
+CPieces JoinLines(const CPieces& words);
+
+/// Pieces on one line, from left to right.
+using CRow = VObj::CArray<CPiece>;
+
+VObj::CArray<CRow> FindRowsOfTexts(const CPieces& pieces);
+
+inline double GetStep(const CRow& above, const CRow& row) {
+    return row.front().baseline - above.front().baseline;
+}
+VObj::CRect GetFrame(std::span<const CRow> rows);
+
+}  // namespace Recognition

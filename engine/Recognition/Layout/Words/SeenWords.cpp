@@ -1,0 +1,266 @@
+#include "Recognition/Layout/Words/SeenWords.h"
+
+#include "Recognition/Layout/Words/SeenLines.h"
+#include "Recognition/Page/Leaders.h"
+#include "Recognition/Page/Shapes.h"
+#include "Text/LineLooks.h"
+
+#include <algorithm>
+#include <cmath>
+#include <span>
+
+namespace Recognition {
+
+namespace {
+
+using CLetters = VObj::CArray<VObj::CRect>;
+
+/// Whether a small thing stands in the middle of a line's height, as bullets and dashes do.
+bool LooksLikeBullet(const VObj::CRect& mark, const CSeenLine& line) {
+    const double middle = (mark.top + mark.bottom) / 2.0;
+    const int32_t larger = std::max(Width(mark), Height(mark));
+    return middle > line.baseline - 0.6 * line.size && middle < line.baseline - 0.1 * line.size &&
+           Height(mark) < 0.4 * line.size && larger < 0.7 * line.size && larger > 0.12 * line.size &&
+           Height(mark) * 2 < Width(mark) * 3;
+}
+
+/// The line that a small thing begins, which stands alone before it.
+const CSeenLine* FindLineBehind(const VObj::CRect& mark, const VObj::CArray<CSeenLine>& lines) {
+    const CSeenLine* nearest = nullptr;
+    for (const CSeenLine& line : lines) {
+        const double room = line.letters.front().left - mark.right;
+        const bool isBefore = line.letters.size() > 1 && room > 0.2 * line.size && room < 4 * line.size;
+        if (isBefore && LooksLikeBullet(mark, line) &&
+            (nearest == nullptr || line.letters.front().left < nearest->letters.front().left)) {
+            nearest = &line;
+        }
+    }
+    return nearest;
+}
+
+/// How many have about the same size.
+std::ptrdiff_t CountAlike(const VObj::CRect& mark, std::span<const VObj::CRect> others) {
+    return std::ranges::count_if(others, [&](const VObj::CRect& other) {
+        return std::abs(Width(other) - Width(mark)) * 4 <= Width(mark) &&
+               std::abs(Height(other) - Height(mark)) * 4 <= Height(mark);
+    });
+}
+
+/// Where as many specks of the same size lie elsewhere, those before lines are dirt, too.
+void AddBullets(CLetters marks, VObj::CArray<CSeenLine>& lines) {
+    const auto free =
+        std::ranges::partition(marks, [&](const VObj::CRect& mark) { return FindLineBehind(mark, lines) != nullptr; });
+    const std::span beforeLines(marks.begin(), free.begin());
+    const VObj::CArray<CSeenLine> texts = lines;
+    for (const VObj::CRect& mark : beforeLines) {
+        const CSeenLine& line = *FindLineBehind(mark, texts);
+        const auto isBefore = [&](const CSeenLine& other) {
+            return &other != &line && std::abs(other.baseline - line.baseline) < 0.3 * line.size &&
+                   other.letters.front().left < mark.left && mark.left - other.letters.back().right < 2 * line.size;
+        };
+        if (std::ranges::none_of(texts, isBefore) && CountAlike(mark, beforeLines) > CountAlike(mark, free)) {
+            CSeenLine bullet({mark});
+            bullet.size = line.size;
+            bullet.baseline = line.baseline;
+            bullet.isBullet = true;
+            lines.push_back(std::move(bullet));
+        }
+    }
+}
+
+/// How far an opening quote stands from the next letter at most.
+constexpr double Close = 0.15;
+
+/// Gives a point, a comma or a hyphen to the line that it stands in, so that no room seems to be there. Signs of
+/// degrees and opening quotes may stand far behind the letter before them, but are close to the next one.
+bool AddMark(const VObj::CRect& mark, VObj::CArray<CSeenLine>& lines) {
+    const int32_t middle = (mark.top + mark.bottom) / 2;
+    for (CSeenLine& line : lines) {
+        if (middle < line.baseline - line.size || middle > line.baseline + line.size / 4 ||
+            Height(mark) > 0.6 * line.size) {
+            continue;
+        }
+        const auto next = std::ranges::upper_bound(line.letters, mark.left, {}, &VObj::CRect::left);
+        const bool isBehind =
+            next != line.letters.begin() && mark.left - (next - 1)->right < std::max(line.size / 2, 2 * line.pitch);
+        if (isBehind || (next != line.letters.end() && next->left - mark.right < Close * line.size)) {
+            line.letters.insert(next, mark);
+            return true;
+        }
+    }
+    return false;
+}
+
+/// What stands among larger letters are marks, too, and the dots above them.
+CLetters TakeMarks(VObj::CArray<CSeenLine>& lines) {
+    const auto isAmongLarger = [&](const CSeenLine& line) {
+        return std::ranges::any_of(lines, [&](const CSeenLine& other) {
+            return other.size > 1.2 * line.size && line.baseline > other.baseline - 0.8 * other.size &&
+                   line.baseline < other.baseline + other.size / 3 &&
+                   other.letters.front().left < line.letters.back().right + Close * other.size &&
+                   other.letters.back().right + other.size > line.letters.front().left;
+        });
+    };
+    CLetters marks;
+    VObj::CArray<CSeenLine> others;
+    for (const CSeenLine& line : lines) {
+        if (isAmongLarger(line)) {
+            std::ranges::copy(line.letters, std::back_inserter(marks));
+        } else {
+            others.push_back(line);
+        }
+    }
+    lines = std::move(others);
+    return marks;
+}
+
+/// A digit takes the same room as any other, however narrow it is: a "1" alone seems to stand far from its neighbours.
+void WidenOne(CPiece& word) {
+    const auto missing = static_cast<int32_t>(0.5 * word.size) - Width(word.rect);
+    if (word.letterCount == 1 && !word.beginsItem && missing > 0) {
+        word.rect = Widened(word.rect, missing / 2, 0);
+    }
+}
+
+/// Whether a point ends a word, which a narrow "1" leaves far behind it.
+bool IsPointBehind(const VObj::CRect& mark, int32_t end, const CSeenLine& line) {
+    return mark.left - end < 0.5 * line.size && std::max(Width(mark), Height(mark)) < 0.25 * line.size &&
+           mark.top > line.baseline - 0.25 * line.size;
+}
+
+/// Their frames reach to the middle of the room between letters, as those of files do.
+void AddWords(const CSeenLine& line, CPieces& words) {
+    const std::size_t first = words.size();
+    VObj::CArray<int32_t> rooms = {0};
+    for (std::size_t i = 1; i < line.letters.size(); ++i) {
+        rooms.push_back(std::max(line.letters[i].left - line.letters[i - 1].right, 0));
+    }
+    // Spaced letters stand apart, but not as far as the numbers of narrow columns do.
+    const int32_t room = std::min(TextLayout::MedianOf(std::move(rooms)), static_cast<int32_t>(0.5 * line.size));
+    int32_t end = INT32_MIN / 2;
+    int32_t middle = INT32_MIN / 2;
+    for (const VObj::CRect& letter : line.letters) {
+        // Round narrow letters of a typewriter there is much room.
+        const int32_t missing = std::max(static_cast<int32_t>(line.pitch) - Width(letter), room) / 2;
+        if (letter.left - end > 0.18 * line.size + room && MiddleOf(letter).x - middle > 1.4 * line.pitch &&
+            !IsPointBehind(letter, end, line)) {
+            CPiece& word = words.emplace_back();
+            word.size = line.size;
+            word.baseline = line.baseline;
+            word.order = words.size() - 1;
+            word.rect = {letter.left - missing, static_cast<int32_t>(word.baseline - 0.75 * word.size), letter.right,
+                         static_cast<int32_t>(word.baseline + 0.25 * word.size)};
+            end = letter.right;
+        }
+        end = std::max(end, letter.right);
+        middle = MiddleOf(letter).x;
+        words.back().rect.right = std::max(words.back().rect.right, letter.right + missing);
+        // Dots and accents may stand higher than capitals.
+        words.back().rect.top = std::min(words.back().rect.top, letter.top);
+        ++words.back().letterCount;
+        words.back().beginsItem = line.isBullet || (words.back().letterCount == 1 && &letter == &line.letters.front() &&
+                                                    LooksLikeBullet(letter, line));
+    }
+    std::for_each(words.begin() + static_cast<std::ptrdiff_t>(first), words.end(), WidenOne);
+}
+
+/// The points that lead from a word to what ends its line are a word of their own.
+void AddLeaders(const VObj::CArray<CLeader>& leaders, CPieces& words) {
+    const CPieces others = words;
+    for (const CLeader& leader : leaders) {
+        const int32_t left = leader.front().left;
+        const CPiece* before = nullptr;
+        for (const CPiece& word : others) {
+            if (std::abs(word.baseline - leader.front().bottom) < 0.35 * word.size &&
+                word.rect.right <= left + word.size / 2 &&
+                (before == nullptr || word.rect.right > before->rect.right)) {
+                before = &word;
+            }
+        }
+        if (before != nullptr) {
+            CPiece& word = words.emplace_back();
+            word.size = before->size;
+            word.baseline = before->baseline;
+            word.rect = {left, before->rect.top, leader.back().right, before->rect.bottom};
+            word.letterCount = static_cast<int32_t>(leader.size());
+            word.isLeader = true;
+        }
+    }
+}
+
+/// What goes round letters is none, as the outline of a drawing.
+void RemoveFrames(CLetters& shapes) {
+    constexpr std::ptrdiff_t most = 3;
+    const int32_t usual = MeasureUsualLetters(shapes, 1);
+    CLetters all = shapes;
+    std::ranges::sort(all, {}, &VObj::CRect::left);
+    std::erase_if(shapes, [&](const VObj::CRect& shape) {
+        const auto isInside = [&](const VObj::CRect& other) { return shape.IncludesRect(other); };
+        return std::min(Width(shape), Height(shape)) >= 3 * usual &&
+               std::count_if(std::ranges::lower_bound(all, shape.left, {}, &VObj::CRect::left),
+                             std::ranges::lower_bound(all, shape.right, {}, &VObj::CRect::left), isInside) > most;
+    });
+}
+
+/// The first words behind upright lines.
+void MarkBehindLines(const VObj::CArray<VObj::CRect>& uprightLines, CPieces& words) {
+    for (CPiece& word : uprightLines.empty() ? std::span<CPiece>() : std::span(words)) {
+        const CPiece* before = nullptr;
+        for (const CPiece& other : words) {
+            const int32_t middle = (other.rect.top + other.rect.bottom) / 2;
+            const bool isBefore =
+                other.rect.left < word.rect.left && middle > word.rect.top && middle < word.rect.bottom;
+            before = isBefore && (before == nullptr || other.rect.left > before->rect.left) ? &other : before;
+        }
+        word.isBehindRule = before != nullptr && AreDivided(before->rect, word.rect, uprightLines);
+    }
+}
+
+}  // namespace
+
+CPieces FindSeenWords(VObj::CArray<VObj::CRect> shapes, int32_t resolution,
+                      const VObj::CArray<VObj::CRect>& uprightLines) {
+    const VObj::CArray<CLeader> leaders = FindLeaders(shapes, resolution);
+    // Edges of paper and what is left of lines are thinner than any letter.
+    constexpr int32_t thinnest = 15;
+    std::erase_if(shapes, [=](const VObj::CRect& shape) {
+        return Height(shape) > resolution || Width(shape) > resolution * 3 / 2 || Area(shape) < resolution / 30 ||
+               Height(shape) > thinnest * Width(shape);
+    });
+    RemoveFrames(shapes);
+    VObj::CArray<VObj::CRect> leaderFrames;
+    std::ranges::transform(leaders, std::back_inserter(leaderFrames),
+                           [](const CLeader& dots) { return FrameOf(dots); });
+    std::erase_if(shapes, [&](const VObj::CRect& shape) {
+        return std::ranges::any_of(leaderFrames, [&](const VObj::CRect& frame) { return frame.IncludesRect(shape); });
+    });
+    const int32_t usual = MeasureUsualLetters(shapes, LeastLetterHeight(resolution));
+    const auto small =
+        std::ranges::stable_partition(shapes, [=](const VObj::CRect& shape) { return Height(shape) * 2 > usual; });
+    VObj::CArray<CSeenLine> lines = FindSeenLines({shapes.begin(), small.begin()}, uprightLines);
+    CLetters marks = TakeMarks(lines);
+    std::ranges::copy(small, std::back_inserter(marks));
+    const auto isSmallThing = [](const CSeenLine& line) { return line.letters.size() == 1; };
+    for (const CSeenLine& line : lines) {
+        if (isSmallThing(line) && FindLineBehind(line.letters.front(), lines) != nullptr) {
+            marks.push_back(line.letters.front());
+        }
+    }
+    if (marks.size() > MostSeenLines) {
+        return {};
+    }
+    std::erase_if(lines, [&](const CSeenLine& line) {
+        return isSmallThing(line) && std::ranges::find(marks, line.letters.front()) != marks.end();
+    });
+    while (std::erase_if(marks, [&](const VObj::CRect& mark) { return AddMark(mark, lines); }) > 0) {
+        // half of a double quote is close to a letter, and the other to it
+    }
+    AddBullets(std::move(marks), lines);
+    CPieces words;
+    std::ranges::for_each(lines, [&](const CSeenLine& line) { AddWords(line, words); });
+    AddLeaders(leaders, words);
+    MarkBehindLines(uprightLines, words);
+    return words;
+}
+
+}  // namespace Recognition
