@@ -42,10 +42,10 @@ public:
     int32_t FindEnd(const CRect& cell) const {
         const int32_t step = std::max(page.resolution / 50, 1);
         const CBlockColor ground = colors.GetUsual(cell, 24, 12);
-        const int32_t near = GetDistance(ground, GetPaper(cell)) / 3;
+        const CBlockColor paper = GetPaper(cell);
         int32_t end = cell.right;
         while (end + step < page.size.width &&
-               GetDistance(colors.GetUsual({end, cell.top, end + step, cell.bottom}, 4, 12), ground) <= near) {
+               IsGround(colors.GetUsual({end, cell.top, end + step, cell.bottom}, 4, 12), ground, paper)) {
             end += step;
         }
         return end;
@@ -95,7 +95,6 @@ private:
 
     /// How far it is from the last place with a ground, or anything darker, to the first one without.
     int32_t GetWidthOfEnd(int32_t x, int32_t from, int32_t step, CBlockColor ground, CBlockColor paper) const {
-        const int32_t near = GetDistance(ground, paper) / 3;
         const int32_t reach = page.resolution / 50;
         auto& column = columns.try_emplace(x, static_cast<std::size_t>(page.size.height)).first->second;
         int32_t last = from;
@@ -105,10 +104,10 @@ private:
                 known = colors.GetUsual({x - reach, y - 1, x + reach, y + 2}, 12, 3);
             }
             const CBlockColor seen = *known;
-            if (GetDistance(seen, paper) <= near || seen.Luminance() > paper.Luminance()) {
+            if (IsGround(seen, paper, ground) || seen.Luminance() > paper.Luminance()) {
                 return std::abs(y - last);
             }
-            if (GetDistance(seen, ground) <= near || seen.Luminance() < ground.Luminance()) {
+            if (IsGround(seen, ground, paper) || seen.Luminance() < ground.Luminance()) {
                 last = y;
             }
         }

@@ -76,10 +76,6 @@ private:
         return counts.Get();
     }
 
-    bool IsGround(CBlockColor seen, CBlockColor ground) const {
-        return GetDistance(seen, ground) <= GetDistance(ground, paper) / 3;
-    }
-
     /// How far the ground reaches to one side. Letters may stand in the way of some of the looks.
     int32_t FindEnd(const CRect& text, CBlockColor ground, int32_t right, int32_t down) const {
         constexpr int32_t count = 7;
@@ -99,7 +95,7 @@ private:
             for (int32_t missed = 0; missed < most && x >= 0 && y >= 0 && x < page.size.width && y < page.size.height;
                  x += right * step, y += down * step, missed += step) {
                 const CBlockColor seen = colors.GetUsual({x - step, y - step, x + step, y + step}, 4, 4);
-                if (IsGround(seen, ground)) {
+                if (IsGround(seen, ground, paper)) {
                     end = right != 0 ? x : y;
                     missed = 0;
                     mostPaper = page.resolution / 15;
@@ -126,7 +122,7 @@ private:
             };
             const CBlockColor inside = get(-near);
             // Shadows end little by little.
-            return IsGround(inside, ground) && 2 * GetDistance(inside, get(near)) > GetDistance(ground, paper);
+            return IsGround(inside, ground, paper) && 2 * GetDistance(inside, get(near)) > GetDistance(ground, paper);
         };
         const auto measure = [&](const CRect& edge, int32_t right, int32_t down) {
             int32_t found = 0;

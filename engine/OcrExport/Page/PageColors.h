@@ -74,6 +74,11 @@ inline bool IsOnPaper(Kavari::CBlockColor seen, Kavari::CBlockColor paper) {
     return TextLayout::GetDistance(seen, paper) >= leastContrast && seen.Luminance() < paper.Luminance();
 }
 
+/// Whether what is seen is a ground rather than the paper beside it, which are both never quite even on a scan.
+inline bool IsGround(Kavari::CBlockColor seen, Kavari::CBlockColor ground, Kavari::CBlockColor paper) {
+    return TextLayout::GetDistance(seen, ground) <= TextLayout::GetDistance(ground, paper) / 3;
+}
+
 /// What a colour would be on white paper.
 inline Kavari::CBlockColor SeeOnWhite(Kavari::CBlockColor seen, Kavari::CBlockColor paper) {
     const auto correct = [](int32_t level, int32_t white) {

@@ -2,6 +2,7 @@
 
 #include "OcrExport/Page/PageColors.h"
 #include "Text/Colors.h"
+#include "Text/LineLooks.h"
 
 namespace OcrExport {
 
@@ -21,7 +22,7 @@ public:
         const int32_t step = std::max(page.resolution / 20, 1);
         for (int32_t x = 0; x < page.size.width; x += step) {
             const CBlockColor own = GetGround({x, 0, std::min(x + step, page.size.width), page.size.height});
-            if (own != Kavari::NoColor && last != Kavari::NoColor && IsSame(own, sides.back().color)) {
+            if (own != Kavari::NoColor && last != Kavari::NoColor && IsGround(own, sides.back().color, paper)) {
                 sides.back().rect.right = x + step;
             } else if (own != Kavari::NoColor) {
                 sides.push_back({{x, 0, x + step, page.size.height}, own});
@@ -51,16 +52,12 @@ private:
         return lightest;
     }
 
-    bool IsSame(CBlockColor seen, CBlockColor ground) const {
-        return GetDistance(seen, ground) <= GetDistance(ground, paper) / 3;
-    }
-
     /// What most of a strip shows, and both of its ends.
     CBlockColor GetGround(const CRect& strip) const {
         const int32_t margin = page.resolution / 15;
         const CBlockColor usual = colors.GetUsual(strip, 3, 120);
         const auto isAt = [&](int32_t top) {
-            return IsSame(colors.GetUsual({strip.left, top, strip.right, top + margin}, 3, 5), usual);
+            return IsGround(colors.GetUsual({strip.left, top, strip.right, top + margin}, 3, 5), usual, paper);
         };
         return IsOnPaper(usual, paper) && isAt(margin) && isAt(strip.bottom - 2 * margin) ? usual : Kavari::NoColor;
     }
@@ -86,7 +83,7 @@ private:
         for (int32_t row = 0; row < count; ++row) {
             const int32_t y = page.size.height * (2 * row + 1) / (2 * count);
             const auto isInside = [&](int32_t x) {
-                return IsSame(colors.GetUsual({x - 1, y - 2, x + 2, y + 3}, 3, 5), ground);
+                return IsGround(colors.GetUsual({x - 1, y - 2, x + 2, y + 3}, 3, 5), ground, paper);
             };
             int32_t x = from;
             while (isInside(x) && std::abs(x - from) < page.resolution / 2) {

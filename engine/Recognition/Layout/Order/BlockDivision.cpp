@@ -16,9 +16,7 @@ namespace {
 /// What stands below the end of the shorter column belongs to what follows both, unless it is written before that
 /// column.
 void MoveRest(CPieces& left, CPieces& right, CPieces& below) {
-    const auto endOf = [](const CPieces& column) {
-        return std::ranges::max_element(column, {}, [](const CPiece& piece) { return piece.rect.bottom; })->rect.bottom;
-    };
+    const auto endOf = [](const CPieces& column) { return GetFrame(column).bottom; };
     CPieces& longer = endOf(left) > endOf(right) ? left : right;
     const CPieces& shorter = &longer == &left ? right : left;
     const auto isBeforeOther = [&](const CPiece& piece) {
@@ -41,7 +39,7 @@ void MoveRest(CPieces& left, CPieces& right, CPieces& below) {
 
 /// Whether a text goes round a picture: nothing else stands beside its lines.
 bool GoesRoundPicture(const CPieces& column, const CPieces& text) {
-    const int32_t end = std::ranges::max(text, {}, [](const CPiece& piece) { return piece.rect.bottom; }).rect.bottom;
+    const int32_t end = GetFrame(text).bottom;
     return std::ranges::any_of(column, [](const CPiece& piece) { return !IsText(piece) && !piece.isRule; }) &&
            std::ranges::none_of(column, [&](const CPiece& piece) { return IsText(piece) && piece.rect.top < end - 1; });
 }

@@ -22,8 +22,7 @@ bool IsBroken(const CPiece& line, const CPiece& next, int32_t end) {
 namespace {
 
 bool IsLong(const CPiece& line) {
-    constexpr int32_t shortest = 20;
-    return line.letterCount >= shortest;
+    return line.letterCount >= LongLine;
 }
 
 /// Whether most lines stand by themselves, as the rows of many tables. Those of a text have one close above or below.
@@ -115,7 +114,7 @@ namespace {
 /// Whether each line goes on with the one above it, which is long and ends because the next word had no room, or begins
 /// an item.
 bool AreSentences(const CPieces& lines) {
-    const int32_t end = std::ranges::max(lines, {}, [](const CPiece& line) { return line.rect.right; }).rect.right;
+    const int32_t end = GetFrame(lines).right;
     return std::ranges::adjacent_find(lines, [=](const CPiece& line, const CPiece& next) {
                return !BeginWithMark(next.words) && (!IsLong(line) || !IsBroken(WithoutMark(line), next, end));
            }) == lines.end();

@@ -164,12 +164,11 @@ bool AreUneven(const CWrittenRow& row) {
 
 /// The lines of a column, put together where one follows a long one closely.
 VObj::CArray<CPieces> FindParagraphs(const CPieces& column) {
-    constexpr int32_t longLine = 20;
     VObj::CArray<CPieces> paragraphs;
     for (const CRow& row : FindRowsOfTexts(column)) {
         const CPiece* const last = paragraphs.empty() ? nullptr : &paragraphs.back().back();
         if (last == nullptr || row.front().baseline - last->baseline > MostStep * row.front().size ||
-            !AreFlush(last->rect.left, row.front().rect.left, row.front().size) || last->letterCount < longLine) {
+            !AreFlush(last->rect.left, row.front().rect.left, row.front().size) || last->letterCount < LongLine) {
             paragraphs.emplace_back();
         }
         paragraphs.back().push_back(row.front());

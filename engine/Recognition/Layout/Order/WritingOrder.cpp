@@ -143,7 +143,7 @@ bool IsBesideList(const CPieces& text, const CPieces& list) {
         return false;
     }
     const CPieces lines = JoinRows(text);
-    const int32_t end = std::ranges::max(lines, {}, [](const CPiece& line) { return line.rect.right; }).rect.right;
+    const int32_t end = GetFrame(lines).right;
     std::ptrdiff_t balance = 0;
     for (std::size_t i = 1; i < lines.size(); ++i) {
         const double near = 2 * SameLine * lines[i].size;
@@ -152,12 +152,6 @@ bool IsBesideList(const CPieces& text, const CPieces& list) {
         }
     }
     return balance > 0;
-}
-
-/// Whether two texts below each other begin, end or have their middles together.
-bool AreAligned(const VObj::CRect& rect, const VObj::CRect& other, double size) {
-    return AreFlush(rect.left, other.left, size) || AreFlush(rect.right, other.right, size) ||
-           AreFlush((rect.left + rect.right) / 2, (other.left + other.right) / 2, size);
 }
 
 /// The cell that a part of a line may go on with: it stands in line with that, in letters of the same size, close
@@ -341,9 +335,7 @@ CPieces InRows(const CPieces& words) {
 
 /// A heading below the end of the shorter column begins what follows both.
 void MoveRest(CColumns& columns) {
-    const auto endOf = [](const CPieces& column) {
-        return std::ranges::max_element(column, {}, [](const CPiece& part) { return part.rect.bottom; })->rect.bottom;
-    };
+    const auto endOf = [](const CPieces& column) { return GetFrame(column).bottom; };
     CPieces& longer = endOf(columns.left) > endOf(columns.right) ? columns.left : columns.right;
     const int32_t end = endOf(&longer == &columns.left ? columns.right : columns.left);
     const double size = FindSizeOfHeadings(longer);

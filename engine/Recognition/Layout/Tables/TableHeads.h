@@ -12,8 +12,8 @@ void AddHeadAbove(const CPieces& words, CTableGrid& grid);
 /// page.
 void AddSumsBelow(const CPieces& words, CTableGrid& grid);
 
-/// Adds the names of the rows that stand on the paper beside a table whose other cells have grounds, as the hours of many
-/// timetables do. The words may be all of the page.
+/// Adds the names of the rows that stand on the paper beside a table whose other cells have grounds, as the hours of
+/// many timetables do. The words may be all of the page.
 void AddNamesBeside(const CPieces& words, CTableGrid& grid);
 
 /// Leaves out a first row that only holds the title of the table: one cell over all columns, on a dark ground of its

@@ -117,28 +117,17 @@ int32_t ChooseLine(std::span<const CRow> rows, const VObj::CInterval& column, co
                                         : strip.end - margin;
 }
 
-/// Whether most texts of a column begin, end or have their middles together.
-bool AreAligned(std::span<const CRow> rows, const VObj::CInterval& column) {
-    std::array<VObj::CArray<int32_t>, 3> edges;
-    double size = 0;
+/// The texts that begin in a column.
+VObj::CArray<VObj::CInterval> FindTextsIn(std::span<const CRow> rows, const VObj::CInterval& column) {
+    VObj::CArray<VObj::CInterval> texts;
     for (const CRow& row : rows) {
         for (const CPiece& piece : row) {
             if (piece.rect.left >= column.begin && piece.rect.left < column.end) {
-                edges[0].push_back(piece.rect.left);
-                edges[1].push_back(piece.rect.right);
-                edges[2].push_back((piece.rect.left + piece.rect.right) / 2);
-                size = piece.size;
+                texts.push_back({piece.rect.left, piece.rect.right});
             }
         }
     }
-    return std::ranges::any_of(edges, [&](VObj::CArray<int32_t>& own) {
-        std::ranges::sort(own);
-        std::ptrdiff_t most = 0;
-        for (auto edge = own.begin(); edge != own.end(); ++edge) {
-            most = std::max(most, std::upper_bound(edge, own.end(), *edge + 0.4 * size) - edge);
-        }
-        return most > 1 && most * 2 >= std::ssize(own);
-    });
+    return texts;
 }
 
 /// The lines between the columns, and those at both ends.
@@ -161,8 +150,8 @@ int32_t ColumnOf(const CTableGrid& grid, int32_t x) {
 /// Adds a row for each line, and the cells that span several columns.
 void AddRowsOfCells(std::span<const CRow> rows, CTableGrid& grid) {
     for (std::size_t i = 0; i < rows.size(); ++i) {
-        const VObj::CRect frame = GetFrame(rows.subspan(i, 1));
-        grid.rows.push_back(i == 0 ? frame.top - 2 : (GetFrame(rows.subspan(i - 1, 1)).bottom + frame.top) / 2);
+        const VObj::CRect frame = GetFrame(rows[i]);
+        grid.rows.push_back(i == 0 ? frame.top - 2 : (GetFrame(rows[i - 1]).bottom + frame.top) / 2);
         const auto index = static_cast<int32_t>(i);
         for (const CPiece& piece : rows[i]) {
             const int32_t first = ColumnOf(grid, piece.rect.left);
@@ -183,7 +172,8 @@ VObj::COptional<CTableGrid> MakeGrid(std::span<const CRow> rows, const VObj::CAr
     grid.columns = FindColumns(rows, strips);
     std::size_t aligned = 0;
     for (std::size_t i = 1; i < grid.columns.size(); ++i) {
-        aligned += AreAligned(rows, {grid.columns[i - 1], grid.columns[i]}) ? 1 : 0;
+        const VObj::CArray<VObj::CInterval> texts = FindTextsIn(rows, {grid.columns[i - 1], grid.columns[i]});
+        aligned += AreAligned(texts, rows.front().front().size) ? 1 : 0;
     }
     const auto isFull = [](const CRow& row) { return row.size() >= 3; };
     if (aligned * 2 < grid.columns.size() - 1 || std::ranges::count_if(rows, isFull) < 2) {
@@ -264,11 +254,10 @@ bool AreItems(const CRow& row) {
 /// Columns of a page have several long lines, and each is written as a whole.
 bool AreTexts(const CFoundTable& table) {
     constexpr std::size_t fewestLines = 5;  // the notes at a page's end have less
-    constexpr int32_t longLine = 20;
-    std::ptrdiff_t balance = 0;  // of long lines and others
+    std::ptrdiff_t balance = 0;             // of long lines and others
     for (const CRow& row : table.cells) {
         for (const CPiece& piece : row) {
-            balance += piece.letterCount >= longLine ? 1 : -1;
+            balance += piece.letterCount >= LongLine ? 1 : -1;
         }
     }
     return table.cells.size() >= fewestLines && balance >= 0 && IsWrittenInColumns(table);

@@ -4,7 +4,6 @@
 #include "Recognition/Layout/Words/JoinedWords.h"
 
 #include <algorithm>
-#include <array>
 #include <cmath>
 #include <numeric>
 #include <span>
@@ -92,23 +91,6 @@ VObj::CArray<VObj::CInterval> FindCellsIn(std::span<const CWrittenRow> rows, con
     return cells;
 }
 
-/// Whether most cells of a column begin, end or have their middles together.
-bool AreAlignedIn(std::span<const CWrittenRow> rows, const VObj::CInterval& column) {
-    std::array<VObj::CArray<int32_t>, 3> edges;
-    for (const VObj::CInterval& cell : FindCellsIn(rows, column)) {
-        edges[0].push_back(cell.begin);
-        edges[1].push_back(cell.end);
-        edges[2].push_back((cell.begin + cell.end) / 2);
-    }
-    const double near = 0.4 * rows.front().cells.front().lines.front().size;
-    return std::ranges::any_of(edges, [&](VObj::CArray<int32_t>& own) {
-        std::ranges::sort(own);
-        const int32_t middle = own.empty() ? 0 : own[own.size() / 2];
-        return std::ranges::count_if(own, [&](int32_t edge) { return std::abs(edge - middle) < near; }) * 2 >
-               std::ssize(own);
-    });
-}
-
 /// Items of a list and notes have their marks apart, too. Those of inner lists stand further in, and other paragraphs
 /// of an item stand below its text.
 bool IsItem(CWrittenRow row) {
@@ -134,10 +116,12 @@ bool IsItem(CWrittenRow row) {
 bool AreTable(std::span<const CWrittenRow> rows, const VObj::CArray<VObj::CInterval>& columns) {
     const auto hasSeveral = [](const CWrittenRow& row) { return row.cells.size() > 1; };
     // A cell alone is always in line with itself, as the boxes to tick behind questions of other lengths are.
-    const auto hasOne = [&](const VObj::CInterval& column) { return FindCellsIn(rows, column).size() < 2; };
+    const auto hasOne = [&](const VObj::CInterval& column) { return FindCellsIn(rows, column).size() == 1; };
+    const auto isAligned = [&](const VObj::CInterval& column) {
+        return hasOne(column) || AreAligned(FindCellsIn(rows, column), rows.front().cells.front().lines.front().size);
+    };
     return columns.size() > 1 && std::ranges::count_if(rows, hasSeveral) > 1 && !std::ranges::all_of(rows, IsItem) &&
-           std::ranges::count_if(columns, hasOne) * 2 <= std::ssize(columns) &&
-           std::ranges::all_of(columns, [&](const VObj::CInterval& column) { return AreAlignedIn(rows, column); });
+           std::ranges::count_if(columns, hasOne) * 2 <= std::ssize(columns) && std::ranges::all_of(columns, isAligned);
 }
 
 /// Whether a cell over two columns is one in each: no word stands in the room between them, and those beside it stand

@@ -64,7 +64,6 @@ using CWords = std::span<const CPiece>;
 /// Whether a line was stretched to fill its column: its words stand equally far from each other, and a long one right
 /// above or below begins and ends where it does. The cells of a row only do so by chance.
 bool IsStretched(CWords line, std::span<const CWords> lines) {
-    constexpr int32_t longLine = 20;
     const CPiece& first = line.front();
     return AreEvenlyApart(line) && std::ranges::any_of(lines, [&](CWords other) {
                const double step = std::abs(other.front().baseline - first.baseline);
@@ -73,7 +72,7 @@ bool IsStretched(CWords line, std::span<const CWords> lines) {
                       AreFlush(other.back().rect.right, line.back().rect.right, first.size) &&
                       std::accumulate(other.begin(), other.end(), 0, [](int32_t count, const CPiece& word) {
                           return count + word.letterCount;
-                      }) >= longLine;
+                      }) >= LongLine;
            });
 }
 

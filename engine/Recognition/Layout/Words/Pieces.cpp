@@ -1,6 +1,7 @@
 #include "Recognition/Layout/Words/Pieces.h"
 
 #include <cmath>
+#include <numeric>
 
 namespace Recognition {
 
@@ -25,6 +26,21 @@ bool BeginWithMark(const CPieces& words) {
     constexpr double markRoom = 0.4;
     return words.size() > 1 && words.front().letterCount <= LongestItemNumber &&
            RoomBetween(words[0], words[1]) > markRoom;
+}
+
+bool AreAligned(const VObj::CArray<VObj::CInterval>& texts, double size) {
+    const auto areTogether = [&](auto edgeOf) {
+        VObj::CArray<int32_t> edges;
+        std::ranges::transform(texts, std::back_inserter(edges), edgeOf);
+        std::ranges::sort(edges);
+        std::ptrdiff_t most = 0;
+        for (auto edge = edges.begin(); edge != edges.end(); ++edge) {
+            most = std::max(most, std::upper_bound(edge, edges.end(), *edge + 0.4 * size) - edge);
+        }
+        return most > 1 && most * 2 >= std::ssize(edges);
+    };
+    return areTogether(&VObj::CInterval::begin) || areTogether(&VObj::CInterval::end) ||
+           areTogether([](const VObj::CInterval& text) { return (text.begin + text.end) / 2; });
 }
 
 namespace {
@@ -168,14 +184,14 @@ VObj::CArray<CRow> FindRowsOfTexts(const CPieces& pieces) {
     return rows;
 }
 
+VObj::CRect GetFrame(const CPieces& pieces) {
+    return std::accumulate(pieces.begin(), pieces.end(), pieces.front().rect,
+                           [](const VObj::CRect& frame, const CPiece& piece) { return Joined(frame, piece.rect); });
+}
+
 VObj::CRect GetFrame(std::span<const CRow> rows) {
-    VObj::CRect frame = rows.front().front().rect;
-    for (const CRow& row : rows) {
-        for (const CPiece& piece : row) {
-            frame = Joined(frame, piece.rect);
-        }
-    }
-    return frame;
+    return std::accumulate(rows.begin(), rows.end(), GetFrame(rows.front()),
+                           [](const VObj::CRect& frame, const CRow& row) { return Joined(frame, GetFrame(row)); });
 }
 
 }  // namespace Recognition

@@ -88,10 +88,20 @@ constexpr double WideBlank = 1;
 constexpr double SameLine = 0.12;
 /// How far apart the baselines of a text's lines lie at most, in the same parts.
 constexpr double MostStep = 1.7;
+/// How many letters a line of running text has at least. Cells are mostly shorter.
+constexpr int32_t LongLine = 20;
 /// Whether texts that begin or end there do so together.
 inline bool AreFlush(int32_t edge, int32_t other, double size) {
     return std::abs(edge - other) < 0.3 * size;
 }
+
+/// Whether two texts below each other begin, end or have their middles together.
+inline bool AreAligned(const VObj::CRect& rect, const VObj::CRect& other, double size) {
+    return AreFlush(rect.left, other.left, size) || AreFlush(rect.right, other.right, size) ||
+           AreFlush(MiddleOf(rect).x, MiddleOf(other).x, size);
+}
+/// Whether most texts of a column do so.
+bool AreAligned(const VObj::CArray<VObj::CInterval>& texts, double size);
 
 /// Whether one of two places stands above the other, if only in part.
 inline bool AreAboveEachOther(const VObj::CRect& one, const VObj::CRect& other) {
@@ -111,6 +121,8 @@ VObj::CArray<CRow> FindRowsOfTexts(const CPieces& pieces);
 inline double GetStep(const CRow& above, const CRow& row) {
     return row.front().baseline - above.front().baseline;
 }
+/// What some pieces take, or some rows; there must be one.
+VObj::CRect GetFrame(const CPieces& pieces);
 VObj::CRect GetFrame(std::span<const CRow> rows);
 
 }  // namespace Recognition
