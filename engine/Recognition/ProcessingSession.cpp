@@ -146,8 +146,8 @@ void CProcessingSession::Analyze(const Image::IRegion* part, const Image::IRegio
                                  const CAnalysisParams& params, const VObj::CPtr<Kavari::IPropertySet>& properties,
                                  ILayout& layout, CReport& report) {
     report.BeginStage(100);
-    CLayoutFinder finder(page, params);
-    CLayoutFinder::CBlocks blocks = finder.Find(part, excluded, report);
+    CLayoutFinder finder(page, params, report);
+    CLayoutFinder::CBlocks blocks = finder.Find(part, excluded);
     if (report.IsStopped()) {
         return;
     }
@@ -176,7 +176,7 @@ void CProcessingSession::AnalyzeTable(const CAnalysisParams& params, DocumentPro
     const CStraightPage& straight = page.GetStraight(params.recognizer);
     if (report.GoOn(50)) {
         const VObj::CRect place = straight.placement.FromPicture(table.region->GetBoundingRect());
-        CBlockMaker(page, params)
+        CBlockMaker(page, params, report)
             .SetGrid(table, FindGrid(straight.pix.binary.get(), place, straight.resolution, params.tables));
         if (table.GetCells().size() == 1) {
             report.Tip(DocumentProcessing::ETip::TableNotAnalyzed);
@@ -239,8 +239,7 @@ VObj::CPtr<Lorvane::IExtractedObjectsSet> CProcessingSession::ExtractObjects(con
     const CStraightPage prepared = page.GetPrepared();
     const int32_t least = prepared.resolution / 2;
     const auto addLines = [&](int32_t width, int32_t height) {
-        for (const VObj::CRect& line :
-             FindShapes(Checked(pixOpenCompBrick(nullptr, prepared.pix.binary.get(), width, height)).get())) {
+        for (const VObj::CRect& line : FindShapes(FindBricks(prepared.pix.binary.get(), width, height).get())) {
             Lorvane::CBlackSeparator separator;
             separator.bounds = prepared.placement.ToPicture(line);
             separator.isVertical = Height(separator.bounds) > Width(separator.bounds);

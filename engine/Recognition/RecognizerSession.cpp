@@ -179,6 +179,8 @@ const CRecognizerSession::CReading& CRecognizerSession::Prepare(uint32_t id, int
     reading.setup.variables = params.values->variables;
     reading.setup.variables.insert({{"lstm_choice_mode", "2"}, {"lstm_choice_iterations", otherReadings}});
     reading.setup.variables.insert({"textord_excess_blobsize", "1.8"});  // with 1.3 large titles above texts get lost
+    // Nobody asks for either, and they take a twentieth of the time: paragraphs, and whether letters are equally wide.
+    reading.setup.variables.insert({{"paragraph_text_based", "0"}, {"textord_disable_pitch_test", "1"}});
     if (IsOnly(*params.values, {TRecognizerTextType::Index})) {
         reading.setup.variables.insert({"tessedit_char_whitelist", "0123456789"});
     }

@@ -41,7 +41,7 @@ const CCleanPage& CPage::GetClean() {
         const VObj::CPtr<Image::IImage> gray = document->GetImage(Image::EColorType::Gray);
         // Files tell all kinds of resolutions; beyond these letters would have no size.
         const int32_t told = std::clamp(document->GetResolution(), 50, 2400);
-        const VObj::CPtr<AuxInfo::IPdfTextContent> layer = GetTextLayer();
+        const VObj::CPtr<AuxInfo::IPdfTextContent>& layer = GetTextLayer();
         const bool isDigital = layer && IsDigital(*layer, document->GetSize());
         CUnstampedPage readable = document->GetColorType() != Image::EColorType::BlackAndWhite && !isDigital
                                       ? WithoutStamps(document->GetImage()->GetPixels(), gray->GetPixels(), told)
@@ -67,7 +67,7 @@ const CCleanPage& CPage::GetClean() {
 
 int32_t CPage::FindTurn(const Recognizer::CRecognizerParams& params) {
     if (!quarters && !GetClean().isEmpty) {
-        const VObj::CPtr<AuxInfo::IPdfTextContent> layer = GetTextLayer();
+        const VObj::CPtr<AuxInfo::IPdfTextContent>& layer = GetTextLayer();
         if (layer && !params.flags.Has(Recognizer::TRecognizerFlag::IgnorePdfData)) {
             quarters = FindQuartersOfFile(*layer, CountLetters(clean->pix.binary.get(), clean->resolution));
         }
@@ -75,11 +75,21 @@ int32_t CPage::FindTurn(const Recognizer::CRecognizerParams& params) {
             quarters = FindQuarters(*clean);
         }
         // It takes ten times as long. But to the letters' measure figures seem to stand on their head.
-        if (quarters != 0 && GetOrientation() && GetOrientation()->quarters) {
-            quarters = GetOrientation()->quarters;
+        if (quarters != 0) {
+            const VObj::COptional<int32_t> surer = DetectTurn();
+            quarters = surer ? surer : quarters;
         }
     }
     return *(quarters = quarters.value_or(0));
+}
+
+/// The middle of a text tells it in half the time.
+VObj::COptional<int32_t> CPage::DetectTurn() {
+    const CStraightPage page = GetPrepared();
+    const VObj::CRect bounds = BoundsOf(page.pix.normalized.get());
+    const CPix middle = Cut(page.pix.normalized.get(), Widened(bounds, -Width(bounds) / 3, -Height(bounds) / 3));
+    const auto told = recognizer->DetectOrientation({Image::GetPixels(middle.get()), page.resolution, -1});
+    return told && told->quarters ? told->quarters : GetOrientation() ? GetOrientation()->quarters : std::nullopt;
 }
 
 const CStraightPage& CPage::GetStraight(const Recognizer::CRecognizerParams& params) {
@@ -91,14 +101,17 @@ const CStraightPage& CPage::GetStraight(const Recognizer::CRecognizerParams& par
     return *straight;
 }
 
-VObj::CPtr<AuxInfo::IPdfTextContent> CPage::GetTextLayer() const {
-    const auto page = VObj::As<AuxInfo::IPageAuxData>(source);
-    return VObj::As<AuxInfo::IPdfTextContent>(page ? page->GetTextLayer() : nullptr);
+const VObj::CPtr<AuxInfo::IPdfTextContent>& CPage::GetTextLayer() {
+    if (!textLayer) {
+        const auto page = VObj::As<AuxInfo::IPageAuxData>(source);
+        textLayer = VObj::As<AuxInfo::IPdfTextContent>(page ? page->GetTextLayer() : nullptr);
+    }
+    return *textLayer;
 }
 
 const CFileText* CPage::GetFileText(const Recognizer::CRecognizerParams& params) {
     if (!fileText) {
-        const VObj::CPtr<AuxInfo::IPdfTextContent> layer = GetTextLayer();
+        const VObj::CPtr<AuxInfo::IPdfTextContent>& layer = GetTextLayer();
         fileText = layer ? std::make_unique<const CFileText>(layer, GetStraight(params)) : nullptr;
     }
     return fileText->get();

@@ -46,11 +46,14 @@ private:
     std::optional<int32_t> quarters;
     std::optional<CStraightPage> straight;
     std::optional<std::optional<Ocr::COrientation>> orientation;
+    std::optional<VObj::CPtr<AuxInfo::IPdfTextContent>> textLayer;
     /// Null once it turned out that there is none.
     std::optional<std::unique_ptr<const CFileText>> fileText;
 
     const std::optional<Ocr::COrientation>& GetOrientation();
-    VObj::CPtr<AuxInfo::IPdfTextContent> GetTextLayer() const;
+    VObj::COptional<int32_t> DetectTurn();
+    /// Read once: a file may take long to tell it. Null for a page without letters.
+    const VObj::CPtr<AuxInfo::IPdfTextContent>& GetTextLayer();
 };
 
 }  // namespace Recognition

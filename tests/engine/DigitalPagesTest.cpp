@@ -1308,6 +1308,32 @@ TEST_F(DigitalPages, HavePicturesAmongManyTexts) {
     EXPECT_EQ(pictures->size(), 100u);
 }
 
+/// That may take long.
+TEST_F(DigitalPages, AskTheirFileForItsTextOnce) {
+    class CSource final : public AuxInfo::IPageAuxData {
+    public:
+        explicit CSource(VObj::CPtr<AuxInfo::IPageAuxData> pageSource) : source(std::move(pageSource)) {}
+        int32_t GetPageIndex() const override { return source->GetPageIndex(); }
+        VObj::CPtr<AuxInfo::IPdfTextLayer> GetTextLayer() const override {
+            ++asked;
+            return source->GetTextLayer();
+        }
+        VObj::CPtr<AuxInfo::IPageAuxData> WithoutTextIn(VObj::CPtr<const Image::IRegion> places) const override {
+            return source->WithoutTextIn(std::move(places));
+        }
+        void Serialize(VObj::CArchive& archive) override { source->Serialize(archive); }
+
+        mutable int32_t asked = 0;
+
+    private:
+        const VObj::CPtr<AuxInfo::IPageAuxData> source;
+    };
+    const auto picture = Open(Tests::MakePdf({{.content = Write(Story, 60, 260), .entries = Page}}));
+    const auto source = VObj::Make<CSource>(GetSource(*picture));
+    EXPECT_EQ(Read(picture, source), Story);
+    EXPECT_EQ(source->asked, 1);
+}
+
 /// Pages that somebody has made to be read for hours.
 TEST_F(DigitalPages, TakeSecondsAtMost) {
     const auto repeat = [](const VObj::CString& text, int count) {

@@ -12,8 +12,10 @@ class CBlockMaker {
 public:
     using CBlock = VObj::CPtr<DocumentProcessing::IBlock>;
 
-    CBlockMaker(CPage& page, const DocumentProcessing::CAnalysisParams& parameters)
-        : params(parameters), straight(page.GetStraight(parameters.recognizer)), reader(page, parameters.recognizer) {}
+    CBlockMaker(CPage& page, const DocumentProcessing::CAnalysisParams& parameters, CReport& report)
+        : params(parameters),
+          straight(page.GetStraight(parameters.recognizer)),
+          reader(page, parameters.recognizer, report) {}
 
     const CPlaceReader& GetReader() const { return reader; }
 

@@ -19,15 +19,16 @@
 
 namespace Recognition {
 
-CLayoutFinder::CLayoutFinder(CPage& analyzedPage, const DocumentProcessing::CAnalysisParams& parameters)
+CLayoutFinder::CLayoutFinder(CPage& analyzedPage, const DocumentProcessing::CAnalysisParams& parameters,
+                             CReport& callReport)
     : page(analyzedPage),
       params(parameters),
+      report(callReport),
       straight(page.GetStraight(parameters.recognizer)),
-      maker(page, parameters),
+      maker(page, parameters, report),
       reader(maker.GetReader()) {}
 
-CLayoutFinder::CBlocks CLayoutFinder::Find(const Image::IRegion* part, const Image::IRegion* excluded,
-                                           CReport& report) {
+CLayoutFinder::CBlocks CLayoutFinder::Find(const Image::IRegion* part, const Image::IRegion* excluded) {
     const VObj::CRect whole = BoundsOf(straight.pix.normalized.get());
     const VObj::CRect searched =
         part != nullptr ? Common(straight.placement.FromPicture(part->GetBoundingRect()), whole) : whole;
@@ -95,7 +96,7 @@ static bool IsUnderlined(PIX* binary, const VObj::CRect& mark) {
     if (ink == nullptr) {  // a corner that was cut off when the page was made level
         return false;
     }
-    const CPix lines = Checked(pixOpenBrick(nullptr, ink.get(), Width(mark) * 3 / 4, 1));
+    const CPix lines = FindBricks(ink.get(), Width(mark) * 3 / 4, 1);
     return std::ranges::any_of(FindShapes(lines.get()), [&](const VObj::CRect& line) {
         return mark.IncludesRect(Moved(line, std::max(below.left, 0), std::max(below.top, 0)));
     });
@@ -238,14 +239,14 @@ VObj::CArray<CLayoutFinder::CSolid> CLayoutFinder::FindTablesAndPictures() {
 static CPix FindLongLines(const CStraightPage& page, bool isLevel, int32_t shortest) {
     const auto findLines = [=](PIX* ink, int32_t length) {
         const CPix thick = Checked(pixDilateBrick(nullptr, ink, isLevel ? 1 : 3, isLevel ? 3 : 1));
-        return Checked(pixOpenCompBrick(nullptr, thick.get(), isLevel ? length : 1, isLevel ? 1 : length));
+        return FindBricks(thick.get(), isLevel ? length : 1, isLevel ? 1 : length);
     };
     PIX* const gray = page.pix.gray.get();
     const int32_t paper = MeasurePaper(gray);
     const int32_t thickest = page.resolution / 25;
     const auto findThin = [=](int32_t percent) {
         CPix ink = Checked(pixThresholdToBinary(gray, paper * percent / 100));
-        const CPix grounds = Checked(pixOpenBrick(nullptr, ink.get(), isLevel ? 1 : thickest, isLevel ? thickest : 1));
+        const CPix grounds = FindBricks(ink.get(), isLevel ? 1 : thickest, isLevel ? thickest : 1);
         pixSubtract(ink.get(), ink.get(), grounds.get());
         return ink;
     };

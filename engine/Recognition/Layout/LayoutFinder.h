@@ -11,10 +11,10 @@ class CLayoutFinder {
 public:
     using CBlocks = VObj::CArray<VObj::CPtr<DocumentProcessing::IBlock>>;
 
-    CLayoutFinder(CPage& analyzedPage, const DocumentProcessing::CAnalysisParams& parameters);
+    CLayoutFinder(CPage& analyzedPage, const DocumentProcessing::CAnalysisParams& parameters, CReport& callReport);
 
     /// Both regions are those of the picture and may be null. No blocks when the callback said stop.
-    CBlocks Find(const Image::IRegion* part, const Image::IRegion* excluded, CReport& report);
+    CBlocks Find(const Image::IRegion* part, const Image::IRegion* excluded);
 
 private:
     /// What is found before the texts.
@@ -46,6 +46,7 @@ private:
 
     CPage& page;
     const DocumentProcessing::CAnalysisParams& params;
+    CReport& report;
     const CStraightPage& straight;
     const CBlockMaker maker;
     const CPlaceReader& reader;

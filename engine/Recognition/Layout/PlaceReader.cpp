@@ -24,8 +24,13 @@ static bool HasLettersApart(int32_t script) {
 }
 
 TextLayout::CRecognizedText CPlaceReader::ReadPixels(PIX* pixels, const VObj::CArray<VObj::CRect>& lines) const {
-    return *page.GetRecognizer().Read({GetPixels(pixels), straight.resolution, page.GetScriptFor(params)}, lines,
-                                      paramsId, false, {});
+    if (report.IsStopped()) {  // nobody will see what is found
+        return {};
+    }
+    return page.GetRecognizer()
+        .Read({GetPixels(pixels), straight.resolution, page.GetScriptFor(params)}, lines, paramsId, false,
+              [this](int32_t) { return report.GoOn(); })
+        .value_or(TextLayout::CRecognizedText());
 }
 
 TextLayout::CRecognizedText CPlaceReader::Read(const VObj::CArray<VObj::CRect>& lines) const {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Recognition/Report.h"
 #include "Recognition/SessionPage.h"
 
 namespace Recognition {
@@ -7,9 +8,10 @@ namespace Recognition {
 /// Reads places of the straight page, where layout analysis cannot tell what stands there or how.
 class CPlaceReader {
 public:
-    CPlaceReader(CPage& readPage, const Recognizer::CRecognizerParams& parameters)
+    CPlaceReader(CPage& readPage, const Recognizer::CRecognizerParams& parameters, CReport& callReport)
         : page(readPage),
           params(parameters),
+          report(callReport),
           straight(page.GetStraight(parameters)),
           paramsId(page.GetRecognizer().GetParamsId(parameters)) {}
 
@@ -31,6 +33,7 @@ public:
 private:
     CPage& page;
     const Recognizer::CRecognizerParams& params;
+    CReport& report;
     const CStraightPage& straight;
     const uint32_t paramsId;
 

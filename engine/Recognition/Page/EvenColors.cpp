@@ -1,5 +1,7 @@
 #include "Recognition/Page/EvenColors.h"
 
+#include "Recognition/Page/Shapes.h"
+
 namespace Recognition {
 
 namespace {
@@ -9,7 +11,7 @@ namespace {
 void CoverHeadlines(PIX* paper, int32_t resolution) {
     const int32_t thickest = resolution / 5 | 1;
     const int32_t longest = resolution * 4 / 5;
-    const CPix around = Checked(pixCloseGray(paper, thickest, thickest));
+    const CPix around = CloseGray(paper, thickest, thickest);
     const CPix difference = Checked(pixCopy(nullptr, around.get()));
     pixMultConstantGray(difference.get(), 0.5f);
     pixSubtractGray(difference.get(), difference.get(), paper);
@@ -30,7 +32,7 @@ CPix EvenGround(PIX* gray, int32_t ground, int32_t resolution) {
     const CPix small(
         pixScaleAreaMapToSize(gray, (pixGetWidth(gray) + scale - 1) / scale, (pixGetHeight(gray) + scale - 1) / scale));
     const int32_t stroke = resolution / 40 | 1;
-    const CPix paper(small ? pixCloseGray(small.get(), stroke, stroke) : nullptr);
+    const CPix paper = small ? CloseGray(small.get(), stroke, stroke) : nullptr;
     PIX* levels = nullptr;
     if (paper != nullptr) {
         CoverHeadlines(paper.get(), resolution / scale);

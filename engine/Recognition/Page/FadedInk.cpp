@@ -90,8 +90,8 @@ VObj::CArray<VObj::CRect> FindWords(PIX* ink, int32_t resolution) {
 
 VObj::CArray<CInkPlace> FindPlaces(PIX* even, int32_t ground, int32_t faintest, int32_t resolution) {
     constexpr double noise = 0.03;
-    const CPix words = Checked(pixThresholdToBinary(even, ground - faintest));
-    pixOpenBrick(words.get(), words.get(), 2, 2);  // in a shadow there is more noise than elsewhere
+    const CPix ink = Checked(pixThresholdToBinary(even, ground - faintest));
+    const CPix words = FindBricks(ink.get(), 2, 2);  // in a shadow there is more noise than elsewhere
     const VObj::CArray<VObj::CRect> shapes = FindWords(words.get(), resolution);
     const auto isFrame = [&](const VObj::CRect& shape) {  // a pale one is meant to be pale
         return std::ranges::any_of(

@@ -293,7 +293,7 @@ private:
 
     /// Without what is thinner than any ground.
     static CPix Join(const CPix& places) {
-        const CPix solid = Checked(pixOpenBrick(nullptr, places.get(), 3, 3));
+        const CPix solid = FindBricks(places.get(), 3, 3);
         return Checked(pixCloseSafeBrick(nullptr, solid.get(), 5, 5));
     }
 

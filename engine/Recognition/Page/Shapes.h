@@ -11,6 +11,12 @@ VObj::CArray<VObj::CRect> FindShapes(PIX* binary, int32_t neighbours = 8);
 /// The frame of all that is black in a place; empty without any.
 VObj::CRect FindInked(PIX* binary, const VObj::CRect& place);
 
+/// What is black in bricks of that size, such as lines. The library finds the same in ten times the time.
+CPix FindBricks(PIX* binary, int32_t width, int32_t height);
+
+/// The ground behind all dark strokes that have no room for such a brick. This, too, takes the library much longer.
+CPix CloseGray(PIX* gray, int32_t width, int32_t height);
+
 /// Letters are hardly ever smaller in print.
 inline int32_t LeastLetterHeight(int32_t resolution) {
     return resolution / 30;

@@ -157,13 +157,13 @@ CInks DivideInks(const CWhitePage* colors, const Image::CPixels& gray, int32_t r
     // The edges of black letters are as light, but thin.
     const CPix black = Checked(pixThresholdToBinary(inks.bright.get(), lightestPrint));
     CPix strokes = Checked(pixSubtract(nullptr, inks.letters.get(), black.get()));
-    pixOpenBrick(strokes.get(), strokes.get(), 3, 3);
+    strokes = FindBricks(strokes.get(), 3, 3);
     if (colors != nullptr) {
         inks.colored = FindColoredInk(*colors, inks.step);
         pixOr(strokes.get(), strokes.get(), inks.colored.get());
     }
     const int32_t thickest = std::max(inks.inch / 8, 3);
-    const CPix grounds = Checked(pixOpenBrick(nullptr, strokes.get(), thickest, thickest));
+    const CPix grounds = FindBricks(strokes.get(), thickest, thickest);
     pixSubtract(strokes.get(), strokes.get(), Checked(pixDilateBrick(nullptr, grounds.get(), 5, 5)).get());
     pixSubtract(inks.letters.get(), inks.letters.get(), strokes.get());
     // What is left of pale letters has no black.
@@ -221,9 +221,9 @@ bool AreLettersDarker(const CInks& inks, const VObj::CRect& mark) {
 VObj::CArray<VObj::CRect> FindStrokes(PIX* ink, int32_t inch) {
     const int32_t cut = std::max(inch / 30, 1);
     const int32_t straight = inch / 4;
-    const CPix upright = Checked(pixOpenBrick(nullptr, ink, 1, straight));
+    const CPix upright = FindBricks(ink, 1, straight);
     const CPix rest = Checked(pixSubtract(nullptr, ink, upright.get()));
-    pixSubtract(rest.get(), rest.get(), Checked(pixOpenBrick(nullptr, ink, straight, 1)).get());
+    pixSubtract(rest.get(), rest.get(), FindBricks(ink, straight, 1).get());
     VObj::CArray<VObj::CRect> strokes = FindShapes(Checked(pixCloseSafeBrick(nullptr, rest.get(), cut, cut)).get());
     std::ranges::copy(FindShapes(upright.get()), std::back_inserter(strokes));
     return strokes;

@@ -14,6 +14,7 @@ constexpr int32_t border = 10;
 void ClearMargins(PIX* pix, const VObj::CArray<VObj::CRect>& lines) {
     const CPix ink = Checked(pixConvertTo1(pix, 128));
     const CPix foreign = Checked(pixCreateTemplate(ink.get()));
+    bool isAny = false;
     for (const VObj::CRect& shape : FindShapes(ink.get())) {
         int64_t own = 0;
         for (const VObj::CRect& line : lines) {
@@ -26,7 +27,11 @@ void ClearMargins(PIX* pix, const VObj::CArray<VObj::CRect>& lines) {
         });
         if (own * 2 < Area(shape) && !isPoint) {
             Fill(foreign.get(), Widened(shape, 1, 1), PIX_SET);
+            isAny = true;
         }
+    }
+    if (!isAny) {
+        return;
     }
     for (const VObj::CRect& line : lines) {
         Fill(foreign.get(), line, PIX_CLR);
@@ -81,12 +86,9 @@ void ClearGrid(PIX* pix) {
     const auto middle = shapes.begin() + std::ssize(shapes) / 2;
     std::ranges::nth_element(shapes, middle, {}, Height);
     const int32_t letter = std::max(Height(*middle), 10);
-    const auto lengthOf = [](int32_t letters, int32_t side) {  // the strokes of a headline are shorter
-        constexpr int32_t longest = 10000;                     // that Leptonica looks for
-        return std::min(std::max(letters, side / 3), longest);
-    };
-    const CPix grid = Checked(pixOpenCompBrick(nullptr, ink.get(), lengthOf(letter * 4, pixGetWidth(pix)), 1));
-    const CPix upright = Checked(pixOpenCompBrick(nullptr, ink.get(), 1, lengthOf(letter * 3, pixGetHeight(pix))));
+    // The strokes of a headline are shorter.
+    const CPix grid = FindBricks(ink.get(), std::max(letter * 4, pixGetWidth(pix) / 3), 1);
+    const CPix upright = FindBricks(ink.get(), 1, std::max(letter * 3, pixGetHeight(pix) / 3));
     // A line to write on has nothing to do with the stems of the letters before it.
     const CPix crossings = Checked(pixDilateBrick(nullptr, grid.get(), 5, 5));
     pixAnd(crossings.get(), crossings.get(), upright.get());

@@ -21,9 +21,9 @@ CPix FindLines(PIX* ink, TRecognizerFieldMarking marking) {
         tallest = std::max(tallest, Height(shape));
     }
     const int32_t across = isFramed ? tallest * 3 / 4 : pixGetWidth(ink) / 4;
-    const CPix lines = Checked(pixOpenBrick(nullptr, ink, std::max(across, 3), 1));
+    const CPix lines = FindBricks(ink, std::max(across, 3), 1);
     if (isFramed) {
-        const CPix down = Checked(pixOpenBrick(nullptr, ink, 1, std::max(tallest * 3 / 4, 3)));
+        const CPix down = FindBricks(ink, 1, std::max(tallest * 3 / 4, 3));
         pixOr(lines.get(), lines.get(), down.get());
     }
     CPix wider = Checked(pixDilateBrick(nullptr, lines.get(), 3, 3));

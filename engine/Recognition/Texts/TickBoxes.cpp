@@ -26,8 +26,8 @@ bool IsRound(PIX* binary, const VObj::CRect& frame, int32_t resolution) {
 VObj::CArray<VObj::CRect> FindCheckmarkFrames(PIX* binary, int32_t resolution) {
     const int32_t least = resolution / 12;
     // What was written into a frame has no such lines.
-    const CPix lines = Checked(pixOpenBrick(nullptr, binary, least, 1));
-    const CPix down = Checked(pixOpenBrick(nullptr, binary, 1, least));
+    const CPix lines = FindBricks(binary, least, 1);
+    const CPix down = FindBricks(binary, 1, least);
     pixOr(lines.get(), lines.get(), down.get());
     VObj::CArray<VObj::CRect> frames = FindShapes(lines.get());
     std::erase_if(frames, [&](const VObj::CRect& frame) {

@@ -41,18 +41,27 @@ int32_t MeasureSlant(PIX* word) {
     constexpr int32_t most = 20;
     constexpr int32_t step = 2;
     const l_int32 height = pixGetHeight(word);
-    const CPix wide = Checked(pixAddBorderGeneral(word, height / 2, height / 2, 0, 0, 0));
-    double sharpest = 0;
+    VObj::CArray<VObj::CPoint> ink;
+    for (l_int32 y = 0; y < height; ++y) {
+        const l_uint32* const row = GetRow(word, y);
+        for (l_int32 x = 0; x < pixGetWidth(word); ++x) {
+            if (GET_DATA_BIT(row, x) != 0) {
+                ink.push_back({x + height / 2, y - height / 2});
+            }
+        }
+    }
+    int64_t sharpest = 0;
     int32_t slant = 0;
+    VObj::CArray<int32_t> columns;
     for (int32_t degrees = 0; degrees <= most; degrees += step) {
-        const auto angle = static_cast<float>(-degrees * std::numbers::pi / 180);
-        const CPix upright = Checked(pixHShear(nullptr, wide.get(), height / 2, angle, L_BRING_IN_WHITE));
-        const CNumbers columns(pixCountPixelsByColumn(upright.get()));
-        double sharpness = 0;
-        for (l_int32 i = 0; columns != nullptr && i < numaGetCount(columns.get()); ++i) {
-            l_float32 black = 0;
-            numaGetFValue(columns.get(), i, &black);
-            sharpness += double{black} * black;
+        const double lean = std::tan(degrees * std::numbers::pi / 180);
+        columns.assign(static_cast<std::size_t>(pixGetWidth(word) + 2 * height), 0);
+        for (const VObj::CPoint& pixel : ink) {
+            ++columns[static_cast<std::size_t>(pixel.x + std::lround(pixel.y * lean))];
+        }
+        int64_t sharpness = 0;
+        for (const int64_t black : columns) {
+            sharpness += black * black;
         }
         if (sharpness > sharpest) {
             sharpest = sharpness;

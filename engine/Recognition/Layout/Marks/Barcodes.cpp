@@ -196,7 +196,7 @@ VObj::CArray<VObj::CRect> FindSolidPlaces(PIX* binary, int32_t resolution) {
         return {};
     }
     const CPix closed = Checked(pixCloseSafeBrick(nullptr, small.get(), join, join));
-    VObj::CArray<VObj::CRect> places = FindShapes(Checked(pixOpenBrick(nullptr, closed.get(), least, least)).get());
+    VObj::CArray<VObj::CRect> places = FindShapes(FindBricks(closed.get(), least, least).get());
     for (VObj::CRect& place : places) {
         place = Enlarged(place, scale);
     }

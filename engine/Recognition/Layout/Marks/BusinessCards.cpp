@@ -23,7 +23,7 @@ struct CCardSize {
 VObj::CArray<VObj::CRect> FindByEdges(PIX* small, int32_t resolution) {
     constexpr int32_t leastContrast = 6;
     const int32_t letters = std::max(resolution / Scale / 4, 3) | 1;  // 6 mm, and odd
-    const CPix ground = Checked(pixCloseGray(small, letters, letters));
+    const CPix ground = CloseGray(small, letters, letters);
     l_int32 level = 0;
     l_int32 dark = 0;
     l_int32 light = 0;
@@ -35,7 +35,7 @@ VObj::CArray<VObj::CRect> FindByEdges(PIX* small, int32_t resolution) {
     const CPix lighter = Checked(pixInvert(nullptr, darker.get()));
     VObj::CArray<VObj::CRect> cards;
     for (PIX* const areas : {lighter.get(), darker.get()}) {
-        const CPix solid = Checked(pixOpenBrick(nullptr, areas, letters, letters));
+        const CPix solid = FindBricks(areas, letters, letters);
         for (const VObj::CRect& shape : FindShapes(solid.get())) {
             const VObj::CRect card = Enlarged(shape, Scale);
             const bool isCard = CCardSize{resolution * 395 / 100, resolution * 256 / 100}.Holds(card) &&

@@ -40,8 +40,8 @@ bool IsScribble(PIX* binary, const VObj::CRect& shape, const VObj::CArray<VObj::
     if (black > 0.2f || std::ranges::count_if(shapes, isHidden) > mostHidden) {
         return false;
     }
-    const CPix lines = Checked(pixOpenCompBrick(nullptr, ink.get(), resolution / 5, 1));
-    const CPix down = Checked(pixOpenCompBrick(nullptr, ink.get(), 1, resolution / 5));
+    const CPix lines = FindBricks(ink.get(), resolution / 5, 1);
+    const CPix down = FindBricks(ink.get(), 1, resolution / 5);
     pixOr(lines.get(), lines.get(), down.get());
     return GetBlackShare(lines.get()) * 2 < black && GoesBackAndForth(ink.get());
 }

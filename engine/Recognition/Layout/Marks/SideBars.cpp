@@ -48,7 +48,7 @@ VObj::CArray<VObj::CRect> FindSideBars(const CStraightPage& page, const VObj::CA
     const int32_t thinnest = page.resolution / 75;
     PIX* const gray = page.pix.gray.get();
     const CPix ink = Checked(pixThresholdToBinary(gray, MeasurePaper(gray) * 17 / 20));
-    const CPix solid = Checked(pixOpenCompBrick(nullptr, ink.get(), thinnest, shortest));
+    const CPix solid = FindBricks(ink.get(), thinnest, shortest);
     VObj::CArray<VObj::CRect> bars = FindShapes(solid.get());
     std::erase_if(bars, [&](const VObj::CRect& bar) {
         return Width(bar) > widest || Height(bar) < 2 * Width(bar) || !IsFree(ink.get(), bar, page.resolution / 30) ||

@@ -14,8 +14,8 @@ bool IsRound(PIX* area) {
     constexpr int32_t shortest = 7;
     const CPix inside = Checked(pixErodeBrick(nullptr, area, 3, 3));
     const CPix edge = Checked(pixSubtract(nullptr, area, inside.get()));
-    const CPix lines = Checked(pixOpenCompBrick(nullptr, edge.get(), shortest, 1));
-    const CPix upright = Checked(pixOpenCompBrick(nullptr, edge.get(), 1, shortest));
+    const CPix lines = FindBricks(edge.get(), shortest, 1);
+    const CPix upright = FindBricks(edge.get(), 1, shortest);
     pixOr(lines.get(), lines.get(), upright.get());
     return GetBlackShare(lines.get()) < 0.8f * GetBlackShare(edge.get());
 }
@@ -69,7 +69,7 @@ VObj::CArray<CDrawnArea> FindDrawnAreas(const CStraightPage& page, const VObj::C
     VObj::CArray<CDrawnArea> found;
     for (const int32_t percent : {97, 90, 80, 65}) {  // of the paper's lightness
         const CPix tinted = Checked(pixThresholdToBinary(ground, paper * percent / 100));
-        const CPix areas = Checked(pixOpenBrick(nullptr, tinted.get(), thinnest, thinnest));
+        const CPix areas = FindBricks(tinted.get(), thinnest, thinnest);
         const float lightest = found.empty() ? 0.975f : 0.95f;  // tinted grounds are less even than paper
         for (const VObj::CRect& shape : FindShapes(areas.get())) {
             const VObj::CRect place = Common(Enlarged(shape, scale), whole);

@@ -63,7 +63,7 @@ bool IsWhole(PIX* line) {
 void CLineFinder::TakeThickFrames() {
     const int32_t thinnest = FromPoints(2);
     const int32_t thickest = FromPoints(9);
-    const CPix thick = Checked(pixOpenBrick(nullptr, ink.get(), thinnest, thinnest));
+    const CPix thick = FindBricks(ink.get(), thinnest, thinnest);
     for (const VObj::CRect& frame : FindShapes(thick.get())) {
         const VObj::CRect inside = Widened(frame, -thickest, -thickest);
         const VObj::CRect sides[] = {{frame.left, frame.top, frame.right, inside.top},
@@ -82,7 +82,7 @@ void CLineFinder::TakeThickFrames() {
 void CLineFinder::TakeSolid() {
     constexpr double thinnest = 4;
     const int32_t side = FromPoints(thinnest);
-    const CPix solid = Checked(pixOpenBrick(nullptr, ink.get(), side, side));
+    const CPix solid = FindBricks(ink.get(), side, side);
     for (const VObj::CRect& shape : FindShapes(solid.get())) {
         const bool isBox = GetBlackShare(Cut(solid.get(), shape).get()) > 0.9f;
         (isBox ? found.marks : found.strokes).push_back(shape);
@@ -137,8 +137,7 @@ void CLineFinder::FindLines(bool areLevel) {
     const CPix thick = Checked(pixDilateBrick(nullptr, ink.get(), areLevel ? 1 : 3, areLevel ? 3 : 1));
     for (const auto& [shortest, thickest] : lengths) {
         const int32_t length = FromPoints(shortest);
-        const CPix lines =
-            Checked(pixOpenCompBrick(nullptr, thick.get(), areLevel ? length : 1, areLevel ? 1 : length));
+        const CPix lines = FindBricks(thick.get(), areLevel ? length : 1, areLevel ? 1 : length);
         for (const VObj::CRect& line : FindShapes(lines.get())) {
             const VObj::CRect place = areLevel ? Widened(line, 0, -1) : Widened(line, -1, 0);
             if (place.IsEmpty()) {  // what an uneven line leaves beside it
@@ -208,8 +207,8 @@ void RemoveWords(VObj::CArray<VObj::CRect>& strokes, int32_t resolution) {
 /// What is left without level and upright lines.
 void CLineFinder::FindStrokes() {
     const int32_t shortest = std::max(resolution / 8, 1);
-    const CPix lines = Checked(pixOpenCompBrick(nullptr, ink.get(), shortest, 1));
-    const CPix upright = Checked(pixOpenCompBrick(nullptr, ink.get(), 1, shortest));
+    const CPix lines = FindBricks(ink.get(), shortest, 1);
+    const CPix upright = FindBricks(ink.get(), 1, shortest);
     pixOr(lines.get(), lines.get(), upright.get());
     pixDilateBrick(lines.get(), lines.get(), 3, 3);
     VObj::CArray<VObj::CRect> strokes = FindShapes(Checked(pixSubtract(nullptr, ink.get(), lines.get())).get());

@@ -7,7 +7,7 @@
 namespace Recognition {
 
 /// Whether a place holds nothing but lines of letters on plain paper, as when a part of a letter was scanned.
-static bool IsScannedText(const CPagePix& page, int32_t resolution, const VObj::CRect& place) {
+static bool IsScannedText(const CPagePix& page, int32_t paper, int32_t resolution, const VObj::CRect& place) {
     constexpr int32_t fewestLetters = 15;  // a logo has less
     constexpr int32_t shortestLine = 3;
     const CPix ink = Cut(page.binary.get(), place);
@@ -15,7 +15,7 @@ static bool IsScannedText(const CPagePix& page, int32_t resolution, const VObj::
     if (ink == nullptr || gray == nullptr) {
         return false;
     }
-    const CPix tinted = Checked(pixThresholdToBinary(gray.get(), MeasurePaper(page.gray.get()) * 9 / 10));
+    const CPix tinted = Checked(pixThresholdToBinary(gray.get(), paper * 9 / 10));
     VObj::CArray<VObj::CRect> shapes = FindShapes(ink.get());
     std::erase_if(shapes, [&](const VObj::CRect& shape) { return Height(shape) < LeastLetterHeight(resolution); });
     const bool hasLargeOnes = std::ranges::any_of(
@@ -47,10 +47,11 @@ VObj::COptional<VObj::CArray<VObj::CRect>> FindFilePictures(const CFileText& fil
         return std::nullopt;
     }
     const VObj::CArray<VObj::CRect> words = file.GetWordPlaces();
+    const int32_t paper = MeasurePaper(page.pix.gray.get());
     VObj::CArray<VObj::CRect> pictures;
     VObj::CArray<VObj::CRect> withoutText;  // that the file doesn't tell: a drawing whose labels it tells has no others
     for (const AuxInfo::CPdfPicture& picture : *known) {
-        if (picture.isRaster ? IsScannedText(page.pix, page.resolution, picture.place)
+        if (picture.isRaster ? IsScannedText(page.pix, paper, page.resolution, picture.place)
                              : IsPlainBand(page.pix, page.resolution, picture.place)) {
             continue;
         }

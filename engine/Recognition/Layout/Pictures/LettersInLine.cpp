@@ -30,8 +30,7 @@ static bool MayBeLetter(PIX* shape) {
     const auto areApart = [=](const VObj::CRect& stroke, const VObj::CRect& next) {
         return next.left - stroke.right > height;
     };
-    return GetBlackShare(shape) > 0.1f &&
-           GetBlackShare(Checked(pixOpenBrick(nullptr, shape, thickest, thickest)).get()) == 0 &&
+    return GetBlackShare(shape) > 0.1f && GetBlackShare(FindBricks(shape, thickest, thickest).get()) == 0 &&
            std::ranges::adjacent_find(strokes, areApart) == strokes.end();
 }
 

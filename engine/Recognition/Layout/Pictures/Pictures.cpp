@@ -74,10 +74,10 @@ CGround FindGround(PIX* gray, int32_t resolution) {
     const int32_t inch = resolution / CGround::Scale;
     const int32_t letter = std::max(inch / 10, 5) | 1;
     const CPix small(pixScaleAreaMap(gray, 1.0f / CGround::Scale, 1.0f / CGround::Scale));
-    CGround ground{CPix(small ? pixCloseGray(small.get(), letter, letter) : nullptr), nullptr, nullptr};
+    CGround ground{small ? CloseGray(small.get(), letter, letter) : nullptr, nullptr, nullptr};
     if (ground.levels != nullptr) {
         ground.steps = FindSteps(ground.levels.get(), inch);
-        const CPix even = Checked(pixCloseGray(ground.levels.get(), 2 * letter + 1, 2 * letter + 1));
+        const CPix even = CloseGray(ground.levels.get(), 2 * letter + 1, 2 * letter + 1);
         ground.stepsWithoutTitles = FindSteps(even.get(), inch);
     }
     return ground;
@@ -144,7 +144,7 @@ CDarkAreas FindDarkAreas(const CGround& ground, int32_t paper, int32_t resolutio
     const int32_t thinnest = std::max(resolution / CGround::Scale / 8, 1);
     const CPix dark = Checked(pixThresholdToBinary(ground.levels.get(), paper * 9 / 10));
     const CPix joined = Checked(pixCloseSafeBrick(nullptr, dark.get(), 3, 3));
-    CPix solid = Checked(pixOpenBrick(nullptr, joined.get(), thinnest, thinnest));
+    CPix solid = FindBricks(joined.get(), thinnest, thinnest);
     pixDilateBrick(solid.get(), solid.get(), 2 * thinnest + 1, 2 * thinnest + 1);  // with its corners
     pixAnd(solid.get(), solid.get(), joined.get());
     CPix filled = Checked(pixHolesByFilling(solid.get(), 4));
@@ -222,7 +222,7 @@ VObj::CArray<VObj::CRect> FindPictures(const CStraightPage& page, const VObj::CA
 /// else there. Letters that touch each other may make up a line, but with strokes on it.
 static bool HasLineThrough(PIX* ink) {
     const l_int32 height = pixGetHeight(ink);
-    const CPix lines = Checked(pixOpenCompBrick(nullptr, ink, 2 * height, 1));
+    const CPix lines = FindBricks(ink, 2 * height, 1);
     return std::ranges::any_of(FindShapes(lines.get()), [=](const VObj::CRect& line) {
         const auto isPaper = [&](int32_t y) {
             const CPix row = Cut(ink, {line.left, y, line.right, y + 1});
@@ -245,8 +245,7 @@ bool MayBeLetters(const CStraightPage& page, const VObj::CRect& picture) {
     const int32_t thickest = std::max(page.resolution / 10, 1);
     const CPix ink = Cut(page.pix.binary.get(), picture);
     return Height(picture) < page.resolution * 4 / 5 && GetBlackShare(ink.get()) > 0.1f &&
-           GetBlackShare(Checked(pixOpenBrick(nullptr, ink.get(), thickest, thickest)).get()) == 0 &&
-           !HasLineThrough(ink.get());
+           GetBlackShare(FindBricks(ink.get(), thickest, thickest).get()) == 0 && !HasLineThrough(ink.get());
 }
 
 VObj::CInterval FindGutter(PIX* binary) {

@@ -114,8 +114,8 @@ void CDrawingSeeker::FindLetters() {
 /// Lines that are longer than the strokes of any letters but those of headings.
 CPix CDrawingSeeker::FindLongLines(PIX* ink) const {
     const int32_t shortest = resolution / 3;
-    CPix lines = Checked(pixOpenCompBrick(nullptr, ink, shortest, 1));
-    pixOr(lines.get(), lines.get(), Checked(pixOpenCompBrick(nullptr, ink, 1, shortest)).get());
+    CPix lines = FindBricks(ink, shortest, 1);
+    pixOr(lines.get(), lines.get(), FindBricks(ink, 1, shortest).get());
     for (const VObj::CRect& letter : letters) {
         if (std::max(Width(letter), Height(letter)) >= shortest) {
             Fill(lines.get(), letter, PIX_CLR);

@@ -40,7 +40,7 @@ bool HasGrounds(PIX* half) {
     constexpr l_uint32 faintest = 4;
     constexpr l_float32 smallest = 0.003f;
     const CPix eighth = Halved(Halved(half).get());
-    const CPix withoutLetters = Checked(pixCloseGray(eighth.get(), 3, 3));
+    const CPix withoutLetters = CloseGray(eighth.get(), 3, 3);
     l_uint32 dark = 0;
     l_uint32 light = 0;
     pixGetRankValue(withoutLetters.get(), 1, smallest, &dark);
@@ -71,7 +71,7 @@ private:
 
     /// Those that are dark have become light for the sake of their letters.
     CPix FindGrounds(const CStraightPage& page, PIX* half) const {
-        CPix found = Checked(pixCloseGray(half, widest, widest));
+        CPix found = CloseGray(half, widest, widest);
         for (const VObj::CRect& zone : page.invertedZones) {
             BOX box{zone.left / 2, zone.top / 2, Width(zone) / 2, Height(zone) / 2, 0};
             pixSetInRectArbitrary(found.get(), &box, 0);

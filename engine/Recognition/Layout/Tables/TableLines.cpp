@@ -18,7 +18,7 @@ static CPix FindRules(PIX* gray, PIX* ink, int32_t resolution) {
     const int32_t inch = std::max({resolution, leastInch, 12 * MeasureUsualLetters(FindShapes(ink), leastLetter)});
     // Darker than both sides, as tinted bars are not.
     const CPix even = EvenGround(gray, ground, inch);
-    const CPix contrast = Checked(pixCloseGray(even.get(), thickest, thickest));
+    const CPix contrast = CloseGray(even.get(), thickest, thickest);
     pixSubtractGray(contrast.get(), contrast.get(), even.get());
     const CPix rules = Checked(pixThresholdToBinary(contrast.get(), faintest));
     pixInvert(rules.get(), rules.get());
@@ -64,7 +64,7 @@ CPix FindLinePixels(PIX* region, EWay way) {
     const bool isDown = way == EWay::Down;
     const int32_t length = std::max(40, (isDown ? pixGetHeight(region) : pixGetWidth(region)) / 3);
     const CPix closed = Checked(pixCloseSafeBrick(nullptr, region, isDown ? 3 : 9, isDown ? 9 : 3));
-    return Checked(pixOpenCompBrick(nullptr, closed.get(), isDown ? 1 : length, isDown ? length : 1));
+    return FindBricks(closed.get(), isDown ? 1 : length, isDown ? length : 1);
 }
 
 VObj::CArray<int32_t> FindLines(PIX* lines, EWay way) {

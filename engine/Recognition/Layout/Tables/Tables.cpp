@@ -273,9 +273,9 @@ private:
     const CPix lines;
     CLinedTables found;
 
-    CPix FindLinesAcross(PIX* drawn) const { return Checked(pixOpenCompBrick(nullptr, drawn, resolution * 2 / 5, 1)); }
+    CPix FindLinesAcross(PIX* drawn) const { return FindBricks(drawn, resolution * 2 / 5, 1); }
     /// They may stand beside a single line of text.
-    CPix FindLinesDown(PIX* drawn) const { return Checked(pixOpenCompBrick(nullptr, drawn, 1, resolution / 7)); }
+    CPix FindLinesDown(PIX* drawn) const { return FindBricks(drawn, 1, resolution / 7); }
     CPix FindAllLines() const {
         const CPix all = FindLinesAcross(binary.get());
         pixOr(all.get(), all.get(), FindLinesDown(binary.get()).get());

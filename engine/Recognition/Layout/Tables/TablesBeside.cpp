@@ -1,5 +1,7 @@
 #include "Recognition/Layout/Tables/TablesBeside.h"
 
+#include "Recognition/Page/Shapes.h"
+
 #include <algorithm>
 
 namespace Recognition {
@@ -14,8 +16,8 @@ VObj::CArray<VObj::CInterval> FindGapsOfLines(PIX* gray, const VObj::CRect& plac
         return {};
     }
     const CPix all = Checked(pixThresholdToBinary(region.get(), MeasurePaper(gray) * 9 / 10));
-    const CPix lines = Checked(pixOpenBrick(nullptr, all.get(), resolution / 4, 1));  // leaves no letters
-    const CPix withoutGrain = Checked(pixOpenBrick(nullptr, all.get(), 2, 2));
+    const CPix lines = FindBricks(all.get(), resolution / 4, 1);  // leaves no letters
+    const CPix withoutGrain = FindBricks(all.get(), 2, 2);
     const CNumbers inked(pixCountPixelsByColumn(lines.get()));
     VObj::CArray<VObj::CInterval> gaps;
     int32_t end = 0;  // of what is drawn
