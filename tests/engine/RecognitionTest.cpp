@@ -248,6 +248,25 @@ TEST(Recognition, TellsFadedLettersFromThoseThatShowThrough) {
     EXPECT_EQ(work.GetText(), Story);
 }
 
+TEST(Recognition, TakesNoTextOnRoughPaperForAPicture) {
+    Tests::CDrawnPage page({1500, 1000});
+    uint32_t random = 1;
+    for (int y = 0; y < 1000; y += 8) {
+        for (int x = 0; x < 1500; x += 8) {
+            random = random * 1664525 + 1013904223;
+            page.Fill({x, y, x + 8, y + 8}, static_cast<uint8_t>(150 + (random >> 8) % 70));
+        }
+    }
+    PIX* soft = pixBlockconv(page.Get(), 3, 3);
+    pixCopy(page.Get(), soft);
+    pixDestroy(&soft);
+    page.Write(Story, 150, 250, 40);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_EQ(work.GetText(), Story);
+}
+
 TEST(Recognition, DashesInLightInkStayBetweenTheirWords) {
     Tests::CDrawnPage page({1500, 1000});
     page.Write(Story, 150, 250);

@@ -8,6 +8,7 @@
 #include "Recognition/Page/Shapes.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 
 namespace Recognition {
@@ -16,6 +17,9 @@ namespace {
 
 /// What large areas are looked for on: the page made that many times smaller.
 constexpr int32_t SmallScale = 8;
+
+/// The level of paper whose ground was made even. What is lighter than it stays so.
+constexpr int32_t EvenPaper = 200;
 
 /// Whether a dark area ends abruptly, as what lies around a sheet does. A shadow fades away, and may have text.
 bool HasEdge(PIX* area, PIX* ground) {
@@ -82,7 +86,7 @@ void RemoveShadowsAndPhotos(PIX* areas, PIX* ground) {
 /// Paints over what lies around the paper: the scanner's lid, a table, the cover of the book.
 void ClearSurroundings(PIX* gray) {
     const CPix small(pixScaleAreaMap(gray, 1.0f / SmallScale, 1.0f / SmallScale));
-    const CPix ground(small ? pixCloseGray(small.get(), 9, 9) : nullptr);  // without letters
+    const CPix ground = small ? CloseGray(small.get(), 9, 9) : nullptr;  // without letters
     if (ground == nullptr) {
         return;  // too small a picture to have any
     }
@@ -101,16 +105,20 @@ void ClearSurroundings(PIX* gray) {
 }
 
 /// Dots in rows as long as an inch, as where one is to write, become lines: scans leave so little of each dot that it
-/// would be taken for a speck. Those that lead from titles to numbers stay.
-void JoinFineDots(PIX* binary, int32_t resolution) {
+/// would be taken for a speck. Those that lead from titles to numbers stay. Answers whether there are any.
+bool JoinFineDots(PIX* binary, const VObj::CArray<VObj::CRect>& shapes, int32_t resolution) {
     const int32_t largest = resolution / 100;
     const int32_t apart = resolution / 25;
     const int32_t thickest = resolution / 40;  // halftones have rows above each other
+    const auto isDot = [=](const VObj::CRect& shape) { return std::max(Width(shape), Height(shape)) <= largest; };
+    if (std::ranges::count_if(shapes, isDot) * (largest + apart) < resolution) {
+        return false;  // most pages have too few for a row
+    }
     const CPix dots = Checked(pixSelectBySize(binary, largest, largest, 8, L_SELECT_IF_BOTH, L_SELECT_IF_LTE, nullptr));
-    const CPix rows = Checked(pixDilateBrick(nullptr, dots.get(), 1, 3));
-    pixCloseSafeBrick(rows.get(), rows.get(), apart, 1);
-    pixOpenBrick(rows.get(), rows.get(), resolution, 1);
-    for (const VObj::CRect& row : FindShapes(rows.get())) {
+    const CPix wider = Checked(pixDilateBrick(nullptr, dots.get(), 1, 3));
+    const CPix joined = Checked(pixCloseSafeBrick(nullptr, wider.get(), apart, 1));
+    bool isAny = false;
+    for (const VObj::CRect& row : FindShapes(FindBricks(joined.get(), resolution, 1).get())) {
         const auto isFree = [&](int32_t left, int32_t right) {
             const CPix beside = Cut(binary, {left, row.top - 2 * thickest, right, row.bottom});
             return beside == nullptr || GetBlackShare(beside.get()) == 0;
@@ -118,14 +126,15 @@ void JoinFineDots(PIX* binary, int32_t resolution) {
         if (Height(row) <= thickest && isFree(row.left - resolution / 4, row.left - apart) &&
             isFree(row.right + apart, row.right + resolution / 4)) {
             Fill(binary, row, PIX_SET);
+            isAny = true;
         }
     }
+    return isAny;
 }
 
 /// Takes out what is much smaller than the letters, but only where there is too much of it to be dots. Those that lead
 /// from titles to numbers may be more than all letters.
-CPix WithoutSpecks(CPix binary, int32_t resolution) {
-    const VObj::CArray<VObj::CRect> shapes = FindShapes(binary.get());
+CPix WithoutSpecks(CPix binary, const VObj::CArray<VObj::CRect>& shapes, int32_t resolution) {
     const int32_t speck = std::min(MeasureLetters(shapes) / 4, resolution / 50);
     const auto isSpeck = [=](const VObj::CRect& shape) { return std::max(Width(shape), Height(shape)) <= speck; };
     auto specks = std::ranges::count_if(shapes, isSpeck);
@@ -199,7 +208,7 @@ CPix WithoutSurroundings(const Image::CPixels& gray, const Image::CQuad& sheet, 
     if (CountCorners(around.get()) < 4) {
         return nullptr;
     }
-    const CPix even = EvenGround(view, 200, resolution);
+    const CPix even = EvenGround(view, EvenPaper, resolution);
     const CPix ink = Checked(pixThresholdToBinary(even.get(), FindInkLevel(even.get())));
     const CPix outside = Checked(pixExpandReplicate(around.get(), SmallScale));
     pixAnd(ink.get(), ink.get(), outside.get());
@@ -224,25 +233,77 @@ int32_t MeasurePaper(PIX* gray) {
     return static_cast<int32_t>(paper);
 }
 
-void Normalize(CPagePix& pix, int32_t resolution) {
-    constexpr int32_t ground = 200;  // so that what is lighter than the paper stays so
-    CPix even = EvenGround(pix.gray.get(), ground, resolution);
-    const int32_t level = std::clamp(FindInkLevel(even.get()), 1, ground - 10);
-    RestoreFadedInk(even.get(), ground, 2 * level - ground, resolution);
-    pix.binary = Checked(pixThresholdToBinary(even.get(), level));
-    JoinFineDots(pix.binary.get(), resolution);
-    pix.binary = WithoutSpecks(std::move(pix.binary), resolution);
+/// Whether nothing is seen on the paper but what lies close to ink: neither grain, nor what is printed overleaf.
+static bool IsPaperClean(PIX* even, PIX* close) {
+    const CPix dark = Checked(pixThresholdToBinary(even, EvenPaper - 15));
+    pixSubtract(dark.get(), dark.get(), close);
+    return GetBlackShare(dark.get()) < 0.03f * (1 - GetBlackShare(close));
+}
 
-    const int32_t black = 2 * level - ground;
-    const int32_t white = ground - 15;
-    const CNumbers stretched(numaCreate(256));
-    for (int32_t i = 0; i < 256; ++i) {
-        numaAddNumber(stretched.get(), static_cast<float>(std::clamp((i - black) * 255 / (white - black), 0, 255)));
+/// Stretches the levels between ink and paper, and whitens all that is not close to ink. Of faint letters only parts
+/// are sure to be ink: on clean paper the others may be nearly as pale as that, and as far away as a letter is wide.
+static void ClearPaper(PIX* even, PIX* binary, int32_t level, int32_t resolution) {
+    const int32_t letter = std::clamp(resolution / 15, 7, 31) | 1;
+    CPix close = Checked(pixDilateBrick(nullptr, binary, letter, letter));
+    const bool isClean = IsPaperClean(even, close.get());
+    if (!isClean) {
+        close = Checked(pixDilateBrickDwa(nullptr, binary, 7, 7));
     }
-    pixTRCMap(even.get(), nullptr, stretched.get());
-    const CPix away = Checked(pixDilateBrickDwa(nullptr, pix.binary.get(), 7, 7));
-    pixInvert(away.get(), away.get());
-    pixSetMasked(even.get(), away.get(), 255);
+    const int32_t black = 2 * level - EvenPaper;
+    const int32_t white = isClean ? EvenPaper - 11 : EvenPaper - 15;
+    std::array<uint8_t, 256> stretched{};
+    for (int32_t i = 0; i < 256; ++i) {
+        stretched[static_cast<std::size_t>(i)] =
+            static_cast<uint8_t>(std::clamp((i - black) * 255 / (white - black), 0, 255));
+    }
+    const int32_t width = pixGetWidth(even);
+    for (int32_t y = 0; y < pixGetHeight(even); ++y) {
+        const l_uint32* const isClose = GetRow(close.get(), y);
+        l_uint32* const row = GetRow(even, y);
+        for (int32_t x = 0; x < width;) {
+            if (x % 32 == 0 && isClose[x / 32] == 0) {  // as most of a page is
+                std::fill(row + x / 4, row + std::min(x / 4 + 8, pixGetWpl(even)), UINT32_MAX);
+                x += 32;
+            } else {
+                SET_DATA_BYTE(row, x, GET_DATA_BIT(isClose, x) != 0 ? stretched[GET_DATA_BYTE(row, x)] : 255);
+                ++x;
+            }
+        }
+    }
+}
+
+/// What is printed overleaf shows through old paper: little of it is as dark as ink. Only that tells it where all is
+/// blurred. It is less than what is printed here: where most is pale, the print is.
+static void RemoveShowingThrough(PIX* binary, PIX* even, int32_t level) {
+    const CPix dark = Checked(pixThresholdToBinary(even, std::max(level - (EvenPaper - level) * 7 / 20, 1)));
+    const CPix clear = Checked(pixCopy(nullptr, binary));
+    for (const VObj::CRect& shape : FindShapes(binary)) {
+        const CPix ink = Cut(binary, shape);
+        const float share = GetBlackShare(ink.get());
+        pixAnd(ink.get(), ink.get(), Cut(dark.get(), shape).get());
+        if (GetBlackShare(ink.get()) < 0.2f * share) {
+            Fill(clear.get(), shape, PIX_CLR);
+        }
+    }
+    if (GetBlackShare(clear.get()) > 0.5f * GetBlackShare(binary)) {
+        pixCopy(binary, clear.get());
+    }
+}
+
+void Normalize(CPagePix& pix, int32_t resolution) {
+    CPix even = EvenGround(pix.gray.get(), EvenPaper, resolution);
+    const int32_t level = std::clamp(FindInkLevel(even.get()), 1, EvenPaper - 10);
+    const bool isSharp = RestoreFadedInk(even.get(), EvenPaper, 2 * level - EvenPaper, resolution);
+    pix.binary = Checked(pixThresholdToBinary(even.get(), level));
+    if (!isSharp) {
+        RemoveShowingThrough(pix.binary.get(), even.get(), level);
+    }
+    VObj::CArray<VObj::CRect> shapes = FindShapes(pix.binary.get());
+    if (JoinFineDots(pix.binary.get(), shapes, resolution)) {
+        shapes = FindShapes(pix.binary.get());
+    }
+    pix.binary = WithoutSpecks(std::move(pix.binary), shapes, resolution);
+    ClearPaper(even.get(), pix.binary.get(), level, resolution);
     pix.normalized = std::move(even);
 }
 

@@ -158,11 +158,11 @@ void Darken(PIX* even, PIX* before, const CInkPlace& place, int32_t ground, int3
 
 }  // namespace
 
-void RestoreFadedInk(PIX* even, int32_t ground, int32_t usualInk, int32_t resolution) {
+bool RestoreFadedInk(PIX* even, int32_t ground, int32_t usualInk, int32_t resolution) {
     const int32_t usual = ground - usualInk;
     const int32_t faintest = std::max(usual / 10, MeasureGrain(even, ground));
     if (faintest * 4 >= usual * 3 || faintest >= ground) {
-        return;  // no paper, but a picture
+        return true;  // no paper, but a picture
     }
     VObj::CArray<CInkPlace> light = FindPlaces(even, ground, faintest, resolution);
     const auto isDark = [=](const CInkPlace& place) { return place.contrast * 4 >= usual * 3; };
@@ -173,19 +173,24 @@ void RestoreFadedInk(PIX* even, int32_t ground, int32_t usualInk, int32_t resolu
         return place.contrast < faintest || MeasureContrast(even, place.rect, ground, 0.005) * 2 > place.contrast * 3;
     });
     if (light.empty() || dark.empty()) {
-        return;
+        return true;
     }
     for (CInkPlace& place : light) {
         place.sharpness = MeasureSharpness(even, place, ground);
     }
     std::ranges::sort(light, {}, [](const CInkPlace& place) { return place.rect.top; });
-    const float least = MeasureUsualSharpness(even, dark, ground) * 0.4f;
+    const float usualSharpness = MeasureUsualSharpness(even, dark, ground);
+    if (usualSharpness < 1) {
+        return false;
+    }
+    const float least = usualSharpness * 0.4f;
     const CPix before = Checked(pixCopy(nullptr, even));
     for (const CInkPlace& place : light) {
         if (GetSharpnessAround(place, light) >= least) {
             Darken(even, before.get(), place, ground, usual);
         }
     }
+    return true;
 }
 
 }  // namespace Recognition

@@ -21,7 +21,7 @@ bool IsRound(PIX* area) {
 }
 
 /// Shadows and uneven paper fade away, and are hardly darker inside their edge than outside.
-bool HasClearEdge(PIX* ground, PIX* areas, const VObj::CRect& shape, float lightest) {
+bool HasClearEdge(PIX* ground, PIX* areas, const VObj::CRect& shape, float lightest, int32_t stains) {
     constexpr int32_t rim = 4;
     const VObj::CRect around = Common(Widened(shape, rim, rim), BoundsOf(ground));
     const CPix levels = Cut(ground, around);
@@ -34,7 +34,7 @@ bool HasClearEdge(PIX* ground, PIX* areas, const VObj::CRect& shape, float light
     l_float32 outer = 0;
     return pixGetAverageMasked(levels.get(), inside.get(), 0, 0, 1, L_MEAN_ABSVAL, &inner) != 0 ||
            pixGetAverageMasked(levels.get(), outside.get(), 0, 0, 1, L_MEAN_ABSVAL, &outer) != 0 ||
-           inner < lightest * outer;
+           inner < std::min(lightest * outer, outer - 6 * static_cast<float>(stains));
 }
 
 /// A box that isn't quite straight is one, too, if it lies behind a line of text or holds more than labels.
@@ -57,6 +57,15 @@ bool IsBox(PIX* area, const VObj::CRect& place, const VObj::CArray<VObj::CRect>&
 
 }  // namespace
 
+int32_t MeasureStains(PIX* ground) {
+    constexpr int32_t step = 5;
+    const CPix lightest = Checked(pixDilateGray(ground, step, step));
+    const CPix darkest = Checked(pixErodeGray(ground, step, step));
+    const CPix contrast = Checked(pixSubtractGray(nullptr, lightest.get(), darkest.get()));
+    l_uint32 usual = 0;
+    return pixGetRankValue(contrast.get(), 1, 0.5f, &usual) == 0 ? static_cast<int32_t>(usual) : 0;
+}
+
 VObj::CArray<CDrawnArea> FindDrawnAreas(const CStraightPage& page, const VObj::CArray<VObj::CRect>& shapes,
                                         const VObj::CArray<VObj::CRect>& rows, PIX* ground, int32_t scale) {
     if (MayBePhoto(page)) {  // photographed paper is dark for other reasons
@@ -66,6 +75,7 @@ VObj::CArray<CDrawnArea> FindDrawnAreas(const CStraightPage& page, const VObj::C
     const VObj::CRect whole = BoundsOf(page.pix.gray.get());
     const int32_t paper = MeasurePaper(page.pix.gray.get());
     const int32_t thinnest = std::max(resolution / scale / 16, 1);
+    const int32_t stains = MeasureStains(ground);
     VObj::CArray<CDrawnArea> found;
     for (const int32_t percent : {97, 90, 80, 65}) {  // of the paper's lightness
         const CPix tinted = Checked(pixThresholdToBinary(ground, paper * percent / 100));
@@ -79,7 +89,7 @@ VObj::CArray<CDrawnArea> FindDrawnAreas(const CStraightPage& page, const VObj::C
             const auto isStroke = [&](const VObj::CRect& row) { return CoversMost(row, place); };
             if (std::max(Width(place), Height(place)) >= resolution / 12 && Area(place) * 2 <= Area(whole) &&
                 std::ranges::none_of(found, isKnown) && std::ranges::none_of(rows, isStroke) &&
-                HasClearEdge(ground, areas.get(), shape, lightest)) {
+                HasClearEdge(ground, areas.get(), shape, lightest, stains)) {
                 found.push_back({place, IsBox(Cut(areas.get(), shape).get(), place, shapes, rows, resolution)});
             }
         }

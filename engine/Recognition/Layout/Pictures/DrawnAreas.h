@@ -4,6 +4,10 @@
 
 namespace Recognition {
 
+/// By how much paper differs from place to place: old one has stains, and what is printed overleaf shows through. Next
+/// to nothing on new one.
+int32_t MeasureStains(PIX* ground);
+
 /// Something darker than the paper as a whole.
 struct CDrawnArea {
     VObj::CRect place;

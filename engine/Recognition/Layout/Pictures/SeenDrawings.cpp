@@ -124,7 +124,8 @@ CPix CDrawingSeeker::FindLongLines(PIX* ink) const {
     return lines;
 }
 
-/// All that is thin and darker than what lies behind it, but for letters. Pieces of pale lines look like some.
+/// All that is thin and darker than what lies behind it, but for letters. Pieces of pale lines look like some. On old
+/// paper only what is as black as letters was drawn: all else is its grain, or shows through.
 CPix CDrawingSeeker::FindInk(PIX* ground, int32_t scale) const {
     constexpr int32_t soft = 2;  // the edges of letters
     const int32_t smallest = std::max(FromPoints(4), 1);
@@ -132,7 +133,8 @@ CPix CDrawingSeeker::FindInk(PIX* ground, int32_t scale) const {
     const CPix darkest = Checked(pixCopy(nullptr, ground));
     pixAddConstantGray(darkest.get(), -MeasurePaper(gray) * 6 / 100);
     const CPix behind = Checked(pixResizeToMatch(Checked(pixExpandReplicate(darkest.get(), scale)).get(), gray, 0, 0));
-    const CPix ink = Checked(pixVarThresholdToBinary(gray, behind.get()));
+    const CPix ink = Checked(MeasureStains(ground) > 2 ? pixCopy(nullptr, page.pix.binary.get())
+                                                       : pixVarThresholdToBinary(gray, behind.get()));
     const CPix lines = FindLongLines(ink.get());
     pixSubtract(ink.get(), ink.get(),
                 Checked(pixDilateBrick(nullptr, letterInk.get(), 2 * soft + 1, 2 * soft + 1)).get());
