@@ -3,12 +3,14 @@
 #include "Recognition/Layout/Marks/DashedRules.h"
 #include "Recognition/Layout/Marks/Scribbles.h"
 #include "Recognition/Layout/Marks/SideBars.h"
+#include "Recognition/Layout/Order/WritingOrder.h"
 #include "Recognition/Layout/Pictures/FilePictures.h"
 #include "Recognition/Layout/Pictures/LettersInLine.h"
 #include "Recognition/Layout/Pictures/Pictures.h"
 #include "Recognition/Layout/Tables/DrawnGrids.h"
 #include "Recognition/Layout/Tables/RuledTables.h"
 #include "Recognition/Layout/Tables/TableHeads.h"
+#include "Recognition/Layout/Words/JoinedWords.h"
 #include "Recognition/Layout/Words/SeenWords.h"
 #include "Recognition/Page/Shapes.h"
 #include "Recognition/Page/Turns.h"
@@ -169,8 +171,10 @@ CLinedTables CLayoutFinder::FindDrawnTables() const {
     }
     constexpr std::size_t fewestLines = 3;
     if (found.linesAcross.size() >= fewestLines) {
-        std::ranges::move(FindRuledTables(FindSeenWords(shapes, straight.resolution), found, straight.resolution),
-                          std::back_inserter(found.tables));
+        const CPieces words = FindSeenWords(shapes, straight.resolution);
+        if (!AreNarrow(words)) {
+            std::ranges::move(FindRuledTables(words, found, straight.resolution), std::back_inserter(found.tables));
+        }
     }
     return found;
 }
@@ -206,6 +210,29 @@ bool CLayoutFinder::IsHeadline(const VObj::CRect& picture) const {
            std::ranges::count_if(shapes, isPart) < 2 * std::ssize(reader.Read({picture}).chars);
 }
 
+/// Whether what looks like a picture is a text: words that can be read cover as much of it as they do of receipts, and
+/// little else in it is black. Stains, folds, dashes or what shows through made it look so; labels leave most of a drawing
+/// free. Reading is the last question, as it takes longest.
+bool CLayoutFinder::IsText(const VObj::CRect& picture) const {
+    constexpr std::size_t fewestWords = 5;
+    VObj::CArray<VObj::CRect> letters = shapes;
+    std::erase_if(letters, [&](const VObj::CRect& letter) { return !CoversMost(picture, letter); });
+    const CPieces words = FindSeenWords(std::move(letters), straight.resolution);
+    const CPix ink = Cut(straight.pix.binary.get(), picture);
+    const float all = GetBlackShare(ink.get());
+    int64_t covered = 0;
+    for (const CPiece& word : words) {
+        covered += Area(word.rect);
+        Fill(ink.get(), Moved(word.rect, -picture.left, -picture.top), PIX_CLR);
+    }
+    if (words.size() < fewestWords || covered * 8 < Area(picture) || GetBlackShare(ink.get()) * 2 > all) {
+        return false;
+    }
+    VObj::CArray<VObj::CRect> lines;
+    std::ranges::transform(JoinRows(words), std::back_inserter(lines), &CPiece::rect);
+    return reader.HasSureWord(lines);
+}
+
 /// Pictures have lines that look like tables, and tables have dark cells: the larger one counts, and comes first. A
 /// table that fills what looks like a picture is the larger one, as that is only its tinted ground.
 VObj::CArray<CLayoutFinder::CSolid> CLayoutFinder::FindTablesAndPictures() {
@@ -226,7 +253,7 @@ VObj::CArray<CLayoutFinder::CSolid> CLayoutFinder::FindTablesAndPictures() {
         candidates.push_back({grid.GetRect(), CSolid::EKind::Table, std::move(grid)});
     }
     for (const VObj::CRect& picture : pictures) {
-        if (filePictures || !IsHeadline(picture)) {
+        if (filePictures || !(IsHeadline(picture) || IsText(picture))) {
             candidates.push_back({picture, CSolid::EKind::Picture});
         }
     }

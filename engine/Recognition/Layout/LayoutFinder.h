@@ -68,6 +68,7 @@ private:
     CLinedTables FindDrawnTables() const;
     VObj::CArray<VObj::CRect> FindSeenPictures(CLinedTables& lined);
     bool IsHeadline(const VObj::CRect& picture) const;
+    bool IsText(const VObj::CRect& picture) const;
     VObj::CArray<CSolid> FindTablesAndPictures();
     CThings MakeThings(const VObj::CRect& part) const;
     void FindRules(CThings& things, const VObj::CRect& part) const;

@@ -4,6 +4,7 @@
 #include "Recognition/Layout/Order/WritingOrder.h"
 #include "Recognition/Layout/Pictures/Pictures.h"
 #include "Recognition/Layout/Tables/TablesBeside.h"
+#include "Recognition/Layout/Words/JoinedWords.h"
 #include "Recognition/Layout/Words/SeenWords.h"
 #include "Recognition/Layout/Words/TurnedLines.h"
 #include "Recognition/Texts/TextComparison.h"
@@ -105,7 +106,8 @@ CPieces CLayoutFinder::FindWords(VObj::CArray<VObj::CRect> letters, const CThing
         std::erase_if(words, [](const CPiece& word) { return word.isLeader; });
     }
     // What a till prints has names on the left and prices on the right, which belong together.
-    if (params.page.singleColumn || IsOnly(params.recognizer, {Recognizer::TRecognizerTextType::Receipt})) {
+    if (params.page.singleColumn || IsOnly(params.recognizer, {Recognizer::TRecognizerTextType::Receipt}) ||
+        AreNarrow(words)) {
         return JoinRows(words);
     }
     CPieces inOrder;
@@ -252,7 +254,12 @@ void CLayoutFinder::DivideSeen(const VObj::CRect& searched, const Image::IRegion
     std::ranges::for_each(formulas, [this](const VObj::CRect& formula) { AddLine(formula, false); });
     AddSeenTurnedTexts(turnedLines);
     AddScribbles();
-    if (!params.page.suppressTextOnPictures) {
+    // A page that would else be empty has those, too.
+    const auto isText = [](const auto& block) {
+        return block->GetKind() == DocumentProcessing::EBlockKind::Text ||
+               block->GetKind() == DocumentProcessing::EBlockKind::Table;
+    };
+    if (!params.page.suppressTextOnPictures || std::ranges::none_of(blocks, isText)) {
         AddTextsOnPictures();
     }
 }

@@ -1,5 +1,7 @@
 #include "Recognition/Layout/Words/JoinedWords.h"
 
+#include "Text/LineLooks.h"
+
 #include <algorithm>
 #include <cmath>
 #include <numeric>
@@ -86,6 +88,31 @@ bool AreEvenlyApart(std::span<const CPiece> words) {
     }
     const auto& [least, most] = std::ranges::minmax_element(blanks);
     return blanks.size() > 1 && *most - *least < even;
+}
+
+bool AreNarrow(const CPieces& words) {
+    constexpr double narrow = 28;  // a typewritten line of fifty letters
+    constexpr std::size_t fewest = 40;
+    if (words.size() < fewest) {
+        return false;
+    }
+    VObj::CArray<double> sizes;
+    std::ranges::transform(words, std::back_inserter(sizes), &CPiece::size);
+    const auto measure = [&](int32_t VObj::CRect::*begin, int32_t VObj::CRect::*end) {
+        VObj::CArray<int32_t> begins;
+        VObj::CArray<int32_t> ends;
+        for (const CPiece& word : words) {
+            begins.push_back(word.rect.*begin);
+            ends.push_back(word.rect.*end);
+        }
+        std::ranges::sort(begins);
+        std::ranges::sort(ends);
+        const std::size_t dirt = words.size() / 50;
+        return ends[ends.size() - 1 - dirt] - begins[dirt];
+    };
+    const int32_t width = measure(&VObj::CRect::left, &VObj::CRect::right);
+    return width < narrow * TextLayout::MedianOf(std::move(sizes)) &&
+           2 * measure(&VObj::CRect::top, &VObj::CRect::bottom) > 3 * width;  // others may be a table or two short columns
 }
 
 CPieces JoinWords(CPieces words) {

@@ -15,4 +15,7 @@ bool AreEvenlyApart(std::span<const CPiece> words);
 /// Puts words together that follow each other on a line, but for those that have much room between them.
 CPieces JoinWords(CPieces words);
 
+/// Whether there is no room for two texts beside each other, as on what a till prints.
+bool AreNarrow(const CPieces& words);
+
 }  // namespace Recognition
