@@ -132,6 +132,30 @@ TEST(RecognizedColumns, ReadsListsBelowHeadingsInColumns) {
     EXPECT_THAT(work.GetText(), testing::EndsWith("Bread\n" + left + "\nApples\n" + right));
 }
 
+TEST(RecognizedColumns, GoOnRoundALegendBetweenThem) {
+    const VObj::CArray<VObj::CString> left = {
+        "The old clock on the wall stopped\nlong ago and nobody in the village\nmends it, as it is said to be",
+        "older than the tower and\nthe church, and whoever\ncarries the key to its",
+        "box has never been seen since the\nsummer when the river was\nas high as the bridge."};
+    const VObj::CArray<VObj::CString> right = {
+        "It has rained for many days, and\nnow the children learn to read the\ntime from the shadow of the trees",
+        "behind the mill, where\nJohn has more bread than\nall of us can eat in the",
+        "whole week, and gives some of it to\nthe old men who sit there in the\nevening."};
+    Tests::CDrawnPage page({1700, 1100});
+    VObj::CString text;
+    for (const auto* const column : {&left, &right}) {
+        for (int part = 0; part < 3; ++part) {
+            page.Write((*column)[part], column == &left ? 150 : part == 1 ? 1080 : 900, 200 + 180 * part);
+            text += (*column)[part] + "\n";
+        }
+    }
+    page.Write("The old tower\nin the winter", 720, 380);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_EQ(work.GetText(), text + "The old tower\nin the winter");
+}
+
 TEST(RecognizedColumns, ReadsShortArticlesInColumns) {
     const VObj::CString left =
         "Clock\nThe old clock on the wall stopped\nlong ago and nobody in the village\nmends it.\n"

@@ -14,11 +14,25 @@ bool AreBeside(const CPiece& left, const CPiece& right) {
     return right.rect.left >= left.rect.right && common * 3 > std::min(Height(left.rect), Height(right.rect));
 }
 
+/// Whether texts stand at both sides of each piece, as they do where columns go round a picture with its legend.
+VObj::CArray<bool> FindInsets(const CPieces& pieces) {
+    VObj::CArray<bool> areInsets;
+    for (const CPiece& piece : pieces) {
+        const auto isBefore = [&](const CPiece& other) { return IsText(other) && AreBeside(other, piece); };
+        const auto isBehind = [&](const CPiece& other) { return IsText(other) && AreBeside(piece, other); };
+        areInsets.push_back(!piece.isRule && std::ranges::any_of(pieces, isBefore) &&
+                            std::ranges::any_of(pieces, isBehind));
+    }
+    return areInsets;
+}
+
 /// Free room between two columns.
 struct CGap {
     /// The middles of what crosses it next.
     int32_t top = INT32_MIN;
     int32_t bottom = INT32_MAX;
+    /// A place in it.
+    int32_t x = 0;
     /// Where the left column ends.
     int32_t begin = INT32_MIN / 2;
     int32_t width = 0;
@@ -26,10 +40,16 @@ struct CGap {
     std::size_t count = 0;
 };
 
-CGap MeasureGap(const CPieces& pieces, int32_t x, int32_t y) {
+bool Crosses(const CPiece& piece, int32_t x) {
+    return piece.rect.left < x && piece.rect.right > x;
+}
+
+/// `insets` tells which pieces don't end the columns, though they reach into both.
+CGap MeasureGap(const CPieces& pieces, const VObj::CArray<bool>& insets, int32_t x, int32_t y) {
     CGap gap;
+    gap.x = x;
     for (const CPiece& piece : pieces) {
-        if (piece.rect.left < x && piece.rect.right > x) {
+        if (Crosses(piece, x) && !insets[static_cast<std::size_t>(&piece - pieces.data())]) {
             const int32_t middle = MiddleOf(piece.rect).y;
             int32_t& edge = middle < y ? gap.top : gap.bottom;
             edge = middle < y ? std::max(edge, middle) : std::min(edge, middle);
@@ -38,12 +58,19 @@ CGap MeasureGap(const CPieces& pieces, int32_t x, int32_t y) {
     int32_t rightBegin = INT32_MAX / 2;
     std::size_t leftCount = 0;
     std::size_t rightCount = 0;
+    std::size_t insetCount = 0;
+    int32_t insetLeft = INT32_MIN;
+    int32_t insetRight = INT32_MAX;
     for (const CPiece& piece : pieces) {
         const bool isBetweenColumns = piece.isRule && Height(piece.rect) > Width(piece.rect);
         if (MiddleOf(piece.rect).y <= gap.top || MiddleOf(piece.rect).y >= gap.bottom || isBetweenColumns) {
             continue;
         }
-        if (piece.rect.right <= x) {
+        if (Crosses(piece, x)) {
+            ++insetCount;
+            insetLeft = std::max(insetLeft, piece.rect.left);
+            insetRight = std::min(insetRight, piece.rect.right);
+        } else if (piece.rect.right <= x) {
             gap.begin = std::max(gap.begin, piece.rect.right);
             leftCount += piece.isRule ? 0 : 1;
         } else {
@@ -52,6 +79,10 @@ CGap MeasureGap(const CPieces& pieces, int32_t x, int32_t y) {
         }
     }
     const std::size_t both = std::min(leftCount, rightCount);
+    const bool reachIntoBoth = insetLeft < gap.begin && insetRight > rightBegin;
+    if (insetCount > 0 && (insetCount * 3 > both || !reachIntoBoth)) {  // cells, or a column of their own
+        return MeasureGap(pieces, VObj::CArray<bool>(pieces.size()), x, y);
+    }
     gap.width = rightBegin - gap.begin;
     gap.count = both > 0 ? both * pieces.size() + leftCount + rightCount : 0;
     return gap;
@@ -61,10 +92,10 @@ CColumns DivideAt(const CGap& gap, const CPieces& pieces) {
     CColumns columns;
     for (const CPiece& piece : pieces) {
         const int32_t middle = MiddleOf(piece.rect).y;
-        (middle <= gap.top               ? columns.above
-         : middle >= gap.bottom          ? columns.below
-         : piece.rect.right <= gap.begin ? columns.left
-                                         : columns.right)
+        (middle <= gap.top                               ? columns.above
+         : middle >= gap.bottom || Crosses(piece, gap.x) ? columns.below
+         : piece.rect.right <= gap.begin                 ? columns.left
+                                                         : columns.right)
             .push_back(piece);
     }
     return columns;
@@ -73,6 +104,7 @@ CColumns DivideAt(const CGap& gap, const CPieces& pieces) {
 }  // namespace
 
 VObj::COptional<CColumns> FindColumns(const CPieces& pieces, const std::function<bool(const CColumns&)>& isWanted) {
+    const VObj::CArray<bool> insets = FindInsets(pieces);
     CGap best;
     std::set<std::array<int32_t, 3>> refused;  // many texts have the same gap beside them, and the question takes long
     const auto isRefused = [&](const CGap& gap) {
@@ -100,7 +132,7 @@ VObj::COptional<CColumns> FindColumns(const CPieces& pieces, const std::function
         }
         for (const int32_t x :
              {(one.rect.right + next->rect.left) / 2, one.rect.right + 1, next->rect.left - 1, begin - 1}) {
-            const CGap gap = MeasureGap(pieces, x, y);
+            const CGap gap = MeasureGap(pieces, insets, x, y);
             if (gap.width >= least && gap.count > best.count && !isRefused(gap)) {
                 best = gap;
             }

@@ -380,6 +380,39 @@ void RemoveLines(CColumns& columns) {
     }
 }
 
+/// Whether the room between two words lies between texts of another line, too.
+bool GoesOnIn(const CRow& line, const CPiece& word, const CPiece& next) {
+    return std::ranges::adjacent_find(line, [&](const CPiece& part, const CPiece& other) {
+               return std::min(next.rect.left, other.rect.left) - std::max(word.rect.right, part.rect.right) >
+                      WideRoom * word.size;
+           }) != line.end();
+}
+
+/// Lines that were stretched have blanks as wide as the room between two columns, which tells itself by the lines above
+/// and below.
+CPieces DivideBetweenColumns(const CPieces& parts) {
+    const VObj::CArray<CRow> lines = FindRowsOfTexts(parts);
+    CPieces divided;
+    for (std::size_t i = 0; i < lines.size(); ++i) {
+        for (const CPiece& part : lines[i]) {
+            CPieces words;
+            AddWords(part, words);
+            divided.push_back(words.front());
+            for (std::size_t word = 1; word < words.size(); ++word) {
+                const bool isBetweenColumns = i > 0 && i + 1 < lines.size() &&
+                                              GoesOnIn(lines[i - 1], words[word - 1], words[word]) &&
+                                              GoesOnIn(lines[i + 1], words[word - 1], words[word]);
+                if (isBetweenColumns) {
+                    divided.push_back(words[word]);
+                } else {
+                    Join(divided.back(), words[word]);
+                }
+            }
+        }
+    }
+    return divided;
+}
+
 /// How far the words of a line stand apart is only told by those of its own column. Columns end at lines that are drawn
 /// across them.
 void AddInOrder(const CPieces& own, const CPieces& lines, bool isRunning, CPieces& words) {
@@ -393,7 +426,7 @@ void AddInOrder(const CPieces& own, const CPieces& lines, bool isRunning, CPiece
                StandsBesideRows(columns.left, columns.right) || StandsBesideRows(columns.right, columns.left) ||
                GoOnEvenly(columns.left, columns.right) || GoOnEvenly(columns.right, columns.left);
     };
-    const CPieces parts = JoinWords(InRows(own));
+    const CPieces parts = DivideBetweenColumns(JoinWords(InRows(own)));
     CPieces all = parts;
     std::ranges::copy(lines, std::back_inserter(all));
     AddLinesBetween(parts, all);

@@ -24,6 +24,28 @@ using CLetters = VObj::CArray<VObj::CRect>;
 constexpr double Capital = 0.73;
 constexpr double Small = 0.54;
 
+/// The first letter of a chapter may reach down beside several lines, and belongs to the upper one. The letters go from
+/// left to right.
+void ShortenInitials(CLetters& letters, int32_t tallest) {
+    for (VObj::CRect& letter : letters) {
+        const int32_t height = Height(letter);
+        if (height * 5 < tallest * 2) {
+            continue;
+        }
+        VObj::CRect upper;
+        VObj::CRect lower;
+        for (auto next = std::ranges::upper_bound(letters, letter.right - height / 8, {}, &VObj::CRect::left);
+             next != letters.end() && next->left < letter.right + height / 2; ++next) {
+            if (Height(*next) * 8 > height && Height(*next) * 5 < height * 3 && next->top > letter.top - height / 5 &&
+                next->bottom < letter.bottom + height / 5) {
+                upper = upper.IsEmpty() || next->bottom < upper.bottom ? *next : upper;
+                lower = lower.IsEmpty() || next->top > lower.top ? *next : lower;
+            }
+        }
+        letter.bottom = lower.top > upper.bottom ? upper.bottom : letter.bottom;
+    }
+}
+
 /// Letters at the same height, from left to right, with little room between them.
 VObj::CArray<CLetters> FindLines(CLetters letters, const VObj::CArray<VObj::CRect>& uprightLines) {
     struct COpenLine {
@@ -36,6 +58,7 @@ VObj::CArray<CLetters> FindLines(CLetters letters, const VObj::CArray<VObj::CRec
         tallest = std::max(tallest, Height(letter));
     }
     std::ranges::sort(letters, {}, &VObj::CRect::left);
+    ShortenInitials(letters, tallest);
     VObj::CArray<COpenLine> lines;
     VObj::CArray<std::size_t> open;
     for (const VObj::CRect& letter : letters) {
