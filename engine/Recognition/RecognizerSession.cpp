@@ -430,7 +430,7 @@ VObj::COptional<TextLayout::CRecognizedText> CRecognizerSession::Read(const Ocr:
             if (!own) {
                 return std::nullopt;
             }
-            if (own->confidence >= sure) {
+            if (own->confidence >= std::min(sure, best->confidence)) {  // else less would be left than before
                 AddText(own->text, divided);
             }
         }

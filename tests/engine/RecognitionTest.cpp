@@ -707,6 +707,36 @@ TEST(Recognition, KeepsPaleBoxesToTickOnTheirLine) {
                                                   "Is there a dog? \u2610 Never \u2610 Often \u2610 Always"));
 }
 
+TEST(Recognition, KeepsLargeBoxesWithThinFrames) {
+    Tests::CDrawnPage page({1500, 1000});
+    page.Write("What do you want to order?", 150, 250);
+    int x = 150;
+    for (const char* const name : {"Pears", "Bread", "Apples"}) {
+        page.Fill({x, 408, x + 48, 456}, 150);
+        page.Fill({x + 2, 410, x + 46, 454}, 255);
+        page.Write(name, x + 67, 450);
+        x += 240;
+    }
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_THAT(work.GetText(), testing::EndsWith("\u2610 Pears \u2610 Bread \u2610 Apples"));
+}
+
+/// The frame of each reaches over the one before it.
+TEST(Recognition, ReadsAllLinesThatSlope) {
+    Tests::CDrawnPage page({1500, 700});
+    page.Write(Story, 150, 200);
+    page.Skew(6);
+    const auto image = page.MakeDocument()->GetImage(Image::EColorType::Gray);
+    const auto recognizer = VObj::CreateObject<Ocr::IRecognizerSession>(u"RecognizerSession");
+    const auto text =
+        recognizer->Read({image->GetPixels()}, {{0, 0, 1500, 700}}, recognizer->GetParamsId(English()), false, {});
+    ASSERT_TRUE(text);
+    EXPECT_THAT(VObj::ToUtf8(text->text), testing::AllOf(testing::HasSubstr("had stopped long ago.\n"),
+                                                         testing::HasSubstr("the church tower in the square.\n")));
+}
+
 /// Where one is to cut, a row of dashes goes over free paper. Leaders, borders of tables and dirt are none.
 TEST(Recognition, FindsDashedLinesToCutAlong) {
     Tests::CDrawnPage page({1500, 1700});

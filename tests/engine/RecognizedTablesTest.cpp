@@ -940,6 +940,28 @@ TEST(RecognizedTables, ReadsCellsOnGroundsWithPaperBetweenThem) {
     EXPECT_EQ(Describe(work), table);
 }
 
+TEST(RecognizedTables, KeepsFiguresUprightThatNoLinesDivide) {
+    Tests::CDrawnPage page({1500, 1500});
+    page.Write(Story, 150, 1200);
+    DrawFrame(page, {150, 150, 750, 1010});
+    page.Fill({150, 230, 750, 233}, 0);
+    page.Fill({450, 150, 453, 1010}, 0);
+    for (const int x : {165, 465}) {
+        page.Write("High", x, 205);
+        for (int y = 285; y < 1000; y += 52) {
+            page.Write("07 18  1.6", x, y);
+        }
+    }
+    CWork work(page);
+    work.params.tables.detectCellsOrientation = true;
+    work.Analyze();
+    const auto table = work.Find<ITableBlock>();
+    ASSERT_NE(table, nullptr);
+    for (const CTableCell& cell : table->GetCells()) {
+        EXPECT_EQ(VObj::As<ITextBlock>(cell.content)->graphic.turn, ETurn::None);
+    }
+}
+
 /// They may seem to be the letters of one word that stand apart.
 TEST(RecognizedTables, TellsNarrowColumnsOfNumbersApart) {
     Tests::CDrawnPage page({1500, 700});

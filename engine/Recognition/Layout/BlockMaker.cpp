@@ -233,7 +233,17 @@ void CBlockMaker::MergeSpans(ITableBlock& table, const CTableGrid& grid) const {
     }
 }
 
-/// The headings of narrow columns often stand on their side.
+/// Whether the letters of a text stand closer to each other across than down.
+static bool AreLinesLevel(PIX* text) {
+    const int32_t room = std::max(MeasureLetters(FindShapes(text)) / 2, 2);
+    const auto countJoined = [=](int32_t across, int32_t down) {
+        return FindShapes(Checked(pixCloseSafeBrick(nullptr, text, across, down)).get()).size();
+    };
+    return countJoined(room, 1) < countJoined(1, room);
+}
+
+/// The headings of narrow columns often stand on their side. Figures below each other don't, though the recogniser may
+/// be surer of them then.
 int32_t CBlockMaker::FindCellQuarters(const VObj::CRect& cell) const {
     const int32_t line = straight.resolution / 60;
     const VObj::CRect inside = Widened(cell, -line, -line);
@@ -241,7 +251,8 @@ int32_t CBlockMaker::FindCellQuarters(const VObj::CRect& cell) const {
         return 0;
     }
     const VObj::CRect text = FindInked(straight.pix.binary.get(), inside);
-    return text.IsEmpty() || Height(text) < 2 * Width(text) ? 0 : reader.FindQuarters(inside);
+    const bool isTall = !text.IsEmpty() && Height(text) >= 2 * Width(text);
+    return isTall && !AreLinesLevel(Cut(straight.pix.binary.get(), text).get()) ? reader.FindQuarters(inside) : 0;
 }
 
 }  // namespace Recognition

@@ -88,10 +88,13 @@ CTextReader::CTextReader(const Recognizer::CRecognizerParams& parameters, const 
       dictionary(std::move(knownWords)),
       doubtLevel(GetDoubtLevel(parameters.suspiciousHighlightLevel)) {}
 
-/// The engine may take the dots in a line of large letters for a line of their own, above the others.
+/// The engine may take the dots in a line of large letters for a line of their own, above the others. A line that is
+/// higher has words, also where a stamp or a slope lets the next one reach over it.
 static bool AreDotsOfNextLine(const CReadPlace& place) {
+    const VObj::CRect dots = GetRect(place, RIL_TEXTLINE);
     CReadPlace next = place;
-    return next.Next(RIL_TEXTLINE) && CoversMost(GetRect(next, RIL_TEXTLINE), GetRect(place, RIL_TEXTLINE));
+    return next.Next(RIL_TEXTLINE) && CoversMost(GetRect(next, RIL_TEXTLINE), dots) &&
+           static_cast<float>(Height(dots)) < 0.7f * GetSmallLetterHeight(next);
 }
 
 /// Whether two of the engine's lines are parts of one, as it takes what stands high in "T\u00B2 in s\u00B2" for a line.

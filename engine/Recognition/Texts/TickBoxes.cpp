@@ -91,6 +91,7 @@ void ShowAsRings(const VObj::CArray<CTickBox>& boxes, PIX* ink, PIX* page) {
                 const int32_t distance = x * x + y * y;
                 if (distance <= outer * outer && distance >= inner * inner) {
                     pixSetPixel(page, middle.x + x, middle.y + y, 0);
+                    pixSetPixel(ink, middle.x + x, middle.y + y, 1);  // a thin frame lies around it
                 }
             }
         }
