@@ -381,6 +381,20 @@ TEST(RecognizedPictures, TellsDarkPhotosFromTheLidOfAScanner) {
     }
 }
 
+/// Cameras say 72 dpi, whatever the size of their pictures.
+TEST(RecognizedPictures, FindsPhotosOfLowResolution) {
+    Tests::CDrawnPage page({900, 600});
+    page.Fill({0, 0, 900, 600}, 40);
+    for (int i = 0; i < 60; ++i) {
+        const int x = i * 677 % 800;
+        const int y = i * 293 % 500;
+        page.Fill({x, y, x + 100, y + 90}, static_cast<uint8_t>(10 + i * 37 % 150));
+    }
+    CWork work(page, VObj::CreateObject<Ocr::IRecognizerSession>(u"RecognizerSession"), 72);
+    work.Analyze();
+    EXPECT_TRUE(work.Find<IRasterPictureBlock>());
+}
+
 TEST(RecognizedPictures, KeepsPicturesWithManySmallEdgesAndTextsOnTintedGround) {
     Tests::CDrawnPage page({1800, 1900});
     page.Write(Story, 150, 150);

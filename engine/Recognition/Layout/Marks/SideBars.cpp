@@ -45,7 +45,7 @@ bool IsBesideLines(const VObj::CRect& bar, const VObj::CArray<VObj::CRect>& shap
 VObj::CArray<VObj::CRect> FindSideBars(const CStraightPage& page, const VObj::CArray<VObj::CRect>& shapes) {
     const int32_t shortest = page.resolution / 4;
     const int32_t widest = page.resolution / 5;
-    const int32_t thinnest = page.resolution / 75;
+    const int32_t thinnest = std::max(page.resolution / 75, 1);
     PIX* const gray = page.pix.gray.get();
     const CPix ink = Checked(pixThresholdToBinary(gray, MeasurePaper(gray) * 17 / 20));
     const CPix solid = FindBricks(ink.get(), thinnest, shortest);
