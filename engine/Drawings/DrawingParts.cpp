@@ -71,7 +71,7 @@ bool CPartFinder::AreOne(const CDrawing& one, const CDrawing& other) {
     const bool isNear = (room < near || isLegend) && !areInColumn && !areInRow && !one.isRaster && !other.isRaster &&
                         !one.isFramed && !other.isFramed;
     return (isOver || (isNear && !page.texts.IsBullet(part, drawing))) && !page.ReachesTable(drawing, part) &&
-           (isOver || !page.ReachesText(drawing, part)) && !page.texts.HaveLongLines(Joined(one.place, other.place));
+           (isOver || !page.ReachesText(drawing, part)) && !page.texts.HoldText(Joined(one.place, other.place));
 }
 
 /// Whether a line runs along one side of a drawing, as a floor below it or its measure does, with no text between. What

@@ -285,17 +285,36 @@ bool AreNoTable(const std::vector<CDrawnShape>& shapes, const CPlace& whole, CEf
            (!HaveThroughLine(shapes, whole) || HaveBoards(shapes) || EndInTheOpen(shapes, whole, effort));
 }
 
-bool HoldScale(std::vector<CDrawnShape> shapes, CEffort& effort) {
+/// Whether other shapes touch a line at both ends, as the edge of a cell between two lines.
+static bool EndsAtOthers(const CPlace& line, const std::vector<CDrawnShape>& shapes) {
+    const bool isLevel = IsLevel(line);
+    const CPlace first{line.left, line.top, isLevel ? line.left : line.right, isLevel ? line.bottom : line.top};
+    const CPlace last{isLevel ? line.right : line.left, isLevel ? line.top : line.bottom, line.right, line.bottom};
+    const auto isTouched = [&](const CPlace& end) {
+        return std::ranges::any_of(shapes, [&](const CDrawnShape& other) {
+            return Touch(Widened(other.place, Exact), end) && !Holds(Widened(other.place, Exact), line) &&
+                   !Holds(Widened(line, Exact), other.place);
+        });
+    };
+    return isTouched(first) && isTouched(last);
+}
+
+bool HoldScale(const std::vector<CDrawnShape>& shapes, CEffort& effort) {
     constexpr std::ptrdiff_t fewest = 3;
     constexpr double shortest = 2;  // dots lead from a name to its price
     constexpr double longest = 11;
-    std::erase_if(shapes, [](const CDrawnShape& shape) {
+    std::vector<CPlace> marks;
+    for (const CDrawnShape& shape : shapes) {
         const double length = std::max(Width(shape.place), Height(shape.place));
-        return shape.kind != EKind::Line || length <= shortest || length >= longest;
-    });
-    effort.Add(shapes.size() * shapes.size());
-    return std::ranges::any_of(shapes, [&](const CDrawnShape& shape) {
-        const CPlace& mark = shape.place;
+        if (shape.kind == EKind::Line && length > shortest && length < longest) {
+            effort.Add(shapes.size());
+            if (!EndsAtOthers(shape.place, shapes)) {
+                marks.push_back(shape.place);
+            }
+        }
+    }
+    effort.Add(marks.size() * marks.size());
+    return std::ranges::any_of(marks, [&](const CPlace& mark) {
         const bool isLevel = Width(mark) > Height(mark);
         const auto begin = isLevel ? &CPlace::left : &CPlace::top;
         const auto end = isLevel ? &CPlace::right : &CPlace::bottom;
@@ -303,7 +322,7 @@ bool HoldScale(std::vector<CDrawnShape> shapes, CEffort& effort) {
             return std::abs(other.*begin - mark.*begin) < 1 && std::abs(other.*end - mark.*end) < 1 &&
                    RoomBetween(mark, other) > mark.*end - mark.*begin;
         };
-        return std::ranges::count_if(shapes, isInRow, &CDrawnShape::place) >= fewest - 1;
+        return std::ranges::count_if(marks, isInRow) >= fewest - 1;
     });
 }
 

@@ -27,7 +27,7 @@ bool AreNoTable(const std::vector<CDrawnShape>& shapes, const CPlace& whole, CEf
 
 /// Whether some of these are the marks of a scale: short lines in a row, apart from each other. A frame may have two at
 /// its corners.
-bool HoldScale(std::vector<CDrawnShape> shapes, CEffort& effort);
+bool HoldScale(const std::vector<CDrawnShape>& shapes, CEffort& effort);
 
 /// Whether lines cross inside a place that is too small for a table, as in a logo. Boxes to tick have nothing inside.
 bool HoldLinesOfLogo(const std::vector<CDrawnShape>& shapes, const CPlace& whole);

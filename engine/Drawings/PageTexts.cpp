@@ -71,12 +71,16 @@ std::vector<CPlace> CPageTexts::GetWords(const CPlace& place) const {
     return inside;
 }
 
-bool CPageTexts::HaveLongLines(const CPlace& place) const {
+bool CPageTexts::HoldText(const CPlace& place) const {
     const std::vector<CPlace> inside = FindLines(GetWords(place), effort);
+    effort.Add(3 * inside.size() * inside.size());
+    return AreLong(inside) || AreRows(inside);
+}
+
+bool CPageTexts::AreLong(const std::vector<CPlace>& inside) {
     const auto isLong = [](const CPlace& line, double times) {
         return Width(line) >= times * LongestLabel * Height(line);
     };
-    effort.Add(inside.size() * inside.size());
     return std::ranges::any_of(inside, [&](const CPlace& line) {
         return isLong(line, 1) && std::ranges::any_of(inside, [&](const CPlace& next) {
                    const bool isLast = isLong(line, 1.5) && std::abs(next.left - line.left) < 1;
@@ -85,6 +89,30 @@ bool CPageTexts::HaveLongLines(const CPlace& place) const {
                           std::abs(Height(next) - Height(line)) < 0.2 * Height(line);
                });
     });
+}
+
+/// Whether nearly all stand in rows of several texts, close below each other. Those of charts stand further apart.
+bool CPageTexts::AreRows(const std::vector<CPlace>& inside) {
+    constexpr std::ptrdiff_t fewestTexts = 4;
+    constexpr double fewestRows = 3;
+    constexpr double mostRoom = 3;  // from one row to the next, times the height of a line
+    double rows = 0;
+    std::size_t inRows = 0;
+    for (const CPlace& text : inside) {
+        const double height = Height(text);
+        const auto count = std::ranges::count_if(inside, [&](const CPlace& other) {
+            return 2 * (std::abs(other.top - text.top) + std::abs(other.bottom - text.bottom)) < height;
+        });
+        const auto isNext = [&](const CPlace& other) {
+            const double way = std::abs(other.top - text.top);
+            return 2 * way > height && way < mostRoom * height && other.left < text.right && text.left < other.right;
+        };
+        if (count >= fewestTexts && std::ranges::any_of(inside, isNext)) {
+            rows += 1.0 / static_cast<double>(count);
+            ++inRows;
+        }
+    }
+    return rows >= fewestRows && inRows * 5 >= inside.size() * 4;
 }
 
 bool CPageTexts::AreLabels(const CPlace& place) const {

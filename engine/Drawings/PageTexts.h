@@ -25,9 +25,9 @@ public:
     const std::vector<CText>& GetTexts() const { return texts; }
 
     std::vector<CPlace> GetWords(const CPlace& place) const;
-    /// Whether two long lines stand below each other there, or the last of a text below a very long one. Labels are
-    /// shorter, or stand alone.
-    bool HaveLongLines(const CPlace& place) const;
+    /// Whether more stands there than labels: two long lines below each other, or the last of a text below a very long
+    /// one, or the rows of a table.
+    bool HoldText(const CPlace& place) const;
     bool AreLabels(const CPlace& place) const;
     /// Whether a text there beside the drawing is too large for a label of that, as a name beside a logo is.
     bool HaveTitle(const CPlace& place, const CPlace& drawing) const;
@@ -46,6 +46,9 @@ public:
     static constexpr double LongestLabel = 14;  ///< Times the height of a line.
 
 private:
+    static bool AreLong(const std::vector<CPlace>& inside);
+    static bool AreRows(const std::vector<CPlace>& inside);
+
     const std::vector<CPlace>& words;
     CEffort& effort;
     const std::vector<CPlace> lines;

@@ -7,6 +7,7 @@
 #include <algorithm>
 #include <cmath>
 #include <numeric>
+#include <set>
 #include <span>
 #include <tuple>
 #include <utility>
@@ -127,7 +128,7 @@ bool CPictureFinder::IsBehindText(const CDrawing& picture) {
         return HoldsMiddle(place, line) && 3 * Height(line) > Height(place) && Width(line) > Height(line);
     };
     const auto titles = isBand ? std::ranges::count_if(texts.GetLines(), isTitle) : 0;
-    return (titles > 0 && titles <= mostTitles) || texts.HaveLongLines(place) || DecoratesPage(place) ||
+    return (titles > 0 && titles <= mostTitles) || texts.HoldText(place) || DecoratesPage(place) ||
            (!picture.isRaster && std::ranges::any_of(texts.GetLines(), [&](const CPlace& line) {
                const double middle = (line.top + line.bottom) / 2;
                return middle > place.top && middle < place.bottom &&
@@ -231,17 +232,17 @@ void CPictureFinder::NoteBar(const CPlace& box) {
     }
 }
 
-/// Empty boxes that are as high as one with a text and stand beside it are cells of its row.
+/// Empty boxes that are as high as one with a text and stand beside it are cells of its row, and those as wide as one
+/// above or below it are of its column: a ground may be drawn line by line.
 void CPictureFinder::RemoveCells(std::size_t firstBar, const std::vector<CDrawnShape>& group) {
-    const auto isInRow = [&](const CPlace& bar, const CDrawnShape& other) {
-        return other.kind == EKind::Area && std::abs(other.place.top - bar.top) < 1 &&
-               std::abs(other.place.bottom - bar.bottom) < 1 && !Touch(Widened(other.place, -1), bar) &&
+    const auto isInLine = [&](const CPlace& bar, const CDrawnShape& other) {
+        return other.kind == EKind::Area && HaveCommonSide(other.place, bar) && !Touch(Widened(other.place, -1), bar) &&
                !texts.GetWords(other.place).empty();
     };
     const auto cells =
         std::remove_if(bars.begin() + static_cast<std::ptrdiff_t>(firstBar), bars.end(), [&](const CPlace& bar) {
             effort.Add(group.size());
-            return std::ranges::any_of(group, [&](const CDrawnShape& other) { return isInRow(bar, other); });
+            return std::ranges::any_of(group, [&](const CDrawnShape& other) { return isInLine(bar, other); });
         });
     bars.erase(cells, bars.end());
 }
@@ -266,11 +267,13 @@ void CPictureFinder::AddDrawing(const std::vector<CDrawnShape>& group) {
     std::optional<CPlace> sure;
     const std::size_t firstBar = bars.size();
     bool isRaster = false;
+    bool isDrawn = false;
     const auto join = [&](const CPlace& place) { sure = sure ? Joined(*sure, place) : place; };
     for (const CDrawnShape& shape : group) {
         whole = Joined(whole, shape.place);
         isRaster |= shape.kind == EKind::Picture;
         if (shape.kind == EKind::Picture || shape.kind == EKind::Drawing) {
+            isDrawn = true;
             join(shape.place);
         } else if (shape.kind == EKind::Area) {
             NoteBar(shape.place);
@@ -280,10 +283,12 @@ void CPictureFinder::AddDrawing(const std::vector<CDrawnShape>& group) {
     if (bars.size() >= firstBar + fewestBars) {
         std::ranges::for_each(std::span(bars).subspan(firstBar), join);
     }
+    constexpr std::size_t mostLabels = 60;  // a form has more, and lines that end anywhere
     const bool isFrame = IsFrame(group, whole);
     if (isFrame) {
         sure.reset();
-    } else if (AreNoTable(group, whole, effort) || HoldScale(group, effort) ||
+    } else if ((texts.GetWords(whole).size() <= mostLabels && AreNoTable(group, whole, effort)) ||
+               HoldScale(group, effort) ||
                ((HoldLinesOfLogo(group, whole) || IsLogoOfBoxes(group, whole)) && texts.GetWords(whole).empty())) {
         sure = whole;
     }
@@ -294,7 +299,9 @@ void CPictureFinder::AddDrawing(const std::vector<CDrawnShape>& group) {
     if (DecoratesPage(place)) {
         return;
     }
-    if (sure && texts.HaveLongLines(place)) {  // nothing grows over the bars with headings in a page's frame
+    // Bars among texts may be the empty cells of their table.
+    if (sure &&
+        texts.HoldText(isDrawn ? place : whole)) {  // nothing grows over the bars with headings in a page's frame
         for (const CDrawnShape& shape : group) {
             if (shape.kind == EKind::Area && !texts.GetWords(shape.place).empty()) {
                 tables.push_back(shape.place);
@@ -313,13 +320,25 @@ void CPictureFinder::AddDrawing(const std::vector<CDrawnShape>& group) {
 }
 
 /// Bars of different lengths that stand side by side on one level, or begin below each other, are a chart. With their
-/// numbers inside they stand apart from each other and nothing is written between them: else they are cells.
+/// numbers inside they stand apart from each other, only in a row or in a column, and nothing is written between them:
+/// else they are cells.
 void CPictureFinder::FindBars() {
     std::vector<CPlace> charts = FindBarCharts(bars, -1);
     std::ranges::copy_if(FindBarCharts(barsWithNumbers, 1), std::back_inserter(charts), [&](const CPlace& chart) {
         const std::vector<CPlace> words = texts.GetWords(chart);
-        effort.Add(words.size() * barsWithNumbers.size());
-        return std::ranges::all_of(words, [&](const CPlace& word) {
+        effort.Add((words.size() + 1) * barsWithNumbers.size());
+        std::size_t count = 0;
+        std::set<std::pair<double, double>> rows;
+        std::set<std::pair<double, double>> columns;
+        for (const CPlace& bar : barsWithNumbers) {
+            if (HoldsMiddle(chart, bar)) {
+                ++count;
+                rows.emplace(std::round(bar.top), std::round(bar.bottom));
+                columns.emplace(std::round(bar.left), std::round(bar.right));
+            }
+        }
+        const bool areCells = rows.size() < count && columns.size() < count;
+        return !areCells && std::ranges::all_of(words, [&](const CPlace& word) {
             return std::ranges::any_of(barsWithNumbers, [&](const CPlace& bar) { return HoldsMiddle(bar, word); });
         });
     });
@@ -444,7 +463,7 @@ bool CPictureFinder::IsGroundOf(const CDrawnShape& ground, const std::vector<CDr
     return ((isLarge && isOne) || (framed < 2 && texts.GetWords(ground.place).empty())) &&
            (std::ranges::none_of(inside, &CDrawing::isRaster) || HoldScale(drawn, effort) ||
             HoldsMoreThanPhoto(drawn)) &&
-           !texts.HaveLongLines(ground.place) && !texts.HaveTitle(ground.place, whole) &&
+           !texts.HoldText(ground.place) && !texts.HaveTitle(ground.place, whole) &&
            !HoldsTextBeside(ground.place, whole, framed != 0);
 }
 

@@ -68,7 +68,9 @@ void CPathReader::GoTo(CPoint point, bool isCurve) {
     const double up = std::abs(point.y - part.last.y);
     const bool isLevel = !isCurve && up < exact;
     const bool isUpright = !isCurve && across < exact;
-    part.isSlanted |= !isLevel && !isUpright;
+    if (!isLevel && !isUpright) {
+        part.longestSlant = isCurve ? INFINITY : std::max(part.longestSlant, std::hypot(across, up));
+    }
     const auto reach = [](CSide& side, double place, double way, double length) {
         if ((place - side.place) * way > exact) {
             side = {place, length};
@@ -106,7 +108,7 @@ CBox CPathReader::GetBounds() const {
 }
 
 bool CPathReader::IsBox() const {
-    return parts.size() == 1 && !parts.front().isSlanted &&
+    return parts.size() == 1 && parts.front().longestSlant == 0 &&
            Describe(parts.front(), {.isFilled = true}).kind == CDrawnShape::EKind::Area;
 }
 
@@ -134,11 +136,19 @@ CPathReader::CSeen CPathReader::Describe(const CPart& part, const CPaint& paint)
     const double height = part.top.place - part.bottom.place;
     const bool isBox = width > height ? std::min(part.top.length, part.bottom.length) * 2 > width
                                       : std::min(part.left.length, part.right.length) * 2 > height;
-    if (part.isSlanted && std::max(width, height) < thickestLine) {
+    if (part.longestSlant > 0 && std::max(width, height) < thickestLine) {
         return {Drawing, place};  // a dot
     }
     if (std::min(place.urx - place.llx, place.ury - place.lly) < thickestLine) {
         return {Line, place};
+    }
+    // Two sides of a field that seems to lie deeper than the page: slanted only where they meet the others.
+    constexpr double thickestEdge = 4;
+    const bool isBevel = part.longestSlant > 0 && part.longestSlant < thickestEdge &&
+                         std::max(part.top.length, part.bottom.length) > width - 1 &&
+                         std::max(part.left.length, part.right.length) > height - 1;
+    if (isBevel) {
+        return {paint.isWhite ? Ground : Outline, place};
     }
     const bool isThickLine = std::min(width, height) < thickestLine;
     if (isBox || isThickLine) {

@@ -59,7 +59,8 @@ private:
         CSide right;
         CSide top;
         bool isDrawn = false;
-        bool isSlanted = false;
+        /// Of the edges that are neither level nor upright; a curve has no end.
+        double longestSlant = 0;
     };
     std::vector<CPart> parts;
 

@@ -1064,6 +1064,81 @@ TEST_F(DrawingsOnDigitalPages, AreNotTheEmptyCellsOfTables) {
     }
 }
 
+TEST_F(DrawingsOnDigitalPages, AreNotTheFieldsOfForms) {
+    // It seems to lie deeper than the page.
+    EXPECT_TRUE(FindPictures("0 g 60 60 m 60 80 l 260 80 l 259 79 l 61 79 l 61 61 l h f .5 g 260 80 m 260 60 l 60 60 l "
+                             "61 61 l 259 61 l 259 79 l h f 0 g " +
+                                 Write("Ada Brown", 64, 66, 10),
+                             {}, "\nAda Brown")
+                    .empty());
+    // Lines that end anywhere.
+    VObj::CString form = "60 20 m 60 180 l S ";
+    for (int row = 0; row < 8; ++row) {
+        const int y = 30 + 18 * row;
+        form += "60 " + std::to_string(y - 3) + " m " + std::to_string(200 + 20 * row) + " " + std::to_string(y - 3) +
+                " l S " + Write("name of the child", 64, y, 8) + Write("day and place of birth", 260, y, 8);
+    }
+    const VObj::CString text = Read({.content = Write(Story, 60, 280) + form, .entries = Page});
+    EXPECT_NE(text.find("name of the child"), VObj::CString::npos);
+    EXPECT_NE(text.find("day and place of birth"), VObj::CString::npos);
+}
+
+TEST_F(DrawingsOnDigitalPages, AreNotTablesWithLowRows) {
+    // Each cell has edges of its own. Those of every second row are as short as the marks of a scale.
+    VObj::CString cells = ".5 w ";
+    int y = 60;
+    for (int row = 0; row < 6; ++row) {
+        const int next = y + (row % 2 == 0 ? 10 : 20);
+        for (int column = 0; column < 4; ++column) {
+            const int x = 60 + 80 * column;
+            cells += std::to_string(x) + " " + std::to_string(y) + " m " + std::to_string(x) + " " +
+                     std::to_string(next) + " l " + std::to_string(x) + " " + std::to_string(y) + " m " +
+                     std::to_string(x + 80) + " " + std::to_string(y) + " l S " +
+                     Write(std::to_string(10 * row + column + 10), x + 30, y + 2, 8);
+        }
+        cells += "380 " + std::to_string(y) + " m 380 " + std::to_string(next) + " l S ";
+        y = next;
+    }
+    cells += "60 150 m 380 150 l S ";
+    Read({.content = Write(Story, 60, 280) + cells, .entries = Page});
+    const auto table = VObj::As<ITableBlock>(layout->root->children.back());
+    ASSERT_TRUE(table);
+    EXPECT_EQ(table->GetCells().size(), 24u);
+}
+
+TEST_F(DrawingsOnDigitalPages, AreNotTablesWithRoundCorners) {
+    VObj::CString content =
+        "60 66 m 60 62 62 60 66 60 c 374 60 l 378 60 380 62 380 66 c 380 134 l S 380 134 m 380 138 378 140 374 140 c "
+        "66 140 l 62 140 60 138 60 134 c 60 66 l S 60 80 m 380 80 l 60 100 m 380 100 l 60 120 m 380 120 l S ";
+    VObj::CString text;
+    for (int row = 0; row < 4; ++row) {
+        for (int column = 0; column < 4; ++column) {
+            const VObj::CString cell = std::to_string(10 * row + column + 10);
+            content += Write(cell, 80 + 80 * column, 126 - 20 * row, 8);
+            text += cell + " ";
+        }
+    }
+    VObj::CString read = Read({.content = Write(Story, 60, 280) + content, .entries = Page});
+    std::ranges::replace(read, '\n', ' ');
+    EXPECT_NE((read + " ").find(text), VObj::CString::npos);
+}
+
+TEST_F(DrawingsOnDigitalPages, AreNotCellsWithNumbers) {
+    // Below a head over two columns cells are shorter than that, as the bars of a chart are.
+    VObj::CString content = ".8 .9 1 rg 200 130 162 14 re f 0 g " + Write("Pupils", 260, 134, 8);
+    for (int row = 0; row < 4; ++row) {
+        for (int column = 0; column < 2; ++column) {
+            const VObj::CString place = std::to_string(200 + 82 * column) + " " + std::to_string(114 - 16 * row);
+            content = ".8 .9 1 rg " + place + " 80 14 re f 0 g " + content +
+                      Write(std::to_string(17 * row + column + 12), 230 + 82 * column, 118 - 16 * row, 8);
+        }
+    }
+    Read({.content = Write(Story, 60, 280) + content, .entries = Page});
+    for (const VObj::CPtr<IBlock>& block : layout->root->children) {
+        EXPECT_NE(block->GetKind(), EBlockKind::RasterPicture);
+    }
+}
+
 TEST_F(DrawingsOnDigitalPages, HaveTextsThatGoRoundThem) {
     EXPECT_EQ(Read({.content = "q 150 0 0 90 60 190 cm /I Do Q " + Write(Story, 225, 270) +
                                Write("All this is long ago.\nYours, Ada", 60, 172),
