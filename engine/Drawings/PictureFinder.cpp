@@ -40,6 +40,7 @@ public:
         FindDrawings();
         FindBars();
         FindBarcodes();
+        FindLogo();
         std::ranges::copy(FindRowsOfBoxes(shapes, texts.GetWords()), std::back_inserter(pictures));
         GrowToGrounds();
         AddParts(pictures, {texts, shapes, std::move(boxes), std::move(tables), effort});
@@ -78,6 +79,8 @@ private:
     void AddDrawing(const std::vector<CDrawnShape>& group);
     void FindBars();
     void FindBarcodes();
+    bool MayBeOfLogo(const CPlace& box);
+    void FindLogo();
     std::vector<CDrawnShape> GetShapes(const CPlace& ground);
     bool HoldsTextBeside(const CPlace& ground, const CPlace& drawing, bool isFramed);
     bool IsPlan(const CDrawnShape& ground, const std::vector<CDrawnShape>& drawn);
@@ -375,6 +378,37 @@ void CPictureFinder::FindBarcodes() {
             std::erase_if(pictures, [&](const CDrawing& part) { return Holds(Widened(whole, 1), part.place); });
             pictures.push_back({whole});
         }
+    }
+}
+
+/// Whether a coloured box is empty, and neither the cell of a table nor a field to fill in.
+bool CPictureFinder::MayBeOfLogo(const CPlace& box) {
+    constexpr double largest = 100;
+    const bool isField = !IsFlat(box) && Width(box) > 2 * Height(box);
+    effort.Add(shapes.size());
+    return std::max(Width(box), Height(box)) < largest && !isField && texts.GetWords(box).empty() &&
+           std::ranges::none_of(shapes, [&](const CDrawnShape& other) {
+               return IsBox(other) && Touch(Widened(box, 1), other.place) && !Holds(Widened(other.place, 1), box) &&
+                      !texts.GetWords(other.place).empty();
+           });
+}
+
+/// What stands above all texts is a letter's logo, though it may have nothing but boxes. They are joined later.
+void CPictureFinder::FindLogo() {
+    constexpr std::size_t mostParts = 100;
+    if (texts.GetLines().empty()) {
+        return;
+    }
+    const double firstText = std::ranges::min(texts.GetLines(), {}, &CPlace::bottom).bottom;
+    std::vector<CPlace> parts;
+    for (const CDrawnShape& shape : shapes) {
+        if (shape.kind == EKind::Area && shape.place.top < firstText) {
+            parts.push_back(shape.place);
+        }
+    }
+    if (parts.size() <= mostParts) {
+        std::erase_if(parts, [this](const CPlace& box) { return !MayBeOfLogo(box); });
+        std::ranges::transform(parts, std::back_inserter(pictures), [](const CPlace& box) { return CDrawing{box}; });
     }
 }
 

@@ -1001,6 +1001,17 @@ TEST_F(DrawingsOnDigitalPages, MayBeLogosOfLines) {
     EXPECT_EQ(FindPictures(".2 .5 .3 rg 60 150 32 32 re f " + panes).size(), 1u);
 }
 
+TEST_F(DrawingsOnDigitalPages, MayBeLogosOfBoxesAboveTheText) {
+    const VObj::CString sign = ".2 .5 .3 rg 400 276 14 14 re f 416 276 14 14 re f 400 260 14 14 re f 0 g ";
+    EXPECT_EQ(FindPictures(sign).size(), 1u);
+    EXPECT_TRUE(FindPictures(".8 .9 1 rg 380 270 60 18 re f 0 g ").empty());  // a field to fill in
+    const VObj::CString cells = ".8 .9 1 rg 380 270 20 18 re f 400 270 50 18 re f 0 g " + Write("May", 405, 275);
+    Read({.content = cells + Write(Story, 60, 240), .entries = Page});
+    for (const VObj::CPtr<IBlock>& block : layout->root->children) {
+        EXPECT_NE(block->GetKind(), EBlockKind::RasterPicture);
+    }
+}
+
 TEST_F(DrawingsOnDigitalPages, StandBesideNamesAndEachOther) {
     const VObj::CString wheel =
         "2 w 120 110 m 120 126.6 106.6 140 90 140 c 73.4 140 60 126.6 60 110 c 60 93.4 73.4 80 90 80 c 106.6 80 120 "
