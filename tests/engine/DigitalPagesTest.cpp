@@ -342,6 +342,18 @@ TEST_F(DigitalPages, HaveTablesAsTheirFilesWriteThem) {
         "Thomas Morley\n1557\nJoseph Haydn\n1732\nMass in D minor");
 }
 
+TEST_F(DigitalPages, HaveWholeTablesWhoseHeadsAreWrittenLast) {
+    const auto row = [](const char* name, const char* sum, const char* share, int y) {
+        return Write(name, 60, y) + Write(sum, 180, y) + Write(share, 280, y);
+    };
+    Read({.content = row("North", "120", "3.4", 184) + row("South", "188", "2.9", 168) + row("East", "240", "5.1", 152) +
+                     Write(Story, 60, 100) + row("Place", "Sum", "Share", 200),
+          .entries = Page});
+    const auto table = VObj::As<ITableBlock>(layout->root->children.front());
+    ASSERT_TRUE(table);
+    EXPECT_EQ(table->GetCells().size(), 12u);
+}
+
 TEST_F(DigitalPages, KeepTheHeadsOfTheirTables) {
     // The first column has none, and the text below begins where that column does.
     const VObj::CString text = "We take it from your account in January, as usual.";

@@ -2,6 +2,7 @@
 
 #include "Recognition/Layout/Order/Columns.h"
 #include "Recognition/Layout/Order/Pairs.h"
+#include "Recognition/Layout/Order/WritingOrder.h"
 #include "Recognition/Layout/Tables/TablesInRows.h"
 #include "Recognition/Layout/Tables/WrittenTables.h"
 #include "Text/LineLooks.h"
@@ -322,6 +323,44 @@ VObj::CArray<CDividedBlock> CBlockDivision::Take() const {
     return joined;
 }
 
+/// A file may write the heads of a table by themselves, or its columns. Where the tables that it tells are parts of a
+/// larger one that the places of the words show, that one is right. Names and their values are less than a table: what
+/// stands beside them may be another text.
+VObj::CArray<CTableGrid> TakeFileTables(CPieces& pieces, bool isRightToLeft) {
+    constexpr std::size_t fewestColumns = 3;
+    CPieces words = pieces;
+    VObj::CArray<CTableGrid> tables = TakeWrittenTables(pieces, isRightToLeft);
+    if (tables.empty()) {
+        return tables;
+    }
+    const auto things = std::ranges::stable_partition(words, IsText);
+    const CPieces others(things.begin(), things.end());
+    words.erase(things.begin(), things.end());
+    CPieces levelLines;
+    std::ranges::copy_if(others, std::back_inserter(levelLines), [](const CPiece& thing) {
+        return thing.isRule && Width(thing.rect) > Height(thing.rect);
+    });
+    PutInWritingOrder(words, levelLines);
+    std::ranges::copy(others, std::back_inserter(words));
+    for (CTableGrid& seen : TakeWrittenTables(words, isRightToLeft)) {
+        const VObj::CRect place = seen.GetRect();
+        const auto isPart = [&](const CTableGrid& table) { return CoversMost(place, table.GetRect()); };
+        const auto isSmaller = [&](const CTableGrid& table) {
+            return isPart(table) && table.columns.size() > fewestColumns &&
+                   table.rows.size() + table.columns.size() < seen.rows.size() + seen.columns.size();
+        };
+        const auto isBeside = [&](const CTableGrid& table) {
+            return !isPart(table) && !Common(place, table.GetRect()).IsEmpty();
+        };
+        if (std::ranges::any_of(tables, isSmaller) && std::ranges::none_of(tables, isBeside)) {
+            std::erase_if(tables, isPart);
+            std::erase_if(pieces, [&](const CPiece& piece) { return CoversMost(place, piece.rect); });
+            tables.push_back(std::move(seen));
+        }
+    }
+    return tables;
+}
+
 /// The rows of a table as the lines of a text.
 VObj::CArray<VObj::CRect> GetRows(const CTableGrid& table) {
     VObj::CArray<VObj::CRect> rows;
@@ -338,7 +377,8 @@ VObj::CArray<CDividedBlock> DivideIntoBlocks(CPieces pieces, const CDivision& ho
     for (const CPiece& piece : pieces) {
         thingCount = std::max(thingCount, piece.thing ? *piece.thing + 1 : 0);
     }
-    const VObj::CArray<CTableGrid> tables = TakeWrittenTables(pieces, how.isRightToLeft);
+    const VObj::CArray<CTableGrid> tables = how.tellsTables ? TakeWrittenTables(pieces, how.isRightToLeft)
+                                                            : TakeFileTables(pieces, how.isRightToLeft);
     for (const CTableGrid& table : tables) {
         CPiece& thing = pieces.emplace_back();
         thing.rect = table.GetRect();
