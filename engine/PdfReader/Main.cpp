@@ -51,8 +51,8 @@ static CAnswer ShowPage(const poppler::page& page, const CRequest& request) {
     }
     poppler::page_renderer renderer;
     renderer.set_image_format(request.isInColors ? poppler::image::format_rgb24 : poppler::image::format_gray8);
-    for (const auto hint : {poppler::page_renderer::antialiasing, poppler::page_renderer::text_antialiasing,
-                            poppler::page_renderer::text_hinting}) {
+    // Without hinting: parts of fonts often lack what it takes, and their letters would not be seen.
+    for (const auto hint : {poppler::page_renderer::antialiasing, poppler::page_renderer::text_antialiasing}) {
         renderer.set_render_hint(hint, true);
     }
     const poppler::image image = renderer.render_page(&page, 72 * request.width / width, 72 * request.height / height,

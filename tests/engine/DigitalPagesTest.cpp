@@ -1242,6 +1242,32 @@ TEST_F(PagesWithLetterMaps, ShowFormulasThatNobodyCanRead) {
     EXPECT_EQ(layout->root->children[1]->GetKind(), EBlockKind::RasterPicture);
 }
 
+TEST_F(DigitalPages, HaveTheSignsOfFormulas) {
+    const std::string map =
+        "1 begincodespacerange <00> <ff> endcodespacerange 1 beginbfrange <20> <7a> <f020> endbfrange";
+    EXPECT_EQ(Read({.content = Write("a+b=c", 60, 260),
+                    .entries = Page,
+                    .font = "/Subtype /Type1 /BaseFont /ABCDEF+SymbolMT /ToUnicode 4 0 R"},
+                   {"null", "<< /Length " + std::to_string(map.size()) + " >>\nstream\n" + map + "\nendstream"}),
+              "\u03B1+\u03B2=\u03C7");
+}
+
+TEST_F(DigitalPages, HaveTextsOnceThatAreSetTwice) {
+    // The second time without its last point.
+    EXPECT_EQ(Read({.content = Write(Story, 60, 260) + "1 0 0 1 .4 0 cm " +
+                               Write("The old clock on the wall had stopped long ago", 60, 260),
+                    .entries = Page}),
+              Story);
+}
+
+TEST_F(DigitalPages, KnowTheirLettersWhoseFontSaysThatTheyAreLow) {
+    EXPECT_EQ(Read({.content = Write("M\374ller\n" + Story, 60, 260),
+                    .entries = Page,
+                    .font = "/Subtype /Type1 /BaseFont /ABCDEF+Own /Encoding /WinAnsiEncoding /FontDescriptor << /Type "
+                            "/FontDescriptor /FontName /ABCDEF+Own /Flags 32 /Ascent 190 /Descent -60 >>"}),
+              "M\u00FCller\n" + Story);
+}
+
 TEST_F(DigitalPages, HaveNoTextThatNobodySees) {
     EXPECT_EQ(Read({.content = Write(Story, 60, 260) + "3 Tr " + Write("hidden words", 60, 260) + "0 Tr 1 g " +
                                Write("white words", 60, 100),

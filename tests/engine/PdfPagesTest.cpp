@@ -184,6 +184,30 @@ TEST_F(PdfPages, OtherPagesAreShown) {
     EXPECT_EQ(GetPixel(*small, 40, 12), 0xFF0000u);
 }
 
+/// Whoever takes a part of a font often leaves out what its hints call.
+TEST_F(PdfPages, LettersAreSeenWhateverTheirHintsLack) {
+    std::ifstream file("/usr/share/fonts/truetype/dejavu/DejaVuSans.ttf", std::ios::binary);
+    std::string font{std::istreambuf_iterator<char>(file), {}};
+    font.at(font.find("fpgm")) = 'x';
+    const Tests::CSamplePage page{.content = "BT /F 60 Tf 10 10 Td (HHHH) Tj ET",
+                                  .font =
+                                      "/Subtype /TrueType /BaseFont /ABCDEF+Part /Encoding /WinAnsiEncoding "
+                                      "/FirstChar 72 /LastChar 72 /Widths [752] /FontDescriptor 4 0 R"};
+    const auto image =
+        Open(Tests::MakePdf({page}, {},
+                            {"null",
+                             "<< /Type /FontDescriptor /FontName /ABCDEF+Part /Flags 32 /Ascent 928 /Descent -236 "
+                             "/FontFile2 5 0 R >>",
+                             "<< /Length " + std::to_string(font.size()) + " >>\nstream\n" + font + "\nendstream"}))
+            ->GetPageImage(0);
+    const VObj::CSize size = image->GetSize();
+    bool isSeen = false;
+    for (int32_t x = 0; x < size.width; ++x) {
+        isSeen |= GetPixel(*image, x, size.height / 2) == 0;
+    }
+    EXPECT_TRUE(isSeen);
+}
+
 TEST_F(PdfPages, MarksCanBeLeftOut) {
     const std::string mark =
         "<< /Subtype /Form /BBox [0 0 72 72] /Length 25 >>\nstream\n0 0 1 rg 0 0 72 72 re f   \nendstream";

@@ -1,0 +1,43 @@
+#include "Pdf/SymbolLetters.h"
+
+#include <cstring>
+#include <string_view>
+
+namespace PdfService {
+
+namespace {
+
+constexpr std::u32string_view From20 =
+    U" !\u2200#\u2203%&\u220B()\u2217+,-./0123456789:;<=>?\u2245\u0391\u0392\u03A7\u0394\u0395\u03A6\u0393"
+    U"\u0397\u0399\u03D1\u039A\u039B\u039C\u039D\u039F\u03A0\u0398\u03A1\u03A3\u03A4\u03A5\u03C2\u03A9"
+    U"\u039E\u03A8\u0396[\u2234]\u22A5_\u203E\u03B1\u03B2\u03C7\u03B4\u03B5\u03C6\u03B3\u03B7\u03B9\u03D5"
+    U"\u03BA\u03BB\u03BC\u03BD\u03BF\u03C0\u03B8\u03C1\u03C3\u03C4\u03C5\u03D6\u03C9\u03BE\u03C8\u03B6{|}~";
+constexpr std::u32string_view FromA0 =
+    U"\u20AC\u03D2\u2032\u2264\u2044\u221E\u0192\u2663\u2666\u2665\u2660\u2194\u2190\u2191\u2192\u2193"
+    U"\u00B0\u00B1\u2033\u2265\u00D7\u221D\u2202\u2022\u00F7\u2260\u2261\u2248\u2026\u23D0\u23AF\u21B5"
+    U"\u2135\u2111\u211C\u2118\u2297\u2295\u2205\u2229\u222A\u2283\u2287\u2284\u2282\u2286\u2208\u2209"
+    U"\u2220\u2207\u00AE\u00A9\u2122\u220F\u221A\u22C5\u00AC\u2227\u2228\u21D4\u21D0\u21D1\u21D2\u21D3"
+    U"\u25CA\u27E8\u00AE\u00A9\u2122\u2211\u239B\u239C\u239D\u23A1\u23A2\u23A3\u23A7\u23A8\u23A9\u23AA"
+    U"\uFFFD\u27E9\u222B\u2320\u23AE\u2321\u239E\u239F\u23A0\u23A4\u23A5\u23A6\u23AB\u23AC\u23AD";
+
+char32_t NameSymbol(char32_t code) {
+    const char32_t place = code - 0xF000;
+    return place >= 0x20 && place < 0x20 + From20.size()   ? From20[place - 0x20]
+           : place >= 0xA0 && place < 0xA0 + FromA0.size() ? FromA0[place - 0xA0]
+                                                           : code;
+}
+
+}  // namespace
+
+void NameSymbols(const VObj::CArray<PdfReader::CFont>& fonts, VObj::CArray<PdfReader::CLetter>& letters) {
+    for (PdfReader::CLetter& letter : letters) {
+        const auto font = static_cast<std::size_t>(letter.font);
+        if (letter.code >> 8 == 0xF0 && font < fonts.size() &&
+            std::string_view(fonts[font].name, strnlen(fonts[font].name, sizeof(fonts[font].name))).find("Symbol") !=
+                std::string_view::npos) {
+            letter.code = NameSymbol(letter.code);
+        }
+    }
+}
+
+}  // namespace PdfService

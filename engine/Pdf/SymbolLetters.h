@@ -1,0 +1,12 @@
+#pragma once
+
+#include "PdfReader/Protocol.h"
+
+#include <VObj/Base/Values.h>
+
+namespace PdfService {
+
+/// Formulas that were written with the font "Symbol" have private codes for its signs and Greek letters.
+void NameSymbols(const VObj::CArray<PdfReader::CFont>& fonts, VObj::CArray<PdfReader::CLetter>& letters);
+
+}  // namespace PdfService
