@@ -1,6 +1,7 @@
 #include "Drawings/PageTexts.h"
 
 #include <cmath>
+#include <numeric>
 
 namespace Drawings {
 
@@ -10,16 +11,20 @@ namespace {
 std::vector<CPlace> FindLines(std::vector<CPlace> words, CEffort& effort) {
     std::ranges::sort(words, {}, [](const CPlace& word) { return word.left; });
     std::vector<CPlace> lines;
+    std::vector<std::size_t> open;  // those that may go on
     for (const CPlace& word : words) {
-        const auto line = std::ranges::find_if(lines, [&](const CPlace& each) {
+        effort.Add(open.size());
+        std::erase_if(open, [&](std::size_t line) { return word.left - lines[line].right >= Height(lines[line]); });
+        const auto line = std::ranges::find_if(open, [&](std::size_t index) {
+            const CPlace& each = lines[index];
             const double common = std::min(each.bottom, word.bottom) - std::max(each.top, word.top);
             const double height = std::min(Height(each), Height(word));
             return common * 2 > height && word.left - each.right < height;
         });
-        effort.Add(static_cast<std::size_t>(line - lines.begin()));
-        if (line != lines.end()) {
-            *line = Joined(*line, word);
+        if (line != open.end()) {
+            lines[*line] = Joined(lines[*line], word);
         } else {
+            open.push_back(lines.size());
             lines.push_back(word);
         }
     }
@@ -39,19 +44,25 @@ bool AreAligned(const CPlace& one, const CPlace& other) {
 std::vector<CText> FindTexts(std::vector<CPlace> lines, CEffort& effort) {
     std::ranges::sort(lines, {}, [](const CPlace& line) { return line.top; });
     std::vector<CText> texts;
+    std::vector<std::size_t> open;  // those that may go on
     for (const CPlace& line : lines) {
         const double height = Height(line);
-        const auto text = std::ranges::find_if(texts, [&](const CText& each) {
+        effort.Add(open.size());
+        std::erase_if(open,
+                      [&](std::size_t text) { return line.top - texts[text].place.bottom >= texts[text].lineHeight; });
+        const auto text = std::ranges::find_if(open, [&](std::size_t index) {
+            const CText& each = texts[index];
             const double furthest = each.lineCount > 1 ? each.room + height / 5 : height / 2;
             return line.top - each.place.bottom < std::min(furthest, height / 2) &&
                    line.top > each.place.bottom - height / 2 && line.left < each.place.right &&
                    each.place.left < line.right && AreAligned(line, each.place) &&
                    std::abs(height - each.lineHeight) < 0.3 * height;
         });
-        effort.Add(static_cast<std::size_t>(text - texts.begin()));
-        if (text != texts.end()) {
-            *text = {Joined(text->place, line), height, text->lineCount + 1, line.top - text->place.bottom};
+        if (text != open.end()) {
+            CText& own = texts[*text];
+            own = {Joined(own.place, line), height, own.lineCount + 1, line.top - own.place.bottom};
         } else {
+            open.push_back(texts.size());
             texts.push_back({line, height});
         }
     }
@@ -61,13 +72,26 @@ std::vector<CText> FindTexts(std::vector<CPlace> lines, CEffort& effort) {
 }  // namespace
 
 CPageTexts::CPageTexts(const std::vector<CPlace>& pageWords, CEffort& pageEffort)
-    : words(pageWords), effort(pageEffort), lines(FindLines(words, effort)), texts(FindTexts(lines, effort)) {}
+    : words(pageWords),
+      effort(pageEffort),
+      lines(FindLines(words, effort)),
+      texts(FindTexts(lines, effort)),
+      fromTop(words.size()) {
+    std::iota(fromTop.begin(), fromTop.end(), 0);
+    std::ranges::sort(fromTop, {}, [this](std::size_t word) { return GetMiddle(word); });
+}
 
 std::vector<CPlace> CPageTexts::GetWords(const CPlace& place) const {
+    const auto middleOf = [this](std::size_t word) { return GetMiddle(word); };
+    const auto begin = std::ranges::lower_bound(fromTop, place.top, {}, middleOf);
+    const auto end = std::ranges::upper_bound(begin, fromTop.end(), place.bottom, {}, middleOf);
+    effort.Add(static_cast<std::size_t>(end - begin));
+    std::vector<std::size_t> found;
+    std::copy_if(begin, end, std::back_inserter(found),
+                 [&](std::size_t word) { return HoldsMiddle(place, words[word]); });
+    std::ranges::sort(found);
     std::vector<CPlace> inside;
-    effort.Add(words.size());
-    std::ranges::copy_if(words, std::back_inserter(inside),
-                         [&](const CPlace& word) { return HoldsMiddle(place, word); });
+    std::ranges::transform(found, std::back_inserter(inside), [this](std::size_t word) { return words[word]; });
     return inside;
 }
 

@@ -53,6 +53,10 @@ private:
     CEffort& effort;
     const std::vector<CPlace> lines;
     const std::vector<CText> texts;
+    /// The indices of the words in the order of their middles.
+    std::vector<std::size_t> fromTop;
+
+    double GetMiddle(std::size_t word) const { return (words[word].top + words[word].bottom) / 2; }
 };
 
 }  // namespace Drawings

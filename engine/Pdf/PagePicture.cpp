@@ -168,7 +168,26 @@ std::shared_ptr<Buffer> PutPictureOnPage(QPDFObjectHandle image) {
 
 namespace {
 
-std::shared_ptr<Buffer> TakePageAlone(QPDF& document, QPDFPageObjectHelper page, EMarks marks, bool isToBeRead) {
+void Enlarge(QPDFPageObjectHelper page, int32_t scale) {
+    const auto enlarge = [=](QPDFObjectHandle object, const char* box) {
+        if (object.getKey(box).isRectangle()) {
+            CBox place = object.getKey(box).getArrayAsRectangle();
+            for (double* const edge : {&place.llx, &place.lly, &place.urx, &place.ury}) {
+                *edge *= scale;
+            }
+            object.replaceKey(box, QPDFObjectHandle::newFromRectangle(place));
+        }
+    };
+    enlarge(page.getObjectHandle(), "/MediaBox");
+    for (QPDFAnnotationObjectHelper& mark : page.getAnnotations()) {
+        enlarge(mark.getObjectHandle(), "/Rect");
+    }
+    const std::string times = std::to_string(scale);
+    page.addPageContents(page.getObjectHandle().getOwningQPDF()->newStream(times + " 0 0 " + times + " 0 0 cm\n"), true);
+}
+
+/// `readScale` is 0 for a page that is to be shown.
+std::shared_ptr<Buffer> TakePageAlone(QPDF& document, QPDFPageObjectHelper page, EMarks marks, int32_t readScale) {
     QPDFObjectHandle copy = document.makeIndirectObject(QPDFObjectHandle::newDictionary());
     for (const char* const key : {"/Type", "/Contents", "/Group", "/UserUnit"}) {
         copy.replaceKey(key, page.getObjectHandle().getKey(key));
@@ -193,8 +212,12 @@ std::shared_ptr<Buffer> TakePageAlone(QPDF& document, QPDFPageObjectHelper page,
         CheckNesting(form);
         result.getRoot().replaceKey("/AcroForm", result.copyForeignObject(document.makeIndirectObject(form)));
     }
-    if (isToBeRead) {
-        RemoveHiddenText(QPDFPageDocumentHelper(result).getAllPages().front(), ETexts::NoneAskew);
+    if (readScale > 0) {
+        const QPDFPageObjectHelper taken = QPDFPageDocumentHelper(result).getAllPages().front();
+        RemoveHiddenText(taken, ETexts::NoneAskew);
+        if (readScale > 1) {
+            Enlarge(taken, readScale);
+        }
     }
     return WriteSmallFile(result);
 }
@@ -202,11 +225,11 @@ std::shared_ptr<Buffer> TakePageAlone(QPDF& document, QPDFPageObjectHelper page,
 }  // namespace
 
 std::shared_ptr<Buffer> TakePage(QPDF& document, QPDFPageObjectHelper page, EMarks marks) {
-    return TakePageAlone(document, page, marks, false);
+    return TakePageAlone(document, page, marks, 0);
 }
 
-std::shared_ptr<Buffer> TakePageToBeRead(QPDF& document, QPDFPageObjectHelper page) {
-    return TakePageAlone(document, page, EMarks::OnlyFields, true);
+std::shared_ptr<Buffer> TakePageToBeRead(QPDF& document, QPDFPageObjectHelper page, int32_t scale) {
+    return TakePageAlone(document, page, EMarks::OnlyFields, scale);
 }
 
 }  // namespace PdfService

@@ -19,7 +19,7 @@ bool IsBlackAndWhite(QPDFObjectHandle image);
 std::shared_ptr<Buffer> PutPictureOnPage(QPDFObjectHandle image);
 /// The page alone, with a box that has something to show.
 std::shared_ptr<Buffer> TakePage(QPDF& document, QPDFPageObjectHelper page, EMarks marks);
-/// The same with its fields only, and without text that is hidden or stands askew.
-std::shared_ptr<Buffer> TakePageToBeRead(QPDF& document, QPDFPageObjectHelper page);
+/// The same with its fields only, and without text that is hidden or stands askew. It may be so many times larger.
+std::shared_ptr<Buffer> TakePageToBeRead(QPDF& document, QPDFPageObjectHelper page, int32_t scale);
 
 }  // namespace PdfService

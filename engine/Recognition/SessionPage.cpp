@@ -61,6 +61,7 @@ const CCleanPage& CPage::GetClean() {
             CountLetters(clean->pix.binary.get(), clean->resolution) < fewLetters) {
             clean = CleanPage(pixels, usual, isDigital);
         }
+        clean->isEmpty &= !isDigital;  // its letters may be too small to look like some
     }
     return *clean;
 }

@@ -151,24 +151,25 @@ VObj::CArray<VObj::CPtr<IPageElement>> CTextStorage::GetElements() {
     return faces;
 }
 
-std::shared_ptr<const CRecognizedText> CTextStorage::GetRecognizedText(const VObj::CGuid& id) const {
-    const auto findIn = [&](const CElementPtr& element) -> std::shared_ptr<const CRecognizedText> {
-        if (const auto* const text = ValueOf<CTextElement>(element)) {
-            for (const auto& paragraph : text->paragraphs) {
-                for (const auto& run : paragraph->places.GetRuns()) {
-                    if (run.value.text != nullptr && run.value.text->id == id) {
-                        return run.value.text;
-                    }
+static std::shared_ptr<const CRecognizedText> FindRecognizedText(const CElementPtr& element, const VObj::CGuid& id) {
+    if (const auto* const text = ValueOf<CTextElement>(element)) {
+        for (const auto& paragraph : text->paragraphs) {
+            for (const auto& run : paragraph->places.GetRuns()) {
+                if (run.value.text != nullptr && run.value.text->id == id) {
+                    return run.value.text;
                 }
             }
         }
-        return nullptr;
-    };
-    if (const auto own = findIn(Find(id))) {
+    }
+    return nullptr;
+}
+
+std::shared_ptr<const CRecognizedText> CTextStorage::GetRecognizedText(const VObj::CGuid& id) const {
+    if (const auto own = FindRecognizedText(Find(id), id)) {
         return own;
     }
     for (const auto& [elementId, element] : elements) {
-        if (const auto found = findIn(element)) {
+        if (const auto found = FindRecognizedText(element, id)) {
             return found;
         }
     }
@@ -209,7 +210,7 @@ void CTextStorage::SetRecognizedText(const VObj::CGuid& id, CRecognizedText text
     text.room = {};
     text.fonts = {};
     // Equal texts that are one object are compared in no time.
-    std::shared_ptr<const CRecognizedText> recognized = GetRecognizedText(id);
+    std::shared_ptr<const CRecognizedText> recognized = FindRecognizedText(Find(id), id);
     if (recognized == nullptr || *recognized != text) {
         recognized = std::make_shared<const CRecognizedText>(std::move(text));
     }

@@ -1432,6 +1432,26 @@ TEST_F(DigitalPages, HavePicturesAmongManyTexts) {
     EXPECT_EQ(pictures->size(), 100u);
 }
 
+/// A sheet with all its rows on one page has tiny letters.
+TEST_F(DigitalPages, HaveAllWordsOfLargeTables) {
+    constexpr int rows = 250;
+    constexpr int columns = 64;
+    VObj::CString drawn;
+    for (int column = 0; column < columns; ++column) {
+        VObj::CString cells;
+        for (int row = 0; row < rows; ++row) {
+            cells += "cell\n";
+        }
+        drawn += Write(cells, 5 + 7 * column, 290, 1);
+    }
+    const auto picture = Open(Tests::MakePdf({{.content = drawn, .entries = Page}}));
+    const auto layer = VObj::As<AuxInfo::IPdfTextContent>(GetSource(*picture)->GetTextLayer());
+    const AuxInfo::CPdfText& text = layer->GetText();
+    ASSERT_EQ(text.letters.size(), 4u * rows * columns);
+    EXPECT_NEAR(text.letters.back().place.bottom, (300 - 290 + rows) * picture->GetResolution() / 72, 5);
+    EXPECT_TRUE(text.pictures);
+}
+
 /// That may take long.
 TEST_F(DigitalPages, AskTheirFileForItsTextOnce) {
     class CSource final : public AuxInfo::IPageAuxData {

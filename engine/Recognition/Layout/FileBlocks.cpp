@@ -59,11 +59,15 @@ void CLayoutFinder::DivideByFile(const CFileText& file, const VObj::CRect& part)
 /// lies around words of the file would tell these twice.
 void CLayoutFinder::AddUnwrittenTexts(const CFileText& file, const CThings& things, const VObj::CRect& part) {
     constexpr std::size_t fewest = 3;
-    const VObj::CArray<VObj::CRect> words = file.GetWordPlaces();
+    VObj::CArray<VObj::CRect> words = file.GetWordPlaces();
+    std::ranges::sort(words, {}, &VObj::CRect::top);
+    const int32_t tallest = words.empty() ? 0 : Height(std::ranges::max(words, {}, Height));
     VObj::CArray<VObj::CRect> letters = FindLetters(things, nullptr);
     std::erase_if(letters, [&](const VObj::CRect& letter) {
+        const auto first = std::ranges::lower_bound(words, letter.top - tallest, {}, &VObj::CRect::top);
+        const auto last = std::ranges::lower_bound(first, words.end(), letter.bottom, {}, &VObj::CRect::top);
         return !CoversMost(part, letter) ||
-               std::ranges::any_of(words, [&](const VObj::CRect& word) { return !Common(word, letter).IsEmpty(); });
+               std::any_of(first, last, [&](const VObj::CRect& word) { return !Common(word, letter).IsEmpty(); });
     });
     if (letters.size() < fewest) {
         return;

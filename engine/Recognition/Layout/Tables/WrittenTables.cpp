@@ -24,6 +24,33 @@ bool IsOverSeveral(const CWrittenCell& cell, std::span<const CWrittenRow> rows) 
     });
 }
 
+/// The room between neighbours in all rows. Most cells lie over none of it, which is told without going through the
+/// rows of a large table for each.
+class CRoomsBetweenCells {
+public:
+    explicit CRoomsBetweenCells(std::span<const CWrittenRow> rows) {
+        for (const CWrittenRow& row : rows) {
+            VObj::CArray<VObj::CRect> cells;
+            std::ranges::transform(row.cells, std::back_inserter(cells), &CWrittenCell::rect);
+            std::ranges::sort(cells, {}, &VObj::CRect::left);
+            for (std::size_t i = 1; i < cells.size(); ++i) {
+                rooms.push_back({cells[i - 1].right, cells[i].left});
+            }
+        }
+        std::ranges::sort(rooms);
+        for (std::size_t i = rooms.size(); i > 1; --i) {  // where the next one ends that begins there or behind it
+            rooms[i - 2].end = std::min(rooms[i - 2].end, rooms[i - 1].end);
+        }
+    }
+    bool AreBelow(const VObj::CRect& cell) const {
+        const auto next = std::ranges::upper_bound(rooms, cell.left, {}, &VObj::CInterval::begin);
+        return next != rooms.end() && next->end < cell.right;
+    }
+
+private:
+    VObj::CArray<VObj::CInterval> rooms;
+};
+
 /// Where a cell stands among the columns. Below a table the name of a sum ends with its column, but may begin further
 /// left than that.
 VObj::CInterval GetPlace(const CWrittenCell& cell, const CWrittenRow& row, const CWrittenRow& head) {
@@ -37,10 +64,11 @@ VObj::CInterval GetPlace(const CWrittenCell& cell, const CWrittenRow& row, const
 /// What the columns take, from left to right. A heading may stand at the other side of its column than what is below
 /// it: places side by side are one column if no row has texts in both.
 VObj::CArray<VObj::CInterval> FindColumnsOfCells(std::span<const CWrittenRow> rows) {
+    const CRoomsBetweenCells rooms(rows);
     VObj::CArray<VObj::CInterval> places;
     for (const CWrittenRow& row : rows) {
         for (const CWrittenCell& cell : row.cells) {
-            if (!IsOverSeveral(cell, rows)) {
+            if (!rooms.AreBelow(cell.rect) || !IsOverSeveral(cell, rows)) {
                 places.push_back(GetPlace(cell, row, rows.front()));
             }
         }
