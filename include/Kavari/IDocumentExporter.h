@@ -128,9 +128,9 @@ public:
                                        IProcessingCallback* callback) = 0;
     /// Puts the text of the pages into a copy of the PDF file that they come from; with that file's own path, into the
     /// file itself. What its pages show as text already, letters that can be copied, is left out, or it would be found
-    /// twice. All else in it stays: pictures, also where the pages' own were painted over, bookmarks, passwords and
-    /// permissions. A signature no longer holds, which is a warning. No pages are no error here, and no file is made.
-    /// ERR_KV_INJECTTEXTPROC_* say what can't be done, before anything is written.
+    /// twice. All else in it stays: pictures, bookmarks, passwords and permissions. It still shows what was painted over
+    /// on the pages, and a signature no longer holds, which are warnings. No pages are no error here, and no file is
+    /// made. ERR_KV_INJECTTEXTPROC_* say what can't be done, before anything is written.
     virtual TExportResult InjectTextLayer(const CDocumentPagesArray& pages, VObj::CUnicodeStringView path,
                                           const CInjectTextLayerSettings& settings, IProcessingCallback* callback) = 0;
     /// The same for any PDF file that opens without a password: the text of each page gets onto the page with its

@@ -2,10 +2,12 @@
 
 #include "Document/Batch/Batch.h"
 #include "Document/Page/BatchPage.h"
+#include "Document/Page/ErasedWords.h"
 #include "Document/Pages/PageLocks.h"
 #include "Export/DocumentExport.h"
 #include "Export/ExportPlan.h"
 #include "Foundation/Messages.h"
+#include "Foundation/Tools/PageRanges.h"
 #include "Layout/Regions.h"
 #include "Library/ProcessingStepScope.h"
 #include "Library/StepCallback.h"
@@ -227,6 +229,9 @@ TExportResult CInjectTextLayerProcessor::Run(const CBatchPagesArray& pages, cons
                                              CTarget& target) const {
     const CProcessingStepScope step{VObj::CPtr(callback)};
     const VObj::CPtr<CPdfDocumentHolder> sourcePdf = Open(source);
+    if (source.isOwn) {
+        WarnOfErased(pages);
+    }
     const CTextFile texts(document);
     const TExportResult result = ExportTexts(pages, source, texts.path);
     if (result != TExportResult::Exported) {
@@ -239,6 +244,18 @@ TExportResult CInjectTextLayerProcessor::Run(const CBatchPagesArray& pages, cons
     sourcePdf->Close();  // it may be what is replaced
     target.MoveIntoPlace();
     return TExportResult::Exported;
+}
+
+void CInjectTextLayerProcessor::WarnOfErased(const CBatchPagesArray& pages) const {
+    VObj::CArray<int32_t> numbers;
+    for (const auto& page : pages) {
+        if (!FindErasedPlaces(page->GetAttributes().picture.history)->IsEmpty()) {
+            numbers.push_back(page->GetIndex());
+        }
+    }
+    if (!numbers.empty()) {
+        ReportWarning(callback, MSG_KV_INJECTTEXTPROC_SHOWS_ERASED.SubstParam(FormatPageRanges(std::move(numbers))));
+    }
 }
 
 VObj::CPtr<CPdfDocumentHolder> CInjectTextLayerProcessor::Open(const CSource& source) const {

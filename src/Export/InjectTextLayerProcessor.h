@@ -47,6 +47,8 @@ private:
     /// Raises when the pages don't come from one PDF file.
     void CheckSources(const CBatchPagesArray& pages) const;
     TExportResult Run(const CBatchPagesArray& pages, const CSource& source, CTarget& target) const;
+    /// The file's own pictures are as they were.
+    void WarnOfErased(const CBatchPagesArray& pages) const;
     /// Raises when the file can't be opened, or lacks a page.
     VObj::CPtr<CPdfDocumentHolder> Open(const CSource& source) const;
     TExportResult ExportTexts(const CBatchPagesArray& pages, const CSource& source,

@@ -88,6 +88,9 @@ KAVARI_ERROR(ERR_KV_INJECTTEXTPROC_SOURCE_NOT_OPEN,
 KAVARI_ERROR(ERR_KV_INJECTTEXTPROC_NO_SUCH_PAGE, "The PDF file has no page %0.");
 KAVARI_MESSAGE(MSG_KV_INJECTTEXTPROC_SIGNATURE_ENDS,
                "The PDF file was signed. Its signature does not hold for the file with the text.");
+// %0 are the numbers of the pages.
+KAVARI_MESSAGE(MSG_KV_INJECTTEXTPROC_SHOWS_ERASED,
+               "The PDF file still shows what was painted over on these pages: %0. Export them to hide it.");
 
 // Tips for better results on a page.
 KAVARI_MESSAGE(MSG_KV_TIP_NO_RECOGNIZABLE_BLOCKS_FOUND, "Nothing to recognise was found on the page.");

@@ -9,6 +9,7 @@
 #include "Foundation/Messages.h"
 
 #include <Kavari/IDocumentExporter.h>
+#include <Kavari/IImageOperationData.h>
 
 #include <VObj/Errors/ExportErrors.h>
 
@@ -89,6 +90,18 @@ TEST_F(TextLayer, GoesIntoTheFileThatThePagesComeFrom) {
                                       {"<< /FT /Sig /T (s) /V << /Type /Sig >> /Subtype /Widget /Rect [0 0 9 9] >>"}));
     EXPECT_EQ(Inject(signedPages, target), TExportResult::Exported);
     EXPECT_THAT(host->messages, HasSubstr("signature"));
+}
+
+TEST_F(TextLayer, WarnsOfFilesThatShowWhatWasPaintedOver) {
+    const auto pages = AddFile(u"scan.pdf", DrawnPage);
+    {
+        const CDocumentPageLock lock(pages[0]);
+        CEraseImageOperationData bar;
+        bar.rect = {50, 50, 90, 90};
+        pages[0]->ModifyImage(TImageOperation::Erase, &bar);
+    }
+    EXPECT_EQ(Inject(pages, target), TExportResult::Exported);
+    EXPECT_THAT(host->messages, HasSubstr("painted over on these pages: 1."));
 }
 
 TEST_F(TextLayer, LeavesOutWhatThePageShowsAsText) {

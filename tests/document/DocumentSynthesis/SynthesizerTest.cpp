@@ -1,8 +1,10 @@
 #include "Document/DocumentSynthesis/DocumentSupplier.h"
 #include "Document/DocumentSynthesis/EntireDocumentData.h"
 #include "Document/DocumentSynthesis/TextStyleNameTool.h"
+#include "Document/Pages/PageLocks.h"
 #include "Document/Storage/FolderCopy.h"
 #include "engine/ComposedPages.h"
+#include "engine/PdfSamples.h"
 #include "support/Documents.h"
 #include "support/Expect.h"
 #include "support/FailingFiles.h"
@@ -15,6 +17,7 @@
 #include <Kavari/Export/IPdfExportOptions.h>
 #include <Kavari/IDocumentExporter.h>
 #include <Kavari/IDocumentProcessor.h>
+#include <Kavari/IImageOperationData.h>
 #include <Kavari/IIncrementalPdfExporter.h>
 #include <Kavari/IPageTextSource.h>
 #include <Kavari/ISynthesisOptions.h>
@@ -361,6 +364,29 @@ TEST_F(Synthesizer, TakesTextsThatHostsBring) {
     EXPECT_EQ(Tests::TextOf(*TextsOf(*document, 1), 1), "brought");
     EXPECT_EQ(Tests::TextOf(*TextsOf(*document, 1), 2), "other");
     EXPECT_FALSE(page->IsDocumentSynthesisRequired());
+}
+
+TEST_F(Synthesizer, TellsHostsNothingThatWasPaintedOver) {
+    class CSource final : public IPageTextSource {
+    public:
+        VObj::CUnicodeString said;
+
+        void SetPageText(TextLayout::ITextStorage& text) override {
+            said = VObj::As<TextLayout::IText>(text.GetElements().at(0))->GetParagraphs().at(0)->text;
+        }
+        void FillBlockText(VObj::CUnicodeStringView, Ocr::IRecognizerText&) override {}
+    };
+    Tests::WriteText(folder / u"a.pdf", Tests::MakePdf({{"BT /F 12 Tf 9 30 Td (Rent paid) Tj ET"}}));
+    const auto pages = document->GetProcessor().AddImageFiles({folder / u"a.pdf"}, {});
+    {
+        const CDocumentPageLock lock(pages);
+        CEraseImageOperationData bar;
+        bar.rect = pages[0]->GetSourceAuxData()->GetTextLayer()->GetShownLetters().back();
+        pages[0]->ModifyImage(TImageOperation::Erase, &bar);
+    }
+    const auto source = VObj::Make<CSource>();
+    document->GetProcessor().RecognizeAndSynthesizePage(*pages[0], *source, nullptr);
+    EXPECT_EQ(source->said, u"Rent");
 }
 
 TEST_F(Synthesizer, SuppliesOnePageAfterTheOther) {
