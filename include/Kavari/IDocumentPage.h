@@ -125,8 +125,9 @@ public:
 
     virtual VObj::CPtr<IImageDocumentContainer> GetImageDocument() = 0;
     /// Words that are erased or painted over go from the page's texts, too, and so from all files that are made of them
-    /// later. What is said of the whole document stays: its title (IDocumentMetadata.h), the bookmarks of its PDF file,
-    /// and its structured text until that is built anew.
+    /// later. The document's title, its other metadata and the bookmarks of its PDF file stay, but files that name such
+    /// a word in them, which the page's PDF file must tell, are made without that. The structured text stays until it
+    /// is built anew.
     /// Blocks and texts stay only while they lie where they did: a turn takes them, and undo gives them back.
     virtual void ModifyImage(TImageOperation operation, const IImageOperationData* parameters) = 0;
     /// Gives the memory of the loaded image free. The stored one stays.

@@ -5,10 +5,13 @@
 #include "Document/DocumentSynthesis/PageDataSupplier.h"
 #include "Document/DocumentSynthesis/TextStyleNameTool.h"
 #include "Document/Page/BatchPage.h"
+#include "Document/Pdf/ErasedNames.h"
 #include "Document/Pdf/PdfOutlineExtractor.h"
 #include "Export/ExportPlan.h"
 #include "Export/Params/ExportParamsCreator.h"
 #include "Export/TrackedChanges.h"
+#include "Library/DefaultOptions.h"
+#include "Options/DocumentMetadata.h"
 
 #include <Kavari/Export/IExportOptions.h>
 #include <Kavari/Export/IPdfExportOptions.h>
@@ -24,7 +27,8 @@ namespace {
 
 VObj::CPtr<VObj::IObject> MakeFileParams(CBatch& document, const CBatchPagesArray& pages, VObj::CUnicodeStringView path,
                                          const CExportRequest& request) {
-    CExportInputs inputs{*request.options, document.GetDocumentDebugOptions(), pages};
+    const auto options = WithoutErasedNames(*request.options, pages);
+    CExportInputs inputs{*options, document.GetDocumentDebugOptions(), pages};
     inputs.pdfFontNames = document.GetPdfFontNames();
     inputs.fileName = VObj::FileSystem::GetName(path);
     inputs.sideFolder = VObj::FileSystem::GetNameExt(GetSideFolder(path));
@@ -64,6 +68,34 @@ void ExportTexts(CBatch& document, const CBatchPagesArray& pages, VObj::CUnicode
 }
 
 }  // namespace
+
+VObj::CPtr<IDocumentOptions> WithoutErasedNames(IDocumentOptions& options, const CBatchPagesArray& pages) {
+    const IDocumentMetadata& known = *options.GetDocumentMetadata();
+    const VObj::CUnicodeString author = CDocumentMetadata::GetAuthorText(known);
+    VObj::CArray<VObj::CUnicodeString> texts{known.GetTitle(), author, known.GetSubject(), known.GetKeywords()};
+    for (const auto& [name, text] : known.GetDictionary()) {
+        texts.push_back(text);
+    }
+    const CErasedNames names(pages, VObj::JoinStrings(texts, u"\n"));
+    if (names.IsEmpty()) {
+        return VObj::CPtr<IDocumentOptions>(&options);
+    }
+    VObj::CPtr<IDocumentOptions> copy = MakeEmptyDocumentOptions();
+    options.CopyTo(*copy, CDocumentOptionsParts::All(), COcrOptionsParts::All());
+    IDocumentMetadata& shown = *copy->GetDocumentMetadata();
+    const auto withoutNames = [&](const VObj::CUnicodeString& text) {
+        return names.AreIn(text) ? VObj::CUnicodeString() : text;
+    };
+    shown.SetTitle(withoutNames(known.GetTitle()));
+    shown.SetSubject(withoutNames(known.GetSubject()));
+    shown.SetKeywords(withoutNames(known.GetKeywords()));
+    if (names.AreIn(author)) {
+        shown.SetAuthor({});
+        shown.GetAuthors()->RemoveAll();
+    }
+    std::erase_if(shown.GetDictionary(), [&](const auto& entry) { return names.AreIn(entry.second); });
+    return copy;
+}
 
 bool IsImageOnlyPdf(TDocumentExportFormat format, const IExportOptions& options) {
     const IPdfExportOptions& pdf = *options.GetPdfOptions();

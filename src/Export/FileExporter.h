@@ -31,6 +31,10 @@ struct CExportRequest {
     std::shared_ptr<CSourceOutlines> outlines = nullptr;
 };
 
+/// The options as a file of these pages may have them: what the document says of itself doesn't name what was painted
+/// over on them. Mostly the same, or else a copy.
+VObj::CPtr<IDocumentOptions> WithoutErasedNames(IDocumentOptions& options, const CBatchPagesArray& pages);
+
 /// Whether the pages go into a PDF file as pictures, without anybody asking for their texts.
 bool IsImageOnlyPdf(TDocumentExportFormat format, const IExportOptions& options);
 

@@ -87,8 +87,9 @@ bool CImageGroupFileWriter::WritePdfFile(const CExportFile& file, const CFilesIn
                            .options = VObj::CPtr<IDocumentOptions>(&document.GetOptions()),
                            .callback = callback.Get()};
     request.paintedOver = paintedOver;
+    const auto options = WithoutErasedNames(*request.options, file.pages);
     request.imageParams = VObj::Make<Export::IPdfExportParams>(
-        BuildImagePdfParams({document.GetOptions(), document.GetDocumentDebugOptions(), file.pages}));
+        BuildImagePdfParams({*options, document.GetDocumentDebugOptions(), file.pages}));
     CExporterCallbackImpl exporterCallback(callback, 0);
     const auto percent = [&](std::size_t steps) { return static_cast<int32_t>(steps * 100 / stepCount); };
     exporterCallback.BeginFile({}, percent(doneSteps), percent(doneSteps + file.pages.size()));
@@ -106,7 +107,7 @@ bool CImageGroupFileWriter::WriteFile(const CExportFile& file, const CFilesInWor
     if (UsesPdfExporter()) {
         return WritePdfFile(file, work, stepCount);
     }
-    const auto writer = OpenWriter(work.GetWorkPath(file));
+    const auto writer = OpenWriter(work.GetWorkPath(file), file.pages);
     int32_t index = 0;
     for (const auto& page : file.pages) {
         if (IsCancelled()) {
@@ -119,13 +120,15 @@ bool CImageGroupFileWriter::WriteFile(const CExportFile& file, const CFilesInWor
     return true;
 }
 
-VObj::CPtr<Image::IImageFileWriter> CImageGroupFileWriter::OpenWriter(VObj::CUnicodeStringView path) const {
+VObj::CPtr<Image::IImageFileWriter> CImageGroupFileWriter::OpenWriter(VObj::CUnicodeStringView path,
+                                                                      const CBatchPagesArray& pages) const {
     const auto format = formats->GetFormatDescriptor(saveFormat);
     const auto pdfFormat = VObj::As<Image::IPdfImageFileFormat>(format);
     if (!pdfFormat) {
         return format->OpenWriter(path);
     }
-    const IDocumentMetadata& metadata = *document.GetOptions().GetDocumentMetadata();
+    const auto options = WithoutErasedNames(document.GetOptions(), pages);
+    const IDocumentMetadata& metadata = *options->GetDocumentMetadata();
     Image::CPdfImageMetadata written;
     written.author = CDocumentMetadata::GetAuthorText(metadata);
     written.title = metadata.GetTitle();

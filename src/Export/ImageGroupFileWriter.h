@@ -33,7 +33,7 @@ private:
     bool IsCancelled() const;
     /// False when the user wants to stop.
     bool WriteFile(const CExportFile& file, const CFilesInWork& work, std::size_t stepCount);
-    VObj::CPtr<Image::IImageFileWriter> OpenWriter(VObj::CUnicodeStringView path) const;
+    VObj::CPtr<Image::IImageFileWriter> OpenWriter(VObj::CUnicodeStringView path, const CBatchPagesArray& pages) const;
     /// Whether PDF files go another way, with pictures packed as those of documents are.
     bool UsesPdfExporter() const;
     bool WritePdfFile(const CExportFile& file, const CFilesInWork& work, std::size_t stepCount);

@@ -2,6 +2,7 @@
 
 #include "Document/Pages/BatchPages.h"
 #include "Document/Pages/PageLocks.h"
+#include "Export/FileExporter.h"
 #include "Foundation/Messages.h"
 #include "Portable/PortableDocumentData.h"
 #include "Portable/PortableImport.h"
@@ -93,7 +94,9 @@ CPortablePart CPortableDocumentManager::CreatePortableDocumentOcrData(IDocument&
 }
 
 CPortablePart CPortableDocumentManager::CreatePortableDocumentOptions(IDocument& document) {
-    return StorePart(&AsOpenDocument(document).GetOptions());
+    CBatch& opened = AsOpenDocument(document);
+    // Wherever the pages arrive, nobody knows what was painted over.
+    return StorePart(WithoutErasedNames(opened.GetOptions(), opened.Pages().GetPages()).Get());
 }
 
 CExportPageParts CPortableDocumentManager::CreateExportPageParts(IDocumentPage& page, TPortableImageMode imageMode) {
@@ -101,7 +104,7 @@ CExportPageParts CPortableDocumentManager::CreateExportPageParts(IDocumentPage& 
     CBatchDocumentData& data = AsOpenDocument(page.GetDocument()).EntireDocumentData().SynthesisData();
     return {.imageDocument = MakeImageDocumentPart(exported, imageMode),
             .ocrData = MakeOcrDataPart(exported),
-            .options = CreatePortableDocumentOptions(page.GetDocument()),
+            .options = StorePart(&page.GetDocument().GetOptions()),
             .attributes = MakeAttributesPart(exported, false),
             .sourceImage = MakeSourceImagePart(exported, true),
             .documentData = StorePart(data.GetGlobalData().Get())};

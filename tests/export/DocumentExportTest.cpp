@@ -19,6 +19,7 @@
 #include <Kavari/Export/ITextExportOptions.h>
 #include <Kavari/IClipboardExporter.h>
 #include <Kavari/IDocumentExporter.h>
+#include <Kavari/IDocumentMetadata.h>
 #include <Kavari/IDocumentPageEvents.h>
 #include <Kavari/IImageOperationData.h>
 #include <Kavari/IIncrementalPdfExporter.h>
@@ -236,6 +237,33 @@ TEST_F(DocumentExport, PdfFilesHaveTheWordsInPictures) {
             EXPECT_THAT(file, HasSubstr("<00520065006E00740020>"));  // "Rent "
             EXPECT_THAT(file, Not(HasSubstr("<0070")));              // "paid"
         }
+    }
+}
+
+/// Titles and bookmarks come from the file, where the word still stands.
+TEST_F(DocumentExport, TitlesDontNameWhatWasPaintedOver) {
+    Tests::WriteText(
+        folder / u"a.pdf",
+        Tests::MakePdf({{"BT /F 12 Tf 9 30 Td (Rent paid) Tj ET"}, {"0 0 9 9 re f"}}, "/Outlines 3 0 R",
+                       {"<< /First 4 0 R /Last 5 0 R >>", "<< /Title (The rent) /Parent 3 0 R /Next 5 0 R >>",
+                        "<< /Title (Who paid) /Parent 3 0 R /Prev 4 0 R >>"}));
+    pages = document->GetProcessor().AddImageFiles({folder / u"a.pdf"}, {});
+    document->GetOptions().GetDocumentMetadata()->SetTitle(u"Never PAID");
+    document->GetOptions().GetDocumentMetadata()->SetSubject(u"Rent");
+    {
+        const CDocumentPageLock lock(pages);
+        CEraseImageOperationData bar;
+        bar.rect = pages[0]->GetSourceAuxData()->GetTextLayer()->GetShownLetters().back();
+        pages[0]->ModifyImage(TImageOperation::Erase, &bar);
+    }
+    Options().GetPdfOptions()->SetOutlineCreationMode(TPdfExportOutlineCreationMode::WriteSourcePdfFileOutline);
+    EXPECT_EQ(Export(EFormat::Pdf, u"a.pdf", ESplit::FilePerPage), TExportResult::Exported);
+    for (const char16_t* const name : {u"/a - 0001.pdf", u"/a - 0002.pdf"}) {
+        const std::string file = Tests::Unpack(out + name);
+        EXPECT_THAT(file, HasSubstr("/Subject <feff00520065006e0074>"));                // "Rent"
+        EXPECT_THAT(file, HasSubstr("/Title <feff005400680065002000720065006e0074>"));  // "The rent"
+        EXPECT_THAT(file, Not(HasSubstr("0070006100690064")));                          // "paid"
+        EXPECT_THAT(file, Not(HasSubstr("0050004100490044")));                          // "PAID"
     }
 }
 

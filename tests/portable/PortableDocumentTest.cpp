@@ -14,8 +14,10 @@
 #include "support/PageTexts.h"
 #include "support/PicturePages.h"
 
+#include <Kavari/IDocumentMetadata.h>
 #include <Kavari/IDocumentOptions.h>
 #include <Kavari/IDocumentProcessor.h>
+#include <Kavari/IImageOperationData.h>
 #include <Kavari/IImagePreprocessOptions.h>
 #include <Kavari/IPdfAttachments.h>
 #include <VObj/Archive/StoredObjects.h>
@@ -247,6 +249,21 @@ TEST_F(PortableDocument, PdfFilesKeepTheirFontsAndAttachments) {
                                 {parts.documentAuxData.front(), parts.sourceImages.front()}, -1);
     EXPECT_EQ(target->GetPdfFontNames(), (VObj::CArray<VObj::CUnicodeString>{u"Helvetica"}));
     EXPECT_EQ(target->GetPdfAttachments(nullptr).GetCount(), 2);
+}
+
+/// Wherever it arrives, nobody knows what was painted over.
+TEST_F(PortableDocument, ATitleThatNamesWhatWasPaintedOverStaysBehind) {
+    WriteText(folder / u"a.pdf", MakePdf({{"BT /F 12 Tf 9 30 Td (Smith) Tj ET"}}));
+    const auto pages = original->GetProcessor().AddImageFiles({folder / u"a.pdf"}, {});
+    original->GetOptions().GetDocumentMetadata()->SetTitle(u"To Smith");
+    {
+        const CDocumentPageLock lock(pages);
+        CEraseImageOperationData bar;
+        bar.rect = pages[0]->GetSourceAuxData()->GetTextLayer()->GetShownLetters().front();
+        pages[0]->ModifyImage(TImageOperation::Erase, &bar);
+    }
+    manager->ImportDocument(*target, TakeApart(), nullptr);
+    EXPECT_EQ(target->GetOptions().GetDocumentMetadata()->GetTitle(), u"");
 }
 
 TEST_F(PortableDocument, HostileParts) {

@@ -1,6 +1,7 @@
 #include "Document/Pdf/PdfOutlineExtractor.h"
 
 #include "Document/Page/BatchPage.h"
+#include "Document/Pdf/ErasedNames.h"
 
 #include <set>
 
@@ -84,6 +85,24 @@ private:
     }
 };
 
+template <class Function>
+void ForEachNode(VObj::CArray<Export::CPdfOutlineNode>& nodes, const Function& function) {
+    for (Export::CPdfOutlineNode& node : nodes) {
+        function(node);
+        ForEachNode(node.children, function);
+    }
+}
+
+/// Whatever names something that was painted over on a page becomes an ellipsis.
+void HideErasedNames(VObj::CArray<Export::CPdfOutlineNode>& outline, const CBatchPagesArray& pages) {
+    VObj::CUnicodeString captions;
+    ForEachNode(outline, [&](const auto& node) { captions.append(node.caption).append(u"\n"); });
+    const CErasedNames names(pages, captions);
+    if (!names.IsEmpty()) {
+        ForEachNode(outline, [&](auto& node) { node.caption = names.AreIn(node.caption) ? u"\u2026" : node.caption; });
+    }
+}
+
 }  // namespace
 
 VObj::CPtr<AuxInfo::IPdfSourceOutline> CSourceOutlines::Find(CBatchPage& page) {
@@ -136,6 +155,9 @@ VObj::CArray<Export::CPdfOutlineNode> CPdfOutlineExtractor::GetOutline() {
                             std::make_move_iterator(nodes.end()));
         }
     }
+    CBatchPagesArray all = earlier;
+    all.insert(all.end(), pages.begin(), pages.end());
+    HideErasedNames(*outline, all);
     return *outline;
 }
 

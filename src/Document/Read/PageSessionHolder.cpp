@@ -70,7 +70,6 @@ VObj::CPtr<AuxInfo::IPageAuxData> CPageSessionHolder::FindSourceAuxData(CImageLo
     return file ? MakePageAuxData(*file, page.GetAttributes(), *page.GetImageDocument(options)) : nullptr;
 }
 
-/// What the page keeps itself, or else what its file has; null when that is gone.
 VObj::CPtr<AuxInfo::IDocumentAuxData> CPageSessionHolder::FindAuxData(const CImageLoadData& page) {
     const CBatchPageAttributesBase& record = page.GetAttributes();
     if (const auto& own = page.GetAuxData()) {

@@ -32,7 +32,9 @@ public:
         recognizer = VObj::CPtr<CRecognizerSessionHolder>(&holder);
     }
 
-    /// What the PDF file of a page says of it; null for a page without such a file.
+    /// What a page keeps of its PDF file, or else what that has; null when it is gone.
+    VObj::CPtr<AuxInfo::IDocumentAuxData> FindAuxData(const CImageLoadData& page);
+    /// What the PDF file of a page says of it, but for what was painted over; null for a page without such a file.
     VObj::CPtr<AuxInfo::IPageAuxData> FindSourceAuxData(CImageLoadData page, const IDocumentOptions& options);
 
     Brisca::IPdfDocumentsCache& GetPdfDocumentsCache();
@@ -52,7 +54,6 @@ private:
     int32_t imageKey = -1;
 
     CDocumentProcessingSession::CSourcePage FindSourcePage(IPageProcessingData& page, CImageDocument& picture);
-    VObj::CPtr<AuxInfo::IDocumentAuxData> FindAuxData(const CImageLoadData& page);
     void Forget() noexcept;
 };
 
