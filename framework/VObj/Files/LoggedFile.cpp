@@ -187,6 +187,7 @@ bool CLoggedFile::LockToClose() {
 
 /// Brings what is in memory up to date.
 void CLoggedFile::Refresh() {
+    hasCutLog = false;
     const EOpen mode = isWritable ? EOpen::Update : EOpen::Read;
     const CTime change = file.GetChangeTimeWhenLocked();
     if (change != lastChange || !log.CanGoOn(mode)) {
@@ -222,6 +223,7 @@ void CLoggedFile::ReadLog() {
         Warning(CCheckException(DamagedLog, logPath, {}, {}));
         if (isWritable) {
             log.CutDamaged(DamagedLogPath(path));
+            hasCutLog = true;
         }
     }
     auto next = records.begin();

@@ -90,6 +90,8 @@ public:
     int64_t Revision() const noexcept { return revision; }
     /// Whether the log ends with part of a commit, until the next one. Its writer was killed, or the log was cut short.
     bool HasPartOfCommit() const { return log.HasRemains(); }
+    /// Whether the last `Lock` has lost commits: it found the log damaged and cut it.
+    bool HasCutLog() const noexcept { return hasCutLog; }
     /// Whether the file itself holds the content, as after a checkpoint.
     bool IsAtRest() const noexcept { return log.IsEmpty(); }
 
@@ -118,6 +120,7 @@ private:
     bool isLocked = false;
     bool isWritable = false;
     bool wasWritable = false;
+    bool hasCutLog = false;
 
     /// What all commits made of the file, and the writes since the last.
     CPatchedContent content{file};

@@ -206,6 +206,7 @@ private:
     void RepairHeader();
     bool LoadHeaderCopy();
     void SettleUnnamedData();
+    void RestoreLostPages();
     // BatchHeader.cpp
     bool LockFirst(EWait wait);
     void CheckSession();

@@ -117,6 +117,9 @@ bool CBatch::LockFirst(EWait wait) {
     });
     if (parts->header) {
         ReadHeader();
+        if (state == EState::Ready && parts->header->HasJustLostCommits()) {
+            VObj::WarnAndContinue([this] { RestoreLostPages(); });
+        }
     }
     parts->entireDocumentData->GiveBackOwedLock();
     unlocking.Commit();

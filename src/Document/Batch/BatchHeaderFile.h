@@ -34,6 +34,8 @@ public:
     bool LacksChanges() const;
     /// Whether some of them were committed. The others may be those that a session is about to make.
     bool HasLostCommits() const;
+    /// Whether the document has found that out when it last took the file.
+    bool HasJustLostCommits() const noexcept { return file.HasCutLog(); }
     /// Brings the file to rest; see `VObj::CLoggedFile`.
     void Close();
 

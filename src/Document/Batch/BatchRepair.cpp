@@ -95,4 +95,10 @@ void CBatch::SettleUnnamedData() {
     }
 }
 
+/// For a session that finds the list damaged while it has the document open.
+void CBatch::RestoreLostPages() {
+    CBatchSynchronizer synchronizer(*this);
+    synchronizer.RestorePages(synchronizer.FindUnnamedData());
+}
+
 }  // namespace Kavari

@@ -452,6 +452,13 @@ bool CBatchPageFileDataStorage::IsUsable(const CPageItem& item) {
     if (IsImageFolder(item)) {
         return HoldsPicture(GetPath(item));
     }
+    if (item.storedAs == TStorageInternalDataType::ImageConverter) {
+        bool isInPicture = false;
+        VObj::WarnAndContinue([&] { isInPicture = LoadImageDescription().has_value(); });
+        if (isInPicture) {
+            return true;
+        }
+    }
     try {
         if (item.storedAs == TStorageInternalDataType::Restore) {
             if (!FileSystem::AccessFile(GetPath(item))) {

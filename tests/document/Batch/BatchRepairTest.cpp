@@ -90,25 +90,29 @@ TEST_F(BatchRepair, NoChangedByteOfTheLogCostsAPage) {
 
 TEST_F(BatchRepair, ALostPageComesBackThoughOthersHaveTheDocumentOpen) {
     const CTestFolder shared(FileSystem::GetDrivePath(FileSystem::GetVirtualRootDir()));  // so sessions have lock files
-    const VObj::CUnicodeString document = shared / u"copy";
     Make(2);
-    CopyFolder(path, document);
-    const auto other = OpenDocument(document);
-    Tests::COtherProcess([&] {
-        const auto killed = OpenDocument(document);
-        AddFullPage(*killed);
-        return kill(getpid(), SIGKILL) == 0;
-    }).Wait();
-    std::string log = Tests::ReadText(document + u"/header.bin.changes");
-    log[log.size() / 2] ^= 1;
-    Tests::WriteText(document + u"/header.bin.changes", log);
-    const Tests::CWarnings expected;
-    const auto opened = OpenDocument(document);
-    EXPECT_EQ(PagesOf(*opened), "0 1 2 ");
-    AddFullPage(*opened);
-    opened->Close();
-    other->Close();
-    EXPECT_EQ(StoredPages(document), "0 1 2 3 ");
+    for (const bool isFoundByOpening : {true, false}) {
+        const VObj::CUnicodeString document = shared / (isFoundByOpening ? u"opened" : u"open");
+        CopyFolder(path, document);
+        const auto other = OpenDocument(document);
+        Tests::COtherProcess([&] {
+            const auto killed = OpenDocument(document);
+            AddFullPage(*killed);
+            return kill(getpid(), SIGKILL) == 0;
+        }).Wait();
+        std::string log = Tests::ReadText(document + u"/header.bin.changes");
+        log[log.size() / 2] ^= 1;
+        Tests::WriteText(document + u"/header.bin.changes", log);
+        const Tests::CWarnings expected;
+        const auto finder = isFoundByOpening ? OpenDocument(document) : other;
+        AddFullPage(*finder);
+        EXPECT_EQ(PagesOf(*finder), "0 1 2 3 ");
+        finder->Close();
+        if (isFoundByOpening) {
+            other->Close();
+        }
+        EXPECT_EQ(StoredPages(document), "0 1 2 3 ");
+    }
 }
 
 /// The ids of all pages of which there are data.
@@ -211,6 +215,23 @@ TEST_F(BatchRepair, NeverCostsAScan) {
         EXPECT_EQ(Tests::ReadText(path + u"/restore/" + FileSystem::GetNameExt(scan)), "pixels") << i;
     }
     EXPECT_FALSE(expected.texts.empty());
+}
+
+/// The picture has in it what that file says.
+TEST_F(BatchRepair, ADamagedFileBesideAPictureCostsNothing) {
+    const auto document = Tests::CreateDocument(path);
+    Tests::AddPicturePage(*document, nullptr, Tests::MakePicture());
+    document->Close();
+    FileSystem::Remove(path + u"/header.bin");
+    FileSystem::Remove(path + u"/header.copy");
+    Tests::WriteText(path + u"/0001/imageConverter.dat", "damaged");
+    const Tests::CWarnings expected;
+    const auto repaired = OpenDocument(path);
+    const auto page = repaired->Pages().GetPages().at(0);
+    CBatchPagesLock lock(*page);
+    EXPECT_EQ(Tests::GetPictureSize(*page), (VObj::CSize{70, 40}));
+    lock.Release();
+    repaired->Close();
 }
 
 TEST_F(BatchRepair, ADamagedContainerMakesNoPages) {
