@@ -284,6 +284,22 @@ TEST_F(MultiFileFile, WhatAnotherMachineWritesMayBeLate) {
     }
 }
 
+/// The data file is copied first, the header file after the next commit.
+TEST_F(MultiFileFile, ACopyThatWasMadeInUseHoldsWhatWasThereBefore) {
+    Store({{1, "before"}});
+    const std::string before = Tests::ReadText(data);
+    CMultiFileFile writer;
+    Store(writer, {{1, "after"}});
+    for (const auto* const ending : {u"", u".changes"}) {
+        Tests::WriteText(folder / u"copy.hdr" + ending, Tests::ReadText(header + ending));
+    }
+    Tests::WriteText(folder / u"copy.dat", before);
+    header = folder / u"copy.hdr";
+    data = folder / u"copy.dat";
+    const Tests::CWarnings expected;
+    EXPECT_EQ(Load(), (Streams{{1, "before"}}));
+}
+
 TEST_F(MultiFileFile, SurvivesDamage) {
     CMultiFileFileHeader table;
     for (uint32_t id = 0; id < 6; ++id) {

@@ -9,7 +9,7 @@
 /// file returns to the state before the first of them. That is found out by the note that each commit of the table has:
 ///
 ///     machine  uint64, VObj::SystemCalls::GetMachine
-///     start    uint64, VObj::SystemCalls::GetSystemStart
+///     start    uint64, WhileRunning
 ///     written  CArray of {offset int64, length int64, checksum uint64}, the streams that came with it
 
 #include "Foundation/Serialization/MultiFileFile.h"
@@ -20,6 +20,8 @@
 #include <VObj/Files/FileSystem.h>
 #include <VObj/Files/SystemCalls.h>
 #include <Zlib/ZlibFile.h>
+
+#include <sys/stat.h>
 
 #include <algorithm>
 #include <atomic>
@@ -92,6 +94,15 @@ void KeepCopyAsDamaged(VObj::CBaseFile& file) {
     CopyRest(file, copy);
     KeepAsDamaged(file.GetFileName(), [&](const auto& path) { return copy.TakeName(path, false); });
     deleting.Commit();
+}
+
+/// Stays the same as long as the system runs, but is another one for each copy of the data file: a copy that was made
+/// while others used the container may lack what the header file's copy relies on. 0 when nobody can tell.
+uint64_t WhileRunning(const VObj::CUnicodeString& dataPath) {
+    struct stat status {};
+    const uint64_t start = VObj::SystemCalls::GetSystemStart();
+    const bool isKnown = start != 0 && stat(VObj::SystemCalls::NativePath(dataPath).c_str(), &status) == 0;
+    return isKnown ? start + status.st_ino : 0;
 }
 
 /// Each takes up to three of the 1024 descriptors that a process has as a rule, and a document three for itself.
@@ -252,7 +263,7 @@ VObj::CBytes CMultiFileFile::NoteWritten() const {
     if (!written.empty()) {
         CArchive archive(note, CArchive::EDirection::Storing);
         archive.Store(VObj::SystemCalls::GetMachine());
-        archive.Store(VObj::SystemCalls::GetSystemStart());
+        archive.Store(WhileRunning(data.GetFileName()));
         archive.Store(written);
         archive.Close();
     }
@@ -267,7 +278,7 @@ VObj::CLoggedFile::ENote CMultiFileFile::ReadNote(const VObj::CBytes& note) {
     CArchive archive(memory, CArchive::EDirection::Loading);
     const auto machine = archive.Load<uint64_t>();
     const auto start = archive.Load<uint64_t>();
-    if (machine != VObj::SystemCalls::GetMachine() || (start != 0 && start == VObj::SystemCalls::GetSystemStart())) {
+    if (machine != VObj::SystemCalls::GetMachine() || (start != 0 && start == WhileRunning(data.GetFileName()))) {
         return ENote::Recent;
     }
     VObj::CFile opened;
