@@ -1,6 +1,7 @@
 /// A document in a folder, which any number of hosts may open at once.
 
 #include "Host.h"
+#include "Progress.h"
 
 #include <Kavari/IDocument.h>
 
@@ -130,20 +131,29 @@ static void ShowStyles(IDocument& document, CArguments) {
     Host::ShowStyles(document, pages);
 }
 
-/// Others may be at work on some of the pages, which doesn't keep the rest from being shown.
+/// Others may be at work on some of the pages, and some may be damaged. That doesn't keep the rest from being shown.
 template <void (*show)(IDocumentPage&)>
 static void Show(IDocument& document, CArguments numbers) {
     int32_t passedOver = 0;
+    bool areAllWhole = true;
     for (const auto& page : ChoosePages(document, numbers)) {
         if (!VObj::Swallow<VObj::CCheckException>([&] { document.GetPages().LockAndUnlockPages({page}, {}); })) {
             ++passedOver;
             continue;
         }
         const VObj::CRollback unlocking([&] { document.GetPages().LockAndUnlockPages({}, {page}); });
-        show(*page);
+        try {
+            show(*page);
+        } catch (const VObj::CCheckException& exception) {
+            std::fprintf(stderr, "page %d, error: %s\n", page->GetIndex(), exception.what());
+            areAllWhole = false;
+        }
     }
     if (passedOver > 0) {
         VObj::GenerateCheck(PagesInUse, VObj::UnicodeStr(passedOver));
+    }
+    if (!areAllWhole) {
+        VObj::GenerateCheck(Unfinished);
     }
 }
 

@@ -104,6 +104,12 @@ TEST(ExampleHost, WorksOnADocument) {
     EXPECT_THAT(OutputOf(document + " hold 1 < /dev/null"), testing::StartsWith("1: " + scan + ", held by "));
     EXPECT_EQ(OutputOf(document), "1: " + scan + "\n");
 
+    // A page of which only a part was copied keeps no other from being shown.
+    OutputOf("head -c 5000 " + scan + " > " + scan + ".part");
+    OutputOf(document + "2 add " + scan + ".part " + scan);
+    EXPECT_THAT(OutputOf(document + "2 text 2>&1 || true"),
+                testing::AllOf(HasSubstr("is damaged"), HasSubstr("Page 2 was not recognised yet.")));
+
     VObj::FileSystem::Remove(folders.folder / u"scan.png");  // the document has a copy
     const std::string preview = VObj::ToUtf8(folders.folder / u"preview.png");
     OutputOf(document + " edit 1 rotate 90 invert undo");
