@@ -10,11 +10,13 @@
 #include "Export/InjectTextLayerProcessor.h"
 #include "Export/TwoStage/ExportTaskSupplier.h"
 #include "Foundation/Messages.h"
+#include "Library/DefaultOptions.h"
 
 #include <Image/IImage.h>
 #include <Kavari/Export/IExportOptions.h>
 #include <Kavari/Export/IPdfExportOptions.h>
 #include <Kavari/IDocumentOptions.h>
+#include <VObj/Archive/StoredObjects.h>
 #include <VObj/Modules/ClassRegistry.h>
 
 namespace Kavari {
@@ -101,12 +103,13 @@ TExportResult CBatchExporter::ExportWithTrackedChanges(const CDocumentPagesArray
 
 bool CBatchExporter::IsImageOnlyPdfExport(TDocumentExportFormat format, VObj::CUnicodeStringView optionsText,
                                           const IExportOptions* options) {
-    VObj::CPtr<IDocumentOptions> own;
-    if (options == nullptr) {
-        own = GetOptionsForExport(GetDocument().GetOptions(), optionsText);
-        options = own->GetExportOptions();
+    VObj::CPtr<IDocumentOptions> used(&GetDocument().GetOptions());
+    if (options != nullptr) {
+        used = MakeEmptyDocumentOptions();
+        VObj::CopyObject(*options, *used->GetExportOptions());
     }
-    const IPdfExportOptions& pdf = *options->GetPdfOptions();
+    used = GetOptionsForExport(*used, optionsText);
+    const IPdfExportOptions& pdf = *used->GetExportOptions()->GetPdfOptions();
     return format == TDocumentExportFormat::Pdf && pdf.GetExportMode() == TPdfExportMode::ImageOnly &&
            pdf.GetMrcMode() != TPdfExportMrcMode::Always;
 }

@@ -307,6 +307,8 @@ public:
     void Modify(IExportOptions& options, VObj::CUnicodeStringView text) override {
         pictures = options.GetPdfOptions()->GetPictureOptions()->GetAttributes();
         options.GetCsvOptions()->SetTabSeparator(text.front());
+        options.GetPdfOptions()->SetExportMode(TPdfExportMode::ImageOnly);
+        options.GetPdfOptions()->SetMrcMode(TPdfExportMrcMode::Disable);
     }
 };
 
@@ -322,6 +324,10 @@ TEST_F(DocumentExport, HostsChangeTheOptionsOfOneExportAlone) {
     EXPECT_THAT(Read(u"a.csv"), HasSubstr("\"a;b\""));
     EXPECT_EQ(own->pictures, Options().GetPdfOptions()->GetPictureOptions()->GetAttributes());
     EXPECT_EQ(Options().GetCsvOptions()->GetTabSeparator(), u',');
+    for (const auto* const given : std::initializer_list<const IExportOptions*>{nullptr, &Options()}) {
+        EXPECT_TRUE(document->GetExporter().IsImageOnlyPdfExport(EFormat::Pdf, u";", given));
+        EXPECT_FALSE(document->GetExporter().IsImageOnlyPdfExport(EFormat::Pdf, {}, given));
+    }
 }
 
 TEST_F(DocumentExport, HostsTurnOptionsIntoParametersOfPictures) {
