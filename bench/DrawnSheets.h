@@ -8,12 +8,24 @@
 #include <VObj/Files/TempFile.h>
 
 #include <cstring>
+#include <filesystem>
 #include <iterator>
 #include <numbers>
 #include <sstream>
 
 /// Printed pages with their true texts, and what scanners and cameras make of them.
 namespace Bench {
+
+/// In colours.
+inline CPix CopyImage(const Image::IImage& source) {
+    const auto image = source.ConvertTo(Image::EColorType::Color);
+    const Image::CPixels pixels = image->GetPixels();
+    CPix pix = Own(pixCreate(pixels.size.width, pixels.size.height, 32));
+    std::memcpy(
+        pixGetData(pix.get()), pixels.words,
+        sizeof(uint32_t) * static_cast<std::size_t>(pixels.wordsPerRow) * static_cast<std::size_t>(pixels.size.height));
+    return pix;
+}
 
 enum class ETableLook { Open, Lined, DarkHead };
 
@@ -119,17 +131,10 @@ public:
             << "</svg>";
         VObj::CFile(path, VObj::EOpen::Create).Write(svg.str().data(), svg.str().size());
         const VObj::CUnicodeString pdf = Kavari::ConvertSvgToPdf(path);
-        const auto image = VObj::CreateObject<Image::IImageServices>(u"Image.ImageServices")
-                               ->Open(pdf, nullptr)
-                               ->GetPageImage(0)
-                               ->ConvertTo(Image::EColorType::Color);
+        CPix pix = CopyImage(
+            *VObj::CreateObject<Image::IImageServices>(u"Image.ImageServices")->Open(pdf, nullptr)->GetPageImage(0));
         VObj::TempFile::Delete(pdf);
         VObj::TempFile::Delete(path);
-        const Image::CPixels pixels = image->GetPixels();
-        CPix pix = Own(pixCreate(pixels.size.width, pixels.size.height, 32));
-        std::memcpy(pixGetData(pix.get()), pixels.words,
-                    sizeof(uint32_t) * static_cast<std::size_t>(pixels.wordsPerRow) *
-                        static_cast<std::size_t>(pixels.size.height));
         return pix;
     }
 
@@ -212,6 +217,15 @@ inline CPix Scan(CPix page, const CScanning& scanning) {
     }
     pixSetResolution(page.get(), scanning.resolution, scanning.resolution);
     return page;
+}
+
+/// As PNG in black and white, else as JPEG.
+inline void Save(PIX* scan, const CScanning& scanning, const std::filesystem::path& path) {
+    if (scanning.isBlackAndWhite) {
+        pixWrite(path.c_str(), scan, IFF_PNG);
+    } else {
+        pixWriteJpeg(path.c_str(), scan, scanning.jpegQuality, 0);
+    }
 }
 
 }  // namespace Bench

@@ -2,20 +2,15 @@
 /// unless the code differs, so `diff` shows what a change did.
 
 #include "Bench.h"
-#include "Options/DocumentOptions.h"
-#include "Options/Translators/PageAnalysisOptionsTranslator.h"
 #include "PageKinds.h"
+#include "PagesApart.h"
 
-#include <omp.h>
-#include <sys/mman.h>
-#include <sys/wait.h>
 #include <tesseract/baseapi.h>
 
 #include <filesystem>
 #include <fstream>
 #include <map>
 #include <span>
-#include <thread>
 
 namespace {
 
@@ -60,19 +55,9 @@ CContent LoadTrueContent(const std::filesystem::path& path) {
 }
 
 CContent ReadOurContent(const std::filesystem::path& picture) {
-    const auto image = VObj::CreateObject<Image::IImageServices>(u"Image.ImageServices")
-                           ->Open(VObj::FromUtf8(picture.string()), nullptr)
-                           ->GetPageImage(0);
-    const auto document =
-        VObj::CreateObject<ImageDocument::IImageDocumentCreator>(u"ImageDocument.ImageDocumentCreator")
-            ->Create(image, nullptr)
-            .front();
-    const Kavari::CPageAnalysisOptionsTranslator usual(VObj::Make<Kavari::CDocumentOptions>());
-    DocumentProcessing::CAnalysisParams params;
-    params.page = usual.CreatePageAnalysisParams({});
-    params.tables = usual.CreateTableAnalysisParams();
-    const CReadPage page =
-        ReadPage(document, VObj::CreateObject<Ocr::IRecognizerSession>(u"RecognizerSession"), nullptr, params);
+    const CReadPage page = ReadAsUsual(VObj::CreateObject<Image::IImageServices>(u"Image.ImageServices")
+                                           ->Open(VObj::FromUtf8(picture.string()), nullptr)
+                                           ->GetPageImage(0));
 
     CContent content;
     for (const auto& block : page.layout->root->children) {
@@ -167,16 +152,10 @@ void MakePage(const CPage& page) {
     CSheet sheet(static_cast<std::size_t>(std::accumulate(name.begin(), name.end(), 0)));
     page.kind->draw(sheet);
     std::ofstream(std::filesystem::path(page.picture).replace_extension(".txt")) << sheet.GetText();
-    const CPix scan = Scan(sheet.Print(), page.kind->scanning);
-    if (page.kind->scanning.isBlackAndWhite) {
-        pixWrite(page.picture.c_str(), scan.get(), IFF_PNG);
-    } else {
-        pixWriteJpeg(page.picture.c_str(), scan.get(), page.kind->scanning.jpegQuality, 0);
-    }
+    Save(Scan(sheet.Print(), page.kind->scanning).get(), page.kind->scanning, page.picture);
 }
 
 CResult Measure(const CPage& page, const std::filesystem::path& folder) {
-    omp_set_max_active_levels(0);
     if (page.kind != nullptr) {
         MakePage(page);
     }
@@ -227,34 +206,6 @@ CResult GetMean(std::span<const CResult> results) {
     return mean;
 }
 
-/// Each in a process of its own, so that none depends on those before it, and one that fails costs no other.
-void MeasurePages(const std::vector<CPage>& pages, const std::filesystem::path& folder) {
-    const std::size_t size = pages.size() * sizeof(CResult);
-    void* const shared = mmap(nullptr, size, PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0);
-    VObj::Verify(shared != MAP_FAILED);
-    const std::span results(static_cast<CResult*>(shared), pages.size());
-    std::vector<pid_t> processes;  // 0 for those that have ended
-    std::size_t printed = 0;
-    while (printed < pages.size()) {
-        const auto running = processes.size() - static_cast<std::size_t>(std::ranges::count(processes, 0));
-        if (processes.size() < pages.size() && running < std::thread::hardware_concurrency()) {
-            const std::size_t next = processes.size();
-            processes.push_back(fork());
-            if (processes.back() == 0) {
-                results[next] = Measure(pages[next], folder);
-                _exit(0);
-            }
-        } else {
-            std::ranges::replace(processes, wait(nullptr), 0);
-        }
-        for (; printed < processes.size() && processes[printed] == 0; ++printed) {
-            Print(pages[printed].picture.stem(), results[printed]);
-        }
-    }
-    Print("all " + std::to_string(pages.size()) + " pages", GetMean(results));
-    munmap(shared, size);
-}
-
 const CSubject pages("pages", [] {
     const auto folder = std::filesystem::read_symlink("/proc/self/exe").parent_path().parent_path() / "pages";
     std::filesystem::create_directories(folder);
@@ -277,7 +228,10 @@ const CSubject pages("pages", [] {
     }
     std::printf("%-36s %17s   %17s %10s %10s\n%-36s %8s %8s   %8s %8s\n", "", "lost words, %", "wrong letters, %",
                 "tables", "pictures", "", "ours", "alone", "ours", "alone");
-    MeasurePages(pages, folder);
+    const auto results = MeasureApart<CResult>(
+        pages.size(), [&](std::size_t i) { return Measure(pages[i], folder); },
+        [&](std::size_t i, const CResult& result) { Print(pages[i].picture.stem(), result); });
+    Print("all " + std::to_string(pages.size()) + " pages", GetMean(results));
     std::printf("What was read lies in %s.\n", folder.c_str());
 });
 

@@ -1,12 +1,11 @@
 #pragma once
 
 #include "support/Files.h"
+#include "support/Xml.h"
 
-#include <expat.h>
 #include <zlib.h>
 
 #include <bit>
-#include <map>
 
 /// What exported files hold, read without the code that wrote them.
 namespace Tests {
@@ -158,63 +157,6 @@ inline std::string ReadXlsPictures(const std::string& file) {
         whole += picture.starts_with("\xFF\xD8") && picture.ends_with("\xFF\xD9") ? 1U : 0U;
     }
     return std::to_string(whole) + " of " + std::to_string(count) + " are whole" + places;
-}
-
-struct CXmlElement {
-    std::string name;
-    std::map<std::string, std::string> attributes;
-    /// Of the element and all in it.
-    std::string text;
-    std::vector<CXmlElement> children;
-
-    /// All of that name, however deep. They live as long as this does.
-    std::vector<const CXmlElement*> FindAll(std::string_view wanted) const {
-        std::vector<const CXmlElement*> found;
-        for (const CXmlElement& child : children) {
-            if (child.name == wanted) {
-                found.push_back(&child);
-            }
-            const auto deeper = child.FindAll(wanted);
-            found.insert(found.end(), deeper.begin(), deeper.end());
-        }
-        return found;
-    }
-    std::string Get(const std::string& attribute) const {
-        const auto found = attributes.find(attribute);
-        return found != attributes.end() ? found->second : "";
-    }
-};
-
-/// The text must be well formed. The root is the only child.
-inline CXmlElement ReadXml(const std::string& xml) {
-    CXmlElement top;
-    std::vector<CXmlElement*> open{&top};
-    XML_Parser parser = XML_ParserCreate("UTF-8");
-    XML_SetUserData(parser, &open);
-    XML_SetElementHandler(
-        parser,
-        [](void* data, const char* name, const char** attributes) {
-            auto& elements = *static_cast<std::vector<CXmlElement*>*>(data);
-            CXmlElement& element = elements.back()->children.emplace_back();
-            element.name = name;
-            for (; *attributes != nullptr; attributes += 2) {
-                element.attributes[attributes[0]] = attributes[1];
-            }
-            elements.push_back(&element);
-        },
-        [](void* data, const char*) {
-            auto& elements = *static_cast<std::vector<CXmlElement*>*>(data);
-            const CXmlElement* const done = elements.back();
-            elements.pop_back();
-            elements.back()->text += done->text;
-        });
-    XML_SetCharacterDataHandler(parser, [](void* data, const char* text, int length) {
-        static_cast<std::vector<CXmlElement*>*>(data)->back()->text.append(text, static_cast<std::size_t>(length));
-    });
-    EXPECT_EQ(XML_Parse(parser, xml.data(), static_cast<int>(xml.size()), 1), XML_STATUS_OK)
-        << XML_ErrorString(XML_GetErrorCode(parser)) << " at line " << XML_GetCurrentLineNumber(parser);
-    XML_ParserFree(parser);
-    return top;
 }
 
 }  // namespace Tests
