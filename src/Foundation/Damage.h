@@ -1,6 +1,7 @@
 #pragma once
 
 #include <VObj/Errors/Exceptions.h>
+#include <VObj/Files/BaseFile.h>
 
 namespace Kavari {
 
@@ -35,5 +36,17 @@ bool ReadUnlessDamaged(Read&& read) {
         return false;
     }
 }
+
+/// Has a damaged file renamed to the first name that is free: its own with ".damaged", ".damaged2" and so on behind it.
+template <class Rename>
+void KeepAsDamaged(const VObj::CUnicodeString& path, Rename&& rename) {
+    const VObj::CUnicodeString name = path + u".damaged";
+    VObj::CUnicodeString free = name;
+    for (int i = 2; !rename(free); ++i) {
+        free = name + VObj::UnicodeStr(i);
+    }
+}
+/// Makes a copy of the file that is called so, for whoever replaces it. Answers the copy's path.
+VObj::CUnicodeString KeepCopyAsDamaged(VObj::CBaseFile& file);
 
 }  // namespace Kavari

@@ -41,6 +41,8 @@ KAVARI_ERROR(ERR_KV_BATCH_USED_BY_OLDER_PL_VERSION,
              "The document \"%0\" was saved by an older version and is open elsewhere. Close it there first.");
 KAVARI_ERROR(ERR_KV_DOCUMENT_GLOBAL_DATA_STORAGE_IS_LOCKED,
              "The data that all pages of the document share are in use elsewhere.");
+// %0 is the file of its options.
+KAVARI_ERROR(ERR_KV_DAMAGED_OPTIONS_KEPT, "\"%0\" was replaced, since it could not be read. It is kept as \"%1\".");
 KAVARI_MESSAGE(MSG_KV_BATCH_FOLDER_BUSY_QUESTION,
                "The document \"%0\" is in use by another copy of %1. Do you want to try again?");
 KAVARI_MESSAGE(MSG_KV_BATCH_BUSY_QUESTION, "\"%0\" is in use by another copy of %1. Do you want to keep waiting?");

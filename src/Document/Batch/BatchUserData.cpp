@@ -4,10 +4,13 @@
 /// `Close` writes only what this session has changed, so that it doesn't take back what another one has stored
 /// meanwhile: `CDocumentOptions::CopyChanges` says what counts by itself, and so does each user property. Whoever
 /// stores them has the document's lock. A file that is damaged, or of a newer version, costs what it held, with a
-/// warning, and stays until then.
+/// warning, and stays until then. One of options is then kept beside the new one (`KeepCopyAsDamaged`): people write
+/// there, and a typing error damages all of it.
 
 #include "Document/Batch/BatchLock.h"
 #include "Document/Batch/BatchParts.h"
+#include "Foundation/Damage.h"
+#include "Foundation/Messages.h"
 #include "Foundation/Tools/HashStream.h"
 #include "Library/EngineTools.h"
 #include "Options/OptionsFileSerializer.h"
@@ -73,6 +76,16 @@ VObj::CPtr<CDocumentOptions> LoadStoredOptions(const COptionsFileSerializer& fil
     return areThere ? options : nullptr;
 }
 
+/// Whatever is there can't be read, and is about to be replaced.
+void KeepStoredOptions(const COptionsFileSerializer& files) {
+    if (const auto found = files.FindFile(OptionsName)) {
+        VObj::CFile file;
+        AccessSharedFile([&] { file.Open(found->path, VObj::EOpen::Read, VObj::EBelongs::ToFolder); });
+        const VObj::CUnicodeString copy = KeepCopyAsDamaged(file);
+        VObj::Warning(VObj::CCheckException(ERR_KV_DAMAGED_OPTIONS_KEPT, found->path, copy, {}));
+    }
+}
+
 /// Without a file there are none.
 bool LoadUserProperties(const CBatchPlace& place, CLazyPropertySet& properties) {
     const VObj::CUnicodeString path = UserPropertiesPath(place);
@@ -120,6 +133,8 @@ void CBatch::StoreOptions() {
     const VObj::CPtr<CDocumentOptions> stored = LoadStoredOptions(files);
     if (stored) {
         stored->CopyChanges(*parts->storedOptions, *known);
+    } else {
+        KeepStoredOptions(files);
     }
     files.SaveByName(stored ? *stored : *known, OptionsName);
     parts->storedOptions = known;

@@ -61,8 +61,8 @@ bool IsSharedWithUser(const FileSystem::CEntry& entry) {
 bool IsOwnName(CUnicodeStringView name) {
     return name.starts_with(u"header.bin") || name.starts_with(u"_TechBatch") ||
            IsOneOf(name, {u"header.copy", u"header.deleted", u"header.coming", u"header.moved"}) ||
-           IsOneOf(name, {u"data", u"docdata", u"temp", u"restore", u"_PLBatch.pac"}) || IsContentFile(name) ||
-           IsLockFile(name) || FindPageOfFolder(name);
+           IsOneOf(name, {u"data", u"docdata", u"temp", u"restore", u"_PLBatch.pac"}) ||
+           IsContentFile(name.substr(0, name.find(u".damaged"))) || IsLockFile(name) || FindPageOfFolder(name);
 }
 
 /// Looks at no entry more closely than it must: there is a folder for each page.

@@ -13,6 +13,7 @@
 ///     header.deleted           the header of a document that is being deleted
 ///     header.coming, .moved    a document on its way here (IncomingDocument.h)
 ///     options.bin, .xml, .json, user.bin   what hosts keep (BatchUserData.cpp)
+///     options.json.damaged, .damaged2, ...   options that could not be read when others took their place
 ///     GUID.source              the images that pages were made from (BatchSourceImages.cpp)
 ///     PLFolder.loc, GUID.loc   lock files: of whoever has the folder, and of each session
 ///     data                     page items that are kept together, a container for each kind

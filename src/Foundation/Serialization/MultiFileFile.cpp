@@ -76,26 +76,6 @@ VObj::CBytes Expand(VObj::CBytes bytes, const VObj::CUnicodeString& name) {
     return expanded;
 }
 
-/// Has a damaged file renamed to the first name that is free.
-template <class Rename>
-void KeepAsDamaged(const VObj::CUnicodeString& path, Rename&& rename) {
-    const VObj::CUnicodeString name = path + u".damaged";
-    VObj::CUnicodeString free = name;
-    for (int i = 2; !rename(free); ++i) {
-        free = name + VObj::UnicodeStr(i);
-    }
-}
-
-void KeepCopyAsDamaged(VObj::CBaseFile& file) {
-    VObj::CFile copy;
-    copy.OpenUnnamed(file.GetFileName(), VObj::EBelongs::ToFolder);
-    VObj::CRollback deleting([&] { copy.Delete(); });
-    file.Seek(0);
-    CopyRest(file, copy);
-    KeepAsDamaged(file.GetFileName(), [&](const auto& path) { return copy.TakeName(path, false); });
-    deleting.Commit();
-}
-
 /// Stays the same as long as the system runs, but is another one for each copy of the data file: a copy that was made
 /// while others used the container may lack what the header file's copy relies on. 0 when nobody can tell.
 uint64_t WhileRunning(const VObj::CUnicodeString& dataPath) {

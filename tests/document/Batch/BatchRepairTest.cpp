@@ -11,6 +11,7 @@
 #include "support/PicturePages.h"
 #include "support/StoredNumber.h"
 
+#include <Kavari/IDocumentMetadata.h>
 #include <Kavari/PropertySet.h>
 
 #include <filesystem>
@@ -279,6 +280,21 @@ TEST_F(BatchRepair, OptionsMayNameAnyClass) {
     const Tests::CWarnings warnings;
     EXPECT_EQ(StoredPages(path), "0 ");
     EXPECT_EQ(warnings.texts.size(), 1u);
+}
+
+TEST_F(BatchRepair, OptionsWithATypingErrorAreKeptWhenOthersTakeTheirPlace) {
+    Make(1);
+    for (const char* const name : {"options.json.damaged", "options.json.damaged2"}) {
+        const std::string typed = std::string("{\"title\": ") + name;
+        Tests::WriteText(path + u"/options.json", typed);
+        const Tests::CWarnings warnings;
+        const auto document = OpenDocument(path);
+        document->GetOptions().GetDocumentMetadata()->SetTitle(VObj::FromUtf8(name));
+        document->Close();
+        EXPECT_EQ(Tests::ReadText(FileSystem::MergePath(path, VObj::FromUtf8(name))), typed);
+        EXPECT_THAT(warnings.texts, testing::Contains(testing::HasSubstr(name)));
+        EXPECT_EQ(OpenDocument(path)->GetOptions().GetDocumentMetadata()->GetTitle(), VObj::FromUtf8(name));
+    }
 }
 
 TEST_F(BatchRepair, AUsersFolderIsNoDocument) {
