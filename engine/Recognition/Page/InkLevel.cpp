@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <numeric>
 
 namespace Recognition {
 
@@ -52,9 +53,13 @@ int32_t FindInkLevel(PIX* gray) {
     const float scale = pixGetWidth(gray) > 1500 ? 0.5f : 1.0f;
     const CPix sample = Checked(pixScaleBySampling(gray, scale, scale));
     const auto [count, sum] = CountContrasts(sample.get());
+    // What is black around torn paper, dark heads of tables and notes with a pen are few beside pale print.
+    constexpr std::size_t leastOfPrint = 40;
+    const int64_t all = int64_t{pixGetWidth(sample.get())} * pixGetHeight(sample.get());
+    const int64_t edges = std::accumulate(count.begin() + leastOfPrint, count.end(), int64_t{0});
     std::size_t strongest = 255;
-    for (int64_t rest = int64_t{pixGetWidth(sample.get())} * pixGetHeight(sample.get()) / 200;
-         strongest > 1 && rest > count[strongest]; --strongest) {
+    for (int64_t rest = std::clamp(edges / 10, all / 200, all / 33); strongest > 1 && rest > count[strongest];
+         --strongest) {
         rest -= count[strongest];
     }
     int64_t places = 0;
