@@ -124,6 +124,19 @@ VObj::CPtr<AuxInfo::IPdfTextContent> CPageAuxData::ReadTextLayer() const {
     return text && !text->letters.empty() ? VObj::Make<CPdfTextLayer>(*text, resolution, converter.Get()) : nullptr;
 }
 
+VObj::CPtr<TextLayout::ITextStorage> CPageAuxData::MakeText(int32_t textResolution) const {
+    auto storage = VObj::CreateObject<TextLayout::ITextStorage>(u"Text.TextStorage");
+    if (const VObj::COptional<CPageText> known = ReadText(); known && !known->letters.empty()) {
+        const CPdfTextLayer layer(*known, textResolution, nullptr);
+        const AuxInfo::CPdfText& text = layer.GetText();
+        layer.StoreText(
+            layer.MakeText(
+                AuxInfo::DivideIntoWords(text, [&](std::size_t letter) { return text.letters[letter].place; }), {}),
+            VObj::CGuid::Create(), Synthesis::TParagraphExtraction::Normal, *storage);
+    }
+    return storage;
+}
+
 void CPageAuxData::Serialize(VObj::CArchive& archive) {
     const int32_t version = archive.SerializeVersion(2);
     archive.Serialize(pageIndex, resolution);
@@ -146,14 +159,9 @@ VObj::CPtr<AuxInfo::IPdfSourceOutline> CDocumentAuxData::GetDocumentOutline() co
     return VObj::Make<COutline>(bookmarks, 0, bookmarks->size(), 0);
 }
 
+/// A part that was set may know the text of a file that is gone.
 VObj::CPtr<AuxInfo::IPageAuxData> CDocumentAuxData::MakePageAuxData(
     int32_t pageIndex, int32_t resolution, const VObj::CPtr<Image::ICoordinatesConverter>& converter) {
-    return MakePage(pageIndex, resolution, converter);
-}
-
-/// A part that was set may know the text of a file that is gone.
-VObj::CPtr<CPageAuxData> CDocumentAuxData::MakePage(int32_t pageIndex, int32_t resolution,
-                                                    const VObj::CPtr<Image::ICoordinatesConverter>& converter) const {
     VObj::Verify(pageIndex >= 0 && resolution >= 1);
     const auto known = VObj::As<CPageAuxData>(FindPage(pageIndex));
     return VObj::Make<CPageAuxData>(pageIndex, resolution,
@@ -168,18 +176,6 @@ VObj::CPtr<AuxInfo::IPageAuxData> CDocumentAuxData::FindPage(int32_t pageIndex) 
 void CDocumentAuxData::SetPage(int32_t pageIndex, VObj::CPtr<AuxInfo::IPageAuxData> part) {
     VObj::Verify(pageIndex >= 0 && part);
     pages[pageIndex] = std::move(part);
-}
-
-VObj::CPtr<TextLayout::ITextStorage> CDocumentAuxData::MakeText(int32_t pageIndex, int32_t resolution) {
-    auto storage = VObj::CreateObject<TextLayout::ITextStorage>(u"Text.TextStorage");
-    if (const auto layer = MakePage(pageIndex, resolution, nullptr)->ReadTextLayer()) {
-        const AuxInfo::CPdfText& text = layer->GetText();
-        layer->StoreText(
-            layer->MakeText(
-                AuxInfo::DivideIntoWords(text, [&](std::size_t letter) { return text.letters[letter].place; }), {}),
-            VObj::CGuid::Create(), Synthesis::TParagraphExtraction::Normal, *storage);
-    }
-    return storage;
 }
 
 void CDocumentAuxData::SetBookmarks(CBookmarks newBookmarks) {

@@ -53,6 +53,7 @@ public:
     VObj::CPtr<AuxInfo::IPageAuxData> WithoutTextIn(VObj::CPtr<const Image::IRegion> places) const override {
         return VObj::Make<CPageAuxData>(pageIndex, resolution, source, converter, std::move(places));
     }
+    VObj::CPtr<TextLayout::ITextStorage> MakeText(int32_t textResolution) const override;
     /// Null for a page without letters.
     VObj::CPtr<AuxInfo::IPdfTextContent> ReadTextLayer() const;
     /// Where the text comes from: the file, or what was stored of it. May be null.
@@ -80,7 +81,6 @@ public:
     VObj::CPtr<AuxInfo::IPageAuxData> FindPage(int32_t pageIndex) const override;
     void SetPage(int32_t pageIndex, VObj::CPtr<AuxInfo::IPageAuxData> part) override;
     void ReleasePage(int32_t pageIndex) override { pages.erase(pageIndex); }
-    VObj::CPtr<TextLayout::ITextStorage> MakeText(int32_t pageIndex, int32_t resolution) override;
 
     void SetBookmarks(CBookmarks newBookmarks) override;
     void Serialize(VObj::CArchive& archive) override;
@@ -90,9 +90,6 @@ private:
     std::shared_ptr<const CBookmarks> bookmarks = std::make_shared<CBookmarks>();
     VObj::CMap<int32_t, VObj::CPtr<AuxInfo::IPageAuxData>> pages;
     VObj::CPtr<ITextSource> source;
-
-    VObj::CPtr<CPageAuxData> MakePage(int32_t pageIndex, int32_t resolution,
-                                      const VObj::CPtr<Image::ICoordinatesConverter>& converter) const;
 };
 
 }  // namespace Brisca

@@ -47,6 +47,8 @@ public:
     virtual VObj::CPtr<IPdfTextLayer> GetTextLayer() const = 0;
     /// The same without the words that stand in some places of the picture, be it with half a letter.
     virtual VObj::CPtr<IPageAuxData> WithoutTextIn(VObj::CPtr<const Image::IRegion> places) const = 0;
+    /// The page's text as the file writes it, on a page of that resolution. Empty while the engine doesn't read it.
+    virtual VObj::CPtr<TextLayout::ITextStorage> MakeText(int32_t resolution) const = 0;
 };
 
 /// "Brisca.DocumentAuxData": what the pages of one file share. Used by one thread at a time.
@@ -67,9 +69,6 @@ public:
     virtual void SetPage(int32_t pageIndex, VObj::CPtr<IPageAuxData> part) = 0;
     /// Lets go of the part, if there is one.
     virtual void ReleasePage(int32_t pageIndex) = 0;
-
-    /// The page's text as the file holds it. Empty while the engine doesn't read it.
-    virtual VObj::CPtr<TextLayout::ITextStorage> MakeText(int32_t pageIndex, int32_t resolution) = 0;
 };
 
 }  // namespace AuxInfo

@@ -346,8 +346,8 @@ TEST_F(DigitalPages, HaveWholeTablesWhoseHeadsAreWrittenLast) {
     const auto row = [](const char* name, const char* sum, const char* share, int y) {
         return Write(name, 60, y) + Write(sum, 180, y) + Write(share, 280, y);
     };
-    Read({.content = row("North", "120", "3.4", 184) + row("South", "188", "2.9", 168) + row("East", "240", "5.1", 152) +
-                     Write(Story, 60, 100) + row("Place", "Sum", "Share", 200),
+    Read({.content = row("North", "120", "3.4", 184) + row("South", "188", "2.9", 168) +
+                     row("East", "240", "5.1", 152) + Write(Story, 60, 100) + row("Place", "Sum", "Share", 200),
           .entries = Page});
     const auto table = VObj::As<ITableBlock>(layout->root->children.front());
     ASSERT_TRUE(table);
@@ -1465,6 +1465,9 @@ TEST_F(DigitalPages, AskTheirFileForItsTextOnce) {
         VObj::CPtr<AuxInfo::IPageAuxData> WithoutTextIn(VObj::CPtr<const Image::IRegion> places) const override {
             return source->WithoutTextIn(std::move(places));
         }
+        VObj::CPtr<TextLayout::ITextStorage> MakeText(int32_t resolution) const override {
+            return source->MakeText(resolution);
+        }
         void Serialize(VObj::CArchive& archive) override { source->Serialize(archive); }
 
         mutable int32_t asked = 0;
@@ -1516,7 +1519,7 @@ TEST_F(DigitalPages, KeepTheirTextWhenTheFileIsGone) {
     const auto file = VObj::CreateObject<AuxInfo::IDocumentAuxData>(u"Brisca.DocumentAuxData");
     file->SetPage(0, part);
     EXPECT_EQ(Read(picture, file->MakePageAuxData(0, picture->GetResolution(), nullptr)), "M\u00FCller");
-    const auto text = file->MakeText(0, 300);
+    const auto text = part->MakeText(300);
     ASSERT_EQ(text->GetElements().size(), 1u);
     EXPECT_EQ(VObj::As<TextLayout::IText>(text->GetElements()[0])->GetParagraphs()[0]->text, u"M\u00FCller");
     Tests::ExpectSurvivesDamage(stored, [&](VObj::CArchive& archive) { part->Serialize(archive); });

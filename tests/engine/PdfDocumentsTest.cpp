@@ -257,7 +257,7 @@ TEST(PdfDocuments, PartsOfPagesArePutIntoTheAuxDataAndNotStoredWithIt) {
     auxData->ReleasePage(7);
     EXPECT_FALSE(auxData->HasPage(7));
     EXPECT_EQ(VObj::As<AuxInfo::IPageAuxData>(VObj::DuplicateObject(*part))->GetPageIndex(), 7);
-    EXPECT_TRUE(auxData->MakeText(7, 300)->GetElements().empty());
+    EXPECT_TRUE(part->MakeText(300)->GetElements().empty());
 }
 
 TEST(PdfDocuments, TheCacheReadsAFileAgainWhenItChanged) {

@@ -6,9 +6,6 @@
 #include <Kavari/Layout/IBarcodeBlock.h>
 #include <Kavari/Layout/ICheckmarkBlock.h>
 
-#include <VObj/Archive/StoredObjects.h>
-#include <VObj/Modules/ClassRegistry.h>
-
 #include <map>
 #include <span>
 
@@ -168,13 +165,6 @@ VObj::CPtr<Image::IRegion> FindErasedPlaces(const CBatchPageImageModifications& 
     const CErasedAreas erased = FindErased({}, history);
     constexpr int32_t far = 1 << 30;
     return erased.all->IsEqual(*erased.added) ? erased.all : CreateRegion({-far, -far, far, far});
-}
-
-VObj::CPtr<TextLayout::ITextStorage> MakeFileText(const AuxInfo::IPageAuxData& page, int32_t resolution) {
-    // The file itself still has what was painted over, the stored form of the page's part doesn't.
-    const auto file = VObj::CreateObject<AuxInfo::IDocumentAuxData>(u"Brisca.DocumentAuxData");
-    file->SetPage(page.GetPageIndex(), VObj::As<AuxInfo::IPageAuxData>(VObj::DuplicateObject(page)));
-    return file->MakeText(page.GetPageIndex(), resolution);
 }
 
 void RemoveErasedWords(ILayout& layout, TextLayout::ITextStorage& texts, TextLayout::ITextVariantsStorage* readings,

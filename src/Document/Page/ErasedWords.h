@@ -2,7 +2,6 @@
 
 #include "Document/Records/ImageModifications.h"
 
-#include <AuxInfo/IDocumentAuxData.h>
 #include <Kavari/Layout/ILayout.h>
 #include <TextLayout/ITextStorage.h>
 #include <TextLayout/ITextVariantsStorage.h>
@@ -25,8 +24,6 @@ CErasedAreas FindErased(const CBatchPageImageModifications& older, const CBatchP
 /// Where nothing may be taken from the text of the file that the page comes from: everywhere once a picture that was
 /// painted over has been turned or cut, since nobody follows the places.
 VObj::CPtr<Image::IRegion> FindErasedPlaces(const CBatchPageImageModifications& history);
-/// The text that the page's file has, but for what the part leaves out since it was painted over.
-VObj::CPtr<TextLayout::ITextStorage> MakeFileText(const AuxInfo::IPageAuxData& page, int32_t resolution);
 
 /// Removes each word of which half a letter or more is painted over by now, and what barcodes and checkmarks say that
 /// half are, also from what was recognised. The other words stay, with what was corrected in them. What somebody has

@@ -56,7 +56,7 @@ CWords FindReadableWords(CBatchPage& page) {
     CBatch& document = dynamic_cast<CBatch&>(page.GetDocument());
     const auto file =
         document.GetPageSessionHolder().FindSourceAuxData(CImageLoadData(page, false), document.GetOptions());
-    return file ? FindWords(*MakeFileText(*file, AnyResolution)) : CWords();
+    return file ? FindWords(*file->MakeText(AnyResolution)) : CWords();
 }
 
 }  // namespace
@@ -75,8 +75,11 @@ CErasedNames::CErasedNames(const CBatchPagesArray& shownPages, VObj::CUnicodeStr
         const auto file = document.GetPageSessionHolder().FindAuxData(CImageLoadData(page, false));
         CWords found;
         if (file) {
-            std::ranges::set_intersection(words, FindWords(*file->MakeText(page.GetAuxDataPageIndex(), AnyResolution)),
-                                          std::inserter(found, found.end()));
+            std::ranges::set_intersection(
+                words,
+                FindWords(*file->MakePageAuxData(page.GetAuxDataPageIndex(), AnyResolution, nullptr)
+                               ->MakeText(AnyResolution)),
+                std::inserter(found, found.end()));
         }
         if (!found.empty()) {
             std::ranges::set_difference(found, FindReadableWords(page), std::inserter(names, names.end()));

@@ -1,7 +1,6 @@
 #include "Document/Processor/PageTextsSynthesizer.h"
 
 #include "Document/Batch/Batch.h"
-#include "Document/Page/ErasedWords.h"
 #include "Document/Records/PageEvents.h"
 
 #include <AuxInfo/IDocumentAuxData.h>
@@ -72,7 +71,7 @@ void CPageTextsSynthesizer::FillTexts(IPageTextSource& source, TextLayout::IPage
     if (file && file->GetTextLayer()) {
         constexpr int32_t usualResolution = 300;
         const int32_t resolution = data.GetImageResolution() > 0 ? data.GetImageResolution() : usualResolution;
-        const auto text = MakeFileText(*file, resolution);
+        const auto text = file->MakeText(resolution);
         CallForeign([&] { source.SetPageText(*text); });
     }
     VObj::CArray<VObj::CPtr<IPeerText>> blocks;
