@@ -297,6 +297,7 @@ bool CTextStorage::NeedsStyles() const {
 }
 
 void CTextStorage::Serialize(VObj::CArchive& archive) {
+    const bool isStoredAlone = archive.IsLoading() && archive.Position() == 0;
     const int32_t form = archive.SerializeVersion(CurrentTextForm);
     if (archive.IsStoring()) {
         archive.Store(page);
@@ -307,6 +308,7 @@ void CTextStorage::Serialize(VObj::CArchive& archive) {
         CElements loaded;
         SerializeElements(archive, loaded, form);
         auto loadedTokens = form >= 1 ? archive.Load<VObj::CArray<CLexicalToken>>() : VObj::CArray<CLexicalToken>();
+        archive.Check(!isStoredAlone || archive.Remaining() == 0);  // zeros would pass for a page without texts
         page = loadedPage;
         tokens = std::move(loadedTokens);
         ReplaceContent(std::move(loaded));

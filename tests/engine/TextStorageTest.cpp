@@ -298,6 +298,11 @@ TEST_F(TextStorage, SurvivesDamagedTexts) {
     });
 }
 
+/// They are what a damaged disk leaves of some files.
+TEST_F(TextStorage, ZerosAreNoTexts) {
+    EXPECT_RAISES(VObj::LoadStoredBytes(*storage, VObj::CBytes(1000), u"zeros"), VObj::ERR_BAD_ARCHIVE);
+}
+
 /// Texts as plain lists of paragraphs, edited beside the storage.
 using CTextModel = std::map<int, std::vector<VObj::CUnicodeString>>;
 
