@@ -111,16 +111,20 @@ void CExporterCallbackImpl::Report(const CProcessingMessage& message) const {
     }
 }
 
-VObj::CArray<VObj::CPtr<Image::IRegion>> CPaintedOverRegionsCallbackTranslator::GetRegions(int32_t page) {
-    return CallForeign([&] { return callback.GetRegions(page); });
-}
-
-CBlockColor CPaintedOverRegionsCallbackTranslator::GetColor(int32_t page) {
-    return CallForeign([&] { return callback.GetColor(page); });
-}
-
-bool CPaintedOverRegionsCallbackTranslator::KeepsText(int32_t page) {
-    return CallForeign([&] { return callback.KeepsText(page); });
+const CPaintedOverRegionsCallbackTranslator::CAnswer& CPaintedOverRegionsCallbackTranslator::Ask(int32_t page) {
+    auto answer = answers.find(page);
+    if (answer == answers.end()) {
+        CAnswer given;
+        CallForeign([&] {
+            given.regions = callback.GetRegions(page);
+            if (!given.regions.empty()) {
+                given.color = callback.GetColor(page);
+                given.keepsText = callback.KeepsText(page);
+            }
+        });
+        answer = answers.emplace(page, std::move(given)).first;
+    }
+    return answer->second;
 }
 
 }  // namespace Kavari

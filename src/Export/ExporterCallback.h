@@ -2,6 +2,8 @@
 
 #include <Export/IExporter.h>
 
+#include <map>
+
 namespace Kavari {
 
 class IExportOptions;
@@ -39,18 +41,28 @@ private:
     void Report(const CProcessingMessage& message) const;
 };
 
-/// The host's callback, which may throw anything. It must outlive this.
+/// The host's callback, which may throw anything, for one file. It is asked once for each page, though several ask
+/// this. It must outlive this.
 class CPaintedOverRegionsCallbackTranslator final : public Export::IPaintedOverRegionsCallback {
 public:
     explicit CPaintedOverRegionsCallbackTranslator(Export::IPaintedOverRegionsCallback& hostCallback)
         : callback(hostCallback) {}
 
-    VObj::CArray<VObj::CPtr<Image::IRegion>> GetRegions(int32_t page) override;
-    CBlockColor GetColor(int32_t page) override;
-    bool KeepsText(int32_t page) override;
+    VObj::CArray<VObj::CPtr<Image::IRegion>> GetRegions(int32_t page) override { return Ask(page).regions; }
+    CBlockColor GetColor(int32_t page) override { return Ask(page).color; }
+    bool KeepsText(int32_t page) override { return Ask(page).keepsText; }
 
 private:
+    struct CAnswer {
+        VObj::CArray<VObj::CPtr<Image::IRegion>> regions;
+        CBlockColor color;
+        bool keepsText = false;
+    };
+
     Export::IPaintedOverRegionsCallback& callback;
+    std::map<int32_t, CAnswer> answers;
+
+    const CAnswer& Ask(int32_t page);
 };
 
 }  // namespace Kavari

@@ -9,6 +9,7 @@
 #include "Document/Pdf/PdfOutlineExtractor.h"
 #include "Export/ExportPlan.h"
 #include "Export/Params/ExportParamsCreator.h"
+#include "Export/Params/FormatParams.h"
 #include "Export/TrackedChanges.h"
 #include "Library/DefaultOptions.h"
 #include "Options/DocumentMetadata.h"
@@ -26,15 +27,16 @@ namespace Kavari {
 namespace {
 
 VObj::CPtr<VObj::IObject> MakeFileParams(CBatch& document, const CBatchPagesArray& pages, VObj::CUnicodeStringView path,
-                                         const CExportRequest& request) {
-    const auto options = WithoutErasedNames(*request.options, pages);
+                                         const CExportRequest& request, Export::IPaintedOverRegionsCallback* covers) {
+    const auto options = WithoutErasedNames(*request.options, pages, covers);
     CExportInputs inputs{*options, document.GetDocumentDebugOptions(), pages};
     inputs.pdfFontNames = document.GetPdfFontNames();
     inputs.fileName = VObj::FileSystem::GetName(path);
     inputs.sideFolder = VObj::FileSystem::GetNameExt(GetSideFolder(path));
     inputs.callback = request.callback;
     inputs.introPage = request.introPage;
-    return CreateExportParams(request.format, inputs);
+    return request.isOfPictures ? VObj::Make<Export::IPdfExportParams>(BuildImagePdfParams(inputs))
+                                : CreateExportParams(request.format, inputs);
 }
 
 void ExportImages(CBatch& document, const CBatchPagesArray& pages, VObj::CUnicodeStringView path,
@@ -69,14 +71,15 @@ void ExportTexts(CBatch& document, const CBatchPagesArray& pages, VObj::CUnicode
 
 }  // namespace
 
-VObj::CPtr<IDocumentOptions> WithoutErasedNames(IDocumentOptions& options, const CBatchPagesArray& pages) {
+VObj::CPtr<IDocumentOptions> WithoutErasedNames(IDocumentOptions& options, const CBatchPagesArray& pages,
+                                                Export::IPaintedOverRegionsCallback* covers) {
     const IDocumentMetadata& known = *options.GetDocumentMetadata();
     const VObj::CUnicodeString author = CDocumentMetadata::GetAuthorText(known);
     VObj::CArray<VObj::CUnicodeString> texts{known.GetTitle(), author, known.GetSubject(), known.GetKeywords()};
     for (const auto& [name, text] : known.GetDictionary()) {
         texts.push_back(text);
     }
-    const CErasedNames names(pages, VObj::JoinStrings(texts, u"\n"));
+    const CErasedNames names(pages, VObj::JoinStrings(texts, u"\n"), covers);
     if (names.IsEmpty()) {
         return VObj::CPtr<IDocumentOptions>(&options);
     }
@@ -108,7 +111,7 @@ VObj::CPtr<Export::IPdfExporter> MakePdfExporter(CBatch& document, const CBatchP
     const CExportRequest request{
         .format = TDocumentExportFormat::Pdf, .options = VObj::CPtr(&document.GetOptions()), .callback = callback};
     auto exporter = VObj::CreateObject<Export::IPdfExporter>(u"OCRExport.PDFExporter");
-    exporter->SetParams(MakeFileParams(document, pages, path, request));
+    exporter->SetParams(MakeFileParams(document, pages, path, request, nullptr));
     return exporter;
 }
 
@@ -117,31 +120,28 @@ void ExportToFile(CBatch& document, const CBatchPagesArray& pages, VObj::CUnicod
     for (const auto& page : pages) {
         page->EnsureEntireDocumentDataVersion();
     }
-    const bool isImageOnly =
-        request.imageParams != nullptr || IsImageOnlyPdf(request.format, *request.options->GetExportOptions());
-    VObj::CPtr<VObj::IObject> params = request.imageParams;
-    if (params == nullptr) {
-        params = MakeFileParams(document, pages, path, request);
-    }
-
     Export::CExportSources sources{callback};
-    VObj::CPtr<CPdfOutlineExtractor> outline;
-    if (request.format == TDocumentExportFormat::Pdf) {
-        outline = VObj::Make<CPdfOutlineExtractor>(
-            pages, document.GetPdfAttachments(request.callback),
-            request.outlines != nullptr ? request.outlines : std::make_shared<CSourceOutlines>());
-        sources.outline = outline.Get();
-    }
     VObj::CPtr<CPaintedOverRegionsCallbackTranslator> paintedOver;
     if (request.paintedOver != nullptr) {
         paintedOver = VObj::Make<CPaintedOverRegionsCallbackTranslator>(*request.paintedOver);
         sources.paintedOver = paintedOver.Get();
+    }
+    VObj::CPtr<VObj::IObject> params = MakeFileParams(document, pages, path, request, sources.paintedOver);
+    VObj::CPtr<CPdfOutlineExtractor> outline;
+    if (request.format == TDocumentExportFormat::Pdf) {
+        outline = VObj::Make<CPdfOutlineExtractor>(
+            pages, document.GetPdfAttachments(request.callback),
+            request.outlines != nullptr ? request.outlines : std::make_shared<CSourceOutlines>(), CBatchPagesArray(),
+            paintedOver);
+        sources.outline = outline.Get();
     }
     std::optional<CTrackChangesTranslator> changes;
     if (request.changes != nullptr) {
         sources.changes = &changes.emplace(*request.changes, document.Pages());
     }
     callback.CheckCancel();
+    const bool isImageOnly =
+        request.isOfPictures || IsImageOnlyPdf(request.format, *request.options->GetExportOptions());
     const auto write = isImageOnly ? ExportImages : ExportTexts;
     write(document, pages, path, request, std::move(params), sources);
 }

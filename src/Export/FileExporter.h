@@ -3,7 +3,6 @@
 #include "Document/Pages/PageArrays.h"
 #include "Export/ExporterCallback.h"
 
-#include <Export/PdfParams.h>
 #include <Kavari/ExportEnums.h>
 #include <Kavari/IDocumentOptions.h>
 #include <Kavari/ITrackedChanges.h>
@@ -25,15 +24,16 @@ struct CExportRequest {
     Export::IPaintedOverRegionsCallback* paintedOver = nullptr;
     ITrackedChangesSource* changes = nullptr;
     ITrackChangesIntroPage* introPage = nullptr;
-    /// For a PDF file of pictures that is made in another way than the options say; mostly null.
-    VObj::CPtr<Export::IPdfExportParams> imageParams = nullptr;
+    /// Whether a PDF file has the pages' pictures as they are, whatever the options say.
+    bool isOfPictures = false;
     /// Shared by the files of an export.
     std::shared_ptr<CSourceOutlines> outlines = nullptr;
 };
 
-/// The options as a file of these pages may have them: what the document says of itself doesn't name what was painted
-/// over on them. Mostly the same, or else a copy.
-VObj::CPtr<IDocumentOptions> WithoutErasedNames(IDocumentOptions& options, const CBatchPagesArray& pages);
+/// The options as a file of these pages may have them: what the document says of itself names nothing that was painted
+/// over, or that the host covers; it may be null. Mostly the same, or else a copy.
+VObj::CPtr<IDocumentOptions> WithoutErasedNames(IDocumentOptions& options, const CBatchPagesArray& pages,
+                                                Export::IPaintedOverRegionsCallback* covers = nullptr);
 
 /// Whether the pages go into a PDF file as pictures, without anybody asking for their texts.
 bool IsImageOnlyPdf(TDocumentExportFormat format, const IExportOptions& options);

@@ -3,7 +3,6 @@
 #include "Document/Page/BatchPage.h"
 #include "Document/Pages/PageLocks.h"
 #include "Export/FileExporter.h"
-#include "Export/Params/FormatParams.h"
 #include "Export/RegionPainter.h"
 #include "Foundation/Messages.h"
 #include "Library/KavariOptions.h"
@@ -87,9 +86,7 @@ bool CImageGroupFileWriter::WritePdfFile(const CExportFile& file, const CFilesIn
                            .options = VObj::CPtr<IDocumentOptions>(&document.GetOptions()),
                            .callback = callback.Get()};
     request.paintedOver = paintedOver;
-    const auto options = WithoutErasedNames(*request.options, file.pages);
-    request.imageParams = VObj::Make<Export::IPdfExportParams>(
-        BuildImagePdfParams({*options, document.GetDocumentDebugOptions(), file.pages}));
+    request.isOfPictures = true;
     CExporterCallbackImpl exporterCallback(callback, 0);
     const auto percent = [&](std::size_t steps) { return static_cast<int32_t>(steps * 100 / stepCount); };
     exporterCallback.BeginFile({}, percent(doneSteps), percent(doneSteps + file.pages.size()));
@@ -107,13 +104,15 @@ bool CImageGroupFileWriter::WriteFile(const CExportFile& file, const CFilesInWor
     if (UsesPdfExporter()) {
         return WritePdfFile(file, work, stepCount);
     }
-    const auto writer = OpenWriter(work.GetWorkPath(file), file.pages);
+    const auto covers =
+        paintedOver != nullptr ? VObj::Make<CPaintedOverRegionsCallbackTranslator>(*paintedOver) : nullptr;
+    const auto writer = OpenWriter(work.GetWorkPath(file), file.pages, covers.Get());
     int32_t index = 0;
     for (const auto& page : file.pages) {
         if (IsCancelled()) {
             return false;
         }
-        WritePage(*page, index++, *writer);
+        WritePage(*page, index++, covers.Get(), *writer);
         callback->SetProgress(static_cast<int32_t>(++doneSteps * 100 / stepCount));
     }
     writer->Close();
@@ -121,13 +120,14 @@ bool CImageGroupFileWriter::WriteFile(const CExportFile& file, const CFilesInWor
 }
 
 VObj::CPtr<Image::IImageFileWriter> CImageGroupFileWriter::OpenWriter(VObj::CUnicodeStringView path,
-                                                                      const CBatchPagesArray& pages) const {
+                                                                      const CBatchPagesArray& pages,
+                                                                      CCovers* covers) const {
     const auto format = formats->GetFormatDescriptor(saveFormat);
     const auto pdfFormat = VObj::As<Image::IPdfImageFileFormat>(format);
     if (!pdfFormat) {
         return format->OpenWriter(path);
     }
-    const auto options = WithoutErasedNames(document.GetOptions(), pages);
+    const auto options = WithoutErasedNames(document.GetOptions(), pages, covers);
     const IDocumentMetadata& metadata = *options->GetDocumentMetadata();
     Image::CPdfImageMetadata written;
     written.author = CDocumentMetadata::GetAuthorText(metadata);
@@ -139,14 +139,15 @@ VObj::CPtr<Image::IImageFileWriter> CImageGroupFileWriter::OpenWriter(VObj::CUni
     return pdfFormat->OpenWriter(path, written);
 }
 
-void CImageGroupFileWriter::WritePage(CBatchPage& page, int32_t index, Image::IImageFileWriter& writer) const {
+void CImageGroupFileWriter::WritePage(CBatchPage& page, int32_t index, CCovers* covers,
+                                      Image::IImageFileWriter& writer) const {
     const CBatchPagesLock lock(page);
     const auto picture = page.GetImageDocument()->GetImageDocument();
     if (!picture) {
         VObj::GenerateCheck(ERR_KV_SOURCE_IMAGE_DOC_NOT_EXIST);
     }
     const auto image =
-        PaintRegions(formats->ConvertImageFor(saveFormat, *picture->GetImage()), paintedOver, index, page.GetIndex());
+        PaintRegions(formats->ConvertImageFor(saveFormat, *picture->GetImage()), covers, index, page.GetIndex());
     const auto params = formats->GetSaveFormatFor(saveFormat, document.GetOptions().GetExportOptions());
     writer.AddPage(*image, params.Get());
 }

@@ -22,6 +22,8 @@ public:
                                              VObj::CUnicodeStringView path);
 
 private:
+    using CCovers = Export::IPaintedOverRegionsCallback;
+
     CBatch& document;
     const TImageSaveFormat saveFormat;
     const VObj::CPtr<CStepCallback> callback;
@@ -33,11 +35,12 @@ private:
     bool IsCancelled() const;
     /// False when the user wants to stop.
     bool WriteFile(const CExportFile& file, const CFilesInWork& work, std::size_t stepCount);
-    VObj::CPtr<Image::IImageFileWriter> OpenWriter(VObj::CUnicodeStringView path, const CBatchPagesArray& pages) const;
+    VObj::CPtr<Image::IImageFileWriter> OpenWriter(VObj::CUnicodeStringView path, const CBatchPagesArray& pages,
+                                                   CCovers* covers) const;
     /// Whether PDF files go another way, with pictures packed as those of documents are.
     bool UsesPdfExporter() const;
     bool WritePdfFile(const CExportFile& file, const CFilesInWork& work, std::size_t stepCount);
-    void WritePage(CBatchPage& page, int32_t index, Image::IImageFileWriter& writer) const;
+    void WritePage(CBatchPage& page, int32_t index, CCovers* covers, Image::IImageFileWriter& writer) const;
 };
 
 }  // namespace Kavari

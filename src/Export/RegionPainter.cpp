@@ -1,7 +1,6 @@
 #include "Export/RegionPainter.h"
 
 #include "Document/Edits/ImageTools.h"
-#include "Foundation/ForeignCalls.h"
 
 #include <Image/IImageModification.h>
 #include <Image/TransformationParams.h>
@@ -25,13 +24,11 @@ static CBlockColor GetShownColor(CBlockColor color, Image::EColorType type) {
 VObj::CPtr<Image::IImage> PaintRegions(const VObj::CPtr<Image::IImage>& image,
                                        Export::IPaintedOverRegionsCallback* callback, int32_t index,
                                        int32_t pageNumber) {
-    const auto regions = callback != nullptr ? CallForeign([&] { return callback->GetRegions(index); })
-                                             : VObj::CArray<VObj::CPtr<Image::IRegion>>();
+    const auto regions = callback != nullptr ? callback->GetRegions(index) : VObj::CArray<VObj::CPtr<Image::IRegion>>();
     if (regions.empty()) {
         return image;
     }
-    const CBlockColor color =
-        GetShownColor(CallForeign([&] { return callback->GetColor(index); }), image->GetColorType());
+    const CBlockColor color = GetShownColor(callback->GetColor(index), image->GetColorType());
     const VObj::CSize size = image->GetSize();
     const VObj::CRect whole{0, 0, size.width, size.height};
     Image::CPaintRegions painted;

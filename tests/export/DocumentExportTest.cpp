@@ -267,6 +267,37 @@ TEST_F(DocumentExport, TitlesDontNameWhatWasPaintedOver) {
     }
 }
 
+TEST_F(DocumentExport, TitlesDontNameWhatTheHostCovers) {
+    class CCover final : public Export::IPaintedOverRegionsCallback {
+    public:
+        std::vector<int32_t> asked;
+
+        VObj::CArray<VObj::CPtr<Image::IRegion>> GetRegions(int32_t page) override {
+            asked.push_back(page);
+            const auto whole = VObj::CreateObject<Image::IRegion>(u"Image.Region");
+            whole->SetRect({0, 0, 1000, 800});
+            return page == 0 ? VObj::CArray<VObj::CPtr<Image::IRegion>>{whole}
+                             : VObj::CArray<VObj::CPtr<Image::IRegion>>();
+        }
+        CBlockColor GetColor(int32_t) override { return BlackColor; }
+        bool KeepsText(int32_t) override { return false; }
+    };
+    AddPage(u"Smith and Brown");
+    AddPage(u"Brown");
+    document->GetOptions().GetDocumentMetadata()->SetTitle(u"The Smiths");
+    document->GetOptions().GetDocumentMetadata()->SetSubject(u"Brown");
+    const auto cover = VObj::Make<CCover>();
+    for (const bool isCovered : {false, true}) {
+        host->percent = 0;
+        document->GetExporter().Export(pages, EFormat::Pdf, {}, {out + u"/a.pdf", ESplit::SingleFile, nullptr}, false,
+                                       host.Get(), isCovered ? cover.Get() : nullptr);
+        const std::string file = Tests::Unpack(out + u"/a.pdf");
+        EXPECT_EQ(file.find("0053006d0069007400680073") != std::string::npos, !isCovered);  // "Smiths"
+        EXPECT_THAT(file, HasSubstr("/Subject <feff00420072006f0077006e>"));                // "Brown"
+    }
+    EXPECT_THAT(cover->asked, testing::ElementsAre(0, 1));
+}
+
 TEST_F(DocumentExport, SaysWhatWasNeverRecognised) {
     AddPage(nullptr);
     EXPECT_RAISES(Export(EFormat::Text, u"a.txt"), ERR_KV_EXPORT_PAGES_NOT_RECOGNIZED);

@@ -86,20 +86,10 @@ private:
 };
 
 template <class Function>
-void ForEachNode(VObj::CArray<Export::CPdfOutlineNode>& nodes, const Function& function) {
+void ForEachTitle(VObj::CArray<Export::CPdfOutlineNode>& nodes, const Function& function) {
     for (Export::CPdfOutlineNode& node : nodes) {
-        function(node);
-        ForEachNode(node.children, function);
-    }
-}
-
-/// Whatever names something that was painted over on a page becomes an ellipsis.
-void HideErasedNames(VObj::CArray<Export::CPdfOutlineNode>& outline, const CBatchPagesArray& pages) {
-    VObj::CUnicodeString captions;
-    ForEachNode(outline, [&](const auto& node) { captions.append(node.caption).append(u"\n"); });
-    const CErasedNames names(pages, captions);
-    if (!names.IsEmpty()) {
-        ForEachNode(outline, [&](auto& node) { node.caption = names.AreIn(node.caption) ? u"\u2026" : node.caption; });
+        function(node.caption);
+        ForEachTitle(node.children, function);
     }
 }
 
@@ -115,11 +105,13 @@ VObj::CPtr<AuxInfo::IPdfSourceOutline> CSourceOutlines::Find(CBatchPage& page) {
 
 CPdfOutlineExtractor::CPdfOutlineExtractor(CBatchPagesArray exportedPages, const IPdfAttachments& documentAttachments,
                                            std::shared_ptr<CSourceOutlines> sharedOutlines,
-                                           CBatchPagesArray earlierPages)
+                                           CBatchPagesArray earlierPages,
+                                           VObj::CPtr<Export::IPaintedOverRegionsCallback> hostCovers)
     : pages(std::move(exportedPages)),
       earlier(std::move(earlierPages)),
       attachments(documentAttachments),
-      sources(std::move(sharedOutlines)) {
+      sources(std::move(sharedOutlines)),
+      covers(std::move(hostCovers)) {
     VObj::Verify(!pages.empty());
 }
 
@@ -157,7 +149,7 @@ VObj::CArray<Export::CPdfOutlineNode> CPdfOutlineExtractor::GetOutline() {
     }
     CBatchPagesArray all = earlier;
     all.insert(all.end(), pages.begin(), pages.end());
-    HideErasedNames(*outline, all);
+    HideErasedNames(all, covers.Get(), [this](const auto& function) { ForEachTitle(*outline, function); });
     return *outline;
 }
 

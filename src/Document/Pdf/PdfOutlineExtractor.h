@@ -27,10 +27,12 @@ private:
 class CPdfOutlineExtractor final : public Export::IPdfOutlineExtractor {
 public:
     /// The pages as they are exported, at least one, and those that the file has already. The attachments are those of
-    /// their document, which outlives this.
+    /// their document, which outlives this. Bookmarks don't name what was painted over, or what the host covers of the
+    /// exported pages; it may be null.
     CPdfOutlineExtractor(CBatchPagesArray exportedPages, const IPdfAttachments& documentAttachments,
                          std::shared_ptr<CSourceOutlines> sharedOutlines = std::make_shared<CSourceOutlines>(),
-                         CBatchPagesArray earlierPages = {});
+                         CBatchPagesArray earlierPages = {},
+                         VObj::CPtr<Export::IPaintedOverRegionsCallback> hostCovers = nullptr);
 
     /// Those of one file after the other, as the pages come from them. A bookmark leads to the exported page that was
     /// its own, the last one if it was exported twice, or nowhere.
@@ -53,6 +55,7 @@ private:
     const CBatchPagesArray earlier;
     const IPdfAttachments& attachments;
     const std::shared_ptr<CSourceOutlines> sources;
+    const VObj::CPtr<Export::IPaintedOverRegionsCallback> covers;
     VObj::COptional<VObj::CArray<Export::CPdfOutlineNode>> outline;
     VObj::COptional<CEmbeddedFiles> embeddedFiles;
 
