@@ -159,6 +159,12 @@ VObj::CPtr<AuxInfo::IPdfSourceOutline> CDocumentAuxData::GetDocumentOutline() co
     return VObj::Make<COutline>(bookmarks, 0, bookmarks->size(), 0);
 }
 
+void CDocumentAuxData::EditTitles(const std::function<void(VObj::CUnicodeString& title)>& edit) {
+    auto edited = std::make_shared<CBookmarks>(*bookmarks);
+    std::ranges::for_each(*edited, edit, &CBookmark::title);
+    bookmarks = std::move(edited);
+}
+
 /// A part that was set may know the text of a file that is gone.
 VObj::CPtr<AuxInfo::IPageAuxData> CDocumentAuxData::MakePageAuxData(
     int32_t pageIndex, int32_t resolution, const VObj::CPtr<Image::ICoordinatesConverter>& converter) {

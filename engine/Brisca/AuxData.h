@@ -75,6 +75,7 @@ private:
 class CDocumentAuxData final : public IDocumentAuxDataContent {
 public:
     VObj::CPtr<AuxInfo::IPdfSourceOutline> GetDocumentOutline() const override;
+    void EditTitles(const std::function<void(VObj::CUnicodeString& title)>& edit) override;
     VObj::CPtr<AuxInfo::IPageAuxData> MakePageAuxData(
         int32_t pageIndex, int32_t resolution, const VObj::CPtr<Image::ICoordinatesConverter>& converter) override;
     void SetTextSource(VObj::CPtr<ITextSource> newSource) override { source = std::move(newSource); }

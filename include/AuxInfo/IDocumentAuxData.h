@@ -4,6 +4,8 @@
 #include <Image/IRegion.h>
 #include <TextLayout/ITextStorage.h>
 
+#include <functional>
+
 /// What is kept of a PDF file for the pages that were made from it.
 namespace AuxInfo {
 
@@ -58,6 +60,8 @@ class IDocumentAuxData : public virtual VObj::IObject {
 public:
     /// Never null.
     virtual VObj::CPtr<IPdfSourceOutline> GetDocumentOutline() const = 0;
+    /// Calls the function with the title of each bookmark. Outlines that were given out stay as they are.
+    virtual void EditTitles(const std::function<void(VObj::CUnicodeString& title)>& edit) = 0;
 
     /// A page's part for a picture of that resolution; the converter leads from the picture to the one that was taken
     /// from the file, and may be null. New at each call, never null.

@@ -48,7 +48,7 @@ CPortableDocument CPortableDocumentManager::CreatePortablePages(IDocument& docum
     CBatchPagesArray pages = batch.Pages().GetPages();
     SortPagesByNumber(pages);
     CPortableDocument result;
-    CPortablePageMaker maker(imageMode, flags);
+    CPortablePageMaker maker(pages, imageMode, flags);
     for (const auto& page : pages) {
         CBatchPagesLock lock(*page);
         result.pages.push_back(maker.MakePage(*page));
@@ -66,8 +66,9 @@ CPortableDocument CPortableDocumentManager::CreatePortablePages(IDocument& docum
 
 CSinglePortablePage CPortableDocumentManager::CreatePortablePageParts(IDocumentPage& page, TPortableImageMode imageMode,
                                                                       CPortableDataFlags flags) {
-    CPortablePageMaker maker(imageMode, flags);
-    const CPortableDocumentPage parts = maker.MakePage(AsHeldPage(page));
+    CBatchPage& moved = AsHeldPage(page);
+    CPortablePageMaker maker({VObj::CPtr<CBatchPage>(&moved)}, imageMode, flags);
+    const CPortableDocumentPage parts = maker.MakePage(moved);
     const auto findFirst = [](const VObj::CArray<CPortablePart>& list) {
         return list.empty() ? nullptr : list.front();
     };

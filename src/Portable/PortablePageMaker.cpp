@@ -3,11 +3,14 @@
 #include "Document/Image/PageProcessingData.h"
 #include "Document/Image/PreparedImageInfo.h"
 #include "Document/Page/BatchPage.h"
+#include "Document/Pdf/ErasedNames.h"
 #include "Document/Storage/BatchPageStorageAuxData.h"
 #include "Portable/PortableDocumentData.h"
 #include "Portable/PortableImages.h"
 #include "Portable/PortablePageAttributes.h"
 #include "Portable/PortablePageContent.h"
+
+#include <VObj/Archive/StoredObjects.h>
 
 namespace Kavari {
 
@@ -70,31 +73,30 @@ CPortableDocumentPage CPortablePageMaker::MakePage(CBatchPage& page) {
     return parts;
 }
 
+/// Wherever the pages arrive, nobody knows what was painted over.
+VObj::CPtr<CBufferedObject> CPortablePageMaker::StoreBookmarks(CBatchPage& page) const {
+    const auto file = VObj::As<AuxInfo::IDocumentAuxData>(VObj::DuplicateObject(*page.GetStorageAuxData()));
+    HideErasedNames(pages, nullptr, [&](const auto& function) { file->EditTitles(function); });
+    return StoreDocumentAuxData(file);
+}
+
 /// What the page hasn't stored itself comes from its PDF file, if that can be read.
 void CPortablePageMaker::AddAuxData(CBatchPage& page, CPortableDocumentPage& parts) {
     if (!page.HasAuxData()) {
         return;
     }
-    VObj::CPtr<CBufferedObject> documentPart;
-    VObj::CPtr<CBufferedObject> pagePart;
-    VObj::WarnAndContinue([&] {
-        documentPart = page.GetAttributes().flags.Has(TPageFlag::HasAuxData)
-                           ? page.GetItem<CBatchPageStorageAuxData>(Item::AuxData)->GetDocumentAuxData()
-                           : StoreDocumentAuxData(page.GetStorageAuxData());
-        pagePart = VObj::Make<CBufferedObject>(page.GetSourceAuxData().Get());  // without what was painted over
-    });
-    if (!documentPart) {
-        return;
-    }
     const CBatchPageAuxData& place = page.GetAttributes().picture.auxData;
-    const auto [index, isNew] =
-        auxDataIndexes.emplace(place.documentId.Guid(), static_cast<int32_t>(documentAuxData.size()));
-    if (isNew) {
-        documentAuxData.push_back(
-            Count(StorePart(VObj::Make<CPortableDocumentAuxData>(documentPart, place.documentId).Get())));
-    }
-    parts.documentAuxDataIndex = index->second;
-    parts.pageAuxData = Count(StorePart(VObj::Make<CPortablePageAuxData>(pagePart, place.pageIndex).Get()));
+    VObj::WarnAndContinue([&] {
+        const VObj::CGuid& id = place.documentId.Guid();
+        if (!auxDataIndexes.contains(id)) {
+            documentAuxData.push_back(
+                Count(StorePart(VObj::Make<CPortableDocumentAuxData>(StoreBookmarks(page), place.documentId).Get())));
+            auxDataIndexes.emplace(id, static_cast<int32_t>(documentAuxData.size()) - 1);
+        }
+        const auto pagePart = VObj::Make<CBufferedObject>(page.GetSourceAuxData().Get());  // without it, too
+        parts.pageAuxData = Count(StorePart(VObj::Make<CPortablePageAuxData>(pagePart, place.pageIndex).Get()));
+        parts.documentAuxDataIndex = auxDataIndexes.at(id);
+    });
 }
 
 int32_t CPortablePageMaker::FindSourceImage(const CBatchPage& page) {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Document/Pages/PageArrays.h"
 #include "Portable/PortablePart.h"
 
 #include <map>
@@ -21,8 +22,9 @@ CPortablePart MakeSourceImagePart(const CBatchPage& page, bool keepsPassword);
 /// Takes pages apart. What several of them share is made once.
 class CPortablePageMaker {
 public:
-    CPortablePageMaker(TPortableImageMode wantedImageMode, CPortableDataFlags wantedData) noexcept
-        : imageMode(wantedImageMode), flags(wantedData) {}
+    /// All pages that will be made.
+    CPortablePageMaker(CBatchPagesArray movedPages, TPortableImageMode wantedImageMode, CPortableDataFlags wantedData)
+        : pages(std::move(movedPages)), imageMode(wantedImageMode), flags(wantedData) {}
 
     /// The page must be held.
     CPortableDocumentPage MakePage(CBatchPage& page);
@@ -34,6 +36,7 @@ public:
     int64_t GetByteCount() const noexcept { return byteCount; }
 
 private:
+    const CBatchPagesArray pages;
     const TPortableImageMode imageMode;
     const CPortableDataFlags flags;
     VObj::CArray<CPortablePart> documentAuxData;
@@ -43,6 +46,7 @@ private:
     std::map<VObj::CGuid, int32_t> sourceImageIndexes;
     int64_t byteCount = 0;
 
+    VObj::CPtr<CBufferedObject> StoreBookmarks(CBatchPage& page) const;
     void AddAuxData(CBatchPage& page, CPortableDocumentPage& parts);
     int32_t FindSourceImage(const CBatchPage& page);
     CPortablePart Count(CPortablePart part);

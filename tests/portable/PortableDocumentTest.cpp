@@ -252,8 +252,9 @@ TEST_F(PortableDocument, PdfFilesKeepTheirFontsAndAttachments) {
 }
 
 /// Wherever it arrives, nobody knows what was painted over.
-TEST_F(PortableDocument, ATitleThatNamesWhatWasPaintedOverStaysBehind) {
-    WriteText(folder / u"a.pdf", MakePdf({{"BT /F 12 Tf 9 30 Td (Smith) Tj ET"}}));
+TEST_F(PortableDocument, TitlesThatNameWhatWasPaintedOverStayBehind) {
+    WriteText(folder / u"a.pdf", MakePdf({{"BT /F 12 Tf 9 30 Td (Smith) Tj ET"}}, "/Outlines 3 0 R",
+                                         {"<< /First 4 0 R /Last 4 0 R >>", "<< /Title (Smith) /Parent 3 0 R >>"}));
     const auto pages = original->GetProcessor().AddImageFiles({folder / u"a.pdf"}, {});
     original->GetOptions().GetDocumentMetadata()->SetTitle(u"To Smith");
     {
@@ -264,6 +265,13 @@ TEST_F(PortableDocument, ATitleThatNamesWhatWasPaintedOverStaysBehind) {
     }
     manager->ImportDocument(*target, TakeApart(), nullptr);
     EXPECT_EQ(target->GetOptions().GetDocumentMetadata()->GetTitle(), u"");
+    CDocumentPageLock lock(pages);
+    const auto parts = manager->CreatePortablePageParts(*pages[0], TPortableImageMode::Folder, {});
+    manager->InsertPortablePage(*target, parts.page, parts.sources, -1);
+    for (const auto& page : target->Pages().GetPages()) {
+        const CBatchPagesLock held(*page);
+        EXPECT_EQ(page->GetStorageAuxData()->GetDocumentOutline()->GetAt(0)->GetTitle(), u"\u2026");
+    }
 }
 
 TEST_F(PortableDocument, HostileParts) {
