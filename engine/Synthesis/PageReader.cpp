@@ -19,25 +19,32 @@ static bool IsColored(const TextLayout::CWordColors& colors) {
 }
 
 CPageReader::CPageReader(Kavari::CPageId id, TextLayout::IPageData& data, CDocumentFacts& documentFacts)
-    : page(data), storage(data.GetTextStorage()), size(data.GetImageSize()), facts(documentFacts) {
-    constexpr int32_t usualResolution = 300;
-    const int32_t resolution = page.GetImageResolution();
+    : page(data), storage(data.GetTextStorage()), facts(documentFacts) {
     pageFacts.id = id;
-    pageFacts.isScaleKnown = resolution > 0;
-    pageFacts.scale = 72.0 / (pageFacts.isScaleKnown ? resolution : usualResolution);
-    pageFacts.width = size.width * pageFacts.scale;
-    pageFacts.height = size.height * pageFacts.scale;
 }
 
 void CPageReader::Read() {
     pageFacts.beginParagraph = facts.paragraphs.size();
     pageFacts.beginText = facts.texts.size();
-    Read(page.GetLayout()->root->children);
+    if (!storage->GetElements().empty()) {
+        ReadMeasures();
+        Read(page.GetLayout()->root->children);
+        pageFacts.light = FindLight(seenColors);
+    }
     pageFacts.endParagraph = facts.paragraphs.size();
     pageFacts.endText = facts.texts.size();
-    pageFacts.colorType = page.GetImageColorType();
-    pageFacts.light = FindLight(seenColors);
     facts.pages.push_back(pageFacts);
+}
+
+void CPageReader::ReadMeasures() {
+    constexpr int32_t usualResolution = 300;
+    const int32_t resolution = page.GetImageResolution();
+    size = page.GetImageSize();
+    pageFacts.isScaleKnown = resolution > 0;
+    pageFacts.scale = 72.0 / (pageFacts.isScaleKnown ? resolution : usualResolution);
+    pageFacts.width = size.width * pageFacts.scale;
+    pageFacts.height = size.height * pageFacts.scale;
+    pageFacts.colorType = page.GetImageColorType();
 }
 
 void CPageReader::Read(const VObj::CArray<VObj::CPtr<IBlock>>& blocks) {

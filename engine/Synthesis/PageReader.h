@@ -9,7 +9,8 @@
 namespace Synthesis {
 
 /// Adds what a supplied page shows to the facts of its document. Letters that have no place on the page, since somebody
-/// typed them, don't count.
+/// typed them, don't count. Of a page without texts nothing is asked but that: one that was never read may know even
+/// its size from its picture alone, which takes long to load.
 class CPageReader {
 public:
     CPageReader(Kavari::CPageId id, TextLayout::IPageData& data, CDocumentFacts& documentFacts);
@@ -19,11 +20,12 @@ public:
 private:
     TextLayout::IPageData& page;
     const VObj::CPtr<TextLayout::ITextStorage> storage;
-    const VObj::CSize size;
+    VObj::CSize size;
     CDocumentFacts& facts;
     CPageFacts pageFacts;
     CSeenColors seenColors;
 
+    void ReadMeasures();
     void Read(const VObj::CArray<VObj::CPtr<DocumentProcessing::IBlock>>& blocks);
     void ReadTable(DocumentProcessing::ITableBlock& table);
     void ReadText(const DocumentProcessing::ITextBlock& block, ETextPlace place, bool isMirrored);

@@ -38,6 +38,8 @@ public:
     static constexpr int32_t Resolution = 300;
     int32_t resolution = Resolution;
     int32_t colorType = 2;
+    /// Whether somebody has asked for the size.
+    bool isMeasured = false;
 
     /// Goes on at a height.
     void MoveTo(double newTop) { top = newTop; }
@@ -64,7 +66,10 @@ public:
     VObj::CPtr<TextLayout::IPageStructure> GetPageStructure() override { return structure; }
     int32_t GetImageResolution() override { return resolution; }
     int32_t GetImageColorType() override { return colorType; }
-    VObj::CSize GetImageSize() override { return {Pixels(595), Pixels(842)}; }
+    VObj::CSize GetImageSize() override {
+        isMeasured = true;
+        return {Pixels(595), Pixels(842)};
+    }
 
     const VObj::CPtr<TextLayout::IPageStructure> structure =
         VObj::CreateObject<TextLayout::IPageStructure>(u"Text::PageStructure");

@@ -1558,9 +1558,10 @@ TEST_F(Synthesis, TellsDarkGrayFromBlackInk) {
 }
 
 TEST_F(Synthesis, LeavesPagesWithoutLettersAlone) {
-    document->AddPage();
+    const Tests::CComposedPage& page = document->AddPage();
     const auto stored = GetStored();
     Run();
+    EXPECT_FALSE(page.isMeasured);  // its picture may have to be read for that
     EXPECT_EQ(GetStored(), stored);
     EXPECT_EQ(document->writtenBack.size(), 1u);
     document->served.clear();
