@@ -10,6 +10,12 @@
 
 namespace OcrExport {
 
+struct CChosenPicture {
+    Kavari::TPictureColourControlType wanted;
+    VObj::CPtr<Image::IImage> image;
+    Kavari::CBlockColor paper;
+};
+
 namespace {
 
 using Image::CPix;
@@ -39,15 +45,29 @@ bool NeedsColors(const Image::IImage& image) {
     return judged * colored > least;
 }
 
-/// What surrounds a drawing is the page's paper, which is white in a file: a drawing would else stand in a grey box.
-void WhitenPaper(PIX* drawing, PIX* page) {
-    constexpr int32_t grain = 10;
+/// What most of the page has.
+Kavari::CBlockColor FindPaper(const Image::IImage& image) {
+    const Image::CPixView page(image.GetPixels());
     constexpr int32_t count = 50;
-    const VObj::CSize size = Image::GetPixels(page).size;
+    const VObj::CSize size = image.GetSize();
     TextLayout::CColorCounts papers;
     ForEachSample({0, 0, size.width, size.height}, count, count,
                   [&](int32_t x, int32_t y) { papers.Add(GetColor(page, x, y)); });
-    const Kavari::CBlockColor paper = papers.Get();
+    return papers.Get();
+}
+
+const CChosenPicture& ChoosePicture(const CPage& page, Kavari::TPictureColourControlType wanted) {
+    if (page.chosenPicture == nullptr || page.chosenPicture->wanted != wanted) {
+        const auto image = ChooseColors(*page.picture, wanted);
+        page.chosenPicture = std::make_shared<const CChosenPicture>(CChosenPicture{wanted, image, FindPaper(*image)});
+    }
+    return *page.chosenPicture;
+}
+
+/// What surrounds a drawing is the page's paper, which is white in a file: a drawing would else stand in a grey box.
+void WhitenPaper(PIX* drawing, Kavari::CBlockColor paper) {
+    constexpr int32_t grain = 10;
+    constexpr int32_t count = 50;
     const int32_t right = pixGetWidth(drawing) - 1;
     const int32_t bottom = pixGetHeight(drawing) - 1;
     const auto isPaper = [&](int32_t fromX, int32_t fromY, int32_t toX, int32_t toY) {
@@ -170,7 +190,7 @@ CPackedPicture PackPicture(const PIX* picture, const VObj::CRect& part, double s
 }
 
 CPackedPicture PackPicture(const CPage& page, const VObj::CRect& part, const Export::CPictureParams& params) {
-    const auto image = ChooseColors(*page.picture, params.processing.colors);
+    const auto& [wanted, image, paper] = ChoosePicture(page, params.processing.colors);
     const bool isBlackAndWhite = image->GetColorType() == EColorType::BlackAndWhite;  // would lose its small letters
     const double scale =
         isBlackAndWhite ? 1
@@ -179,7 +199,7 @@ CPackedPicture PackPicture(const CPage& page, const VObj::CRect& part, const Exp
     const CPix cut = CutInside(whole, part, scale);
     const VObj::CSize size = Image::GetPixels(whole).size;
     if (ClipTo(whole, part) != VObj::CRect{0, 0, size.width, size.height}) {
-        WhitenPaper(cut.get(), whole);
+        WhitenPaper(cut.get(), paper);
     }
     return PackCut(cut.get(), image->GetColorType(), params);
 }

@@ -176,6 +176,9 @@ struct CPageGround {
     Kavari::CBlockColor color = Kavari::NoColor;
 };
 
+/// A page's picture with the colours that its files have (Files/PackedPicture.cpp).
+struct CChosenPicture;
+
 struct CPage {
     /// As users count, from 1.
     int32_t number = 1;
@@ -188,6 +191,8 @@ struct CPage {
     VObj::CPtr<ImageDocument::IImageDocument> picture;
     /// Where it lies: all of the page, unless that had to fit into other paper.
     VObj::CRect pictureRect;
+    /// Null until a part of the picture is first packed: all of it has to be looked at for that.
+    mutable std::shared_ptr<const CChosenPicture> chosenPicture;
     /// From the scan to the picture; null only when nobody knows.
     VObj::CPtr<Image::ICoordinatesConverter> converter;
     VObj::CArray<CBlock> blocks;
