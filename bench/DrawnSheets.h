@@ -99,6 +99,12 @@ public:
         drawing << "<rect x='" << x << "' y='" << y << "' width='" << frameWidth << "' height='" << frameHeight << "' "
                 << attributes << "/>";
     }
+    /// A box to tick and what it stands for, upon that height.
+    void Offer(double x, double y, double size, const std::string& choice) {
+        text << "☐ " << choice << '\n';
+        Frame(x, y - 9, 10, 10);
+        Set(x + 20, y, size, choice, {});
+    }
     /// Any SVG that is a picture with all that stands in it.
     void DrawPicture(const std::string& svg) {
         text << "\n[picture]\n\n";

@@ -166,8 +166,7 @@ constexpr CPageKind PageKinds[] = {
              y += 48;
          }
          for (const char* const choice : {"Summer only", "The whole year", "With electricity"}) {
-             sheet.Frame(50, y - 9, 10, 10);
-             sheet.Write(70, y, 11, choice);
+             sheet.Offer(50, y, 11, choice);
              y += 20;
          }
          sheet.Tell(50, y + 30, 8, 480, 6);
