@@ -2,9 +2,11 @@
 
 #include "Recognition/Page/Shapes.h"
 #include "Recognition/Page/Stamps.h"
+#include "Recognition/Texts/TextComparison.h"
 
 #include <DocumentProcessing/ILanguageServices.h>
 #include <Image/ICrop.h>
+#include <Ocr/ILanguageModels.h>
 
 #include <VObj/Modules/ClassRegistry.h>
 
@@ -80,6 +82,9 @@ int32_t CPage::FindTurn(const Recognizer::CRecognizerParams& params) {
             const VObj::COptional<int32_t> surer = DetectTurn();
             quarters = surer ? surer : quarters;
         }
+        if (quarters == 2 && IsReadAsItStands(params)) {
+            quarters = 0;
+        }
     }
     return *(quarters = quarters.value_or(0));
 }
@@ -91,6 +96,42 @@ VObj::COptional<int32_t> CPage::DetectTurn() {
     const CPix middle = Cut(page.pix.normalized.get(), Widened(bounds, -Width(bounds) / 3, -Height(bounds) / 3));
     const auto told = recognizer->DetectOrientation({Image::GetPixels(middle.get()), page.resolution, -1});
     return told && told->quarters ? told->quarters : GetOrientation() ? GetOrientation()->quarters : std::nullopt;
+}
+
+/// Whether the recogniser has what it needs for some languages.
+static bool CanBeRead(const VObj::CArray<Kavari::CRecognitionLanguage>& languages) {
+    const auto models = VObj::CreateObject<Ocr::ILanguageModels>(u"Ocr.LanguageModels");
+    return !languages.empty() && std::ranges::all_of(languages, [&](const Kavari::CRecognitionLanguage& language) {
+        const Ocr::CLanguageModel* const model = models->FindModel(language.languageId);
+        return model != nullptr && models->IsInstalled(*model);
+    });
+}
+
+/// Whether its longest lines are read more surely so than upside down. Narrow capitals and figures, as on receipts, seem
+/// to stand on their head to all other measures.
+bool CPage::IsReadAsItStands(const Recognizer::CRecognizerParams& params) {
+    constexpr std::size_t enoughToTell = 2;
+    if (!CanBeRead(params.languages)) {
+        return false;
+    }
+    VObj::CArray<CShapeRow> lines = FindRows(FindShapes(clean->pix.binary.get()));
+    std::ranges::sort(lines, std::ranges::greater(), &CShapeRow::count);
+    lines.resize(std::min(lines.size(), enoughToTell));
+    Recognizer::CRecognizerParams plain;
+    plain.languages = params.languages;
+    const uint32_t id = recognizer->GetParamsId(plain);
+    const auto measure = [&](const VObj::CRect& line, int32_t turn) {
+        const CPix part = Cut(clean->pix.normalized.get(), Widened(line, Height(line) / 4, Height(line) / 4));
+        const CPix turned = Checked(pixRotateOrth(part.get(), turn));
+        const auto read = recognizer->Read({Image::GetPixels(turned.get()), clean->resolution, -1},
+                                           {BoundsOf(turned.get())}, id, false, {});
+        return read ? GetConfidence(*read) : 0;
+    };
+    double surer = 0;
+    for (const CShapeRow& line : lines) {
+        surer += measure(line.rect, 0) - measure(line.rect, 2);
+    }
+    return surer > 0;
 }
 
 const CStraightPage& CPage::GetStraight(const Recognizer::CRecognizerParams& params) {

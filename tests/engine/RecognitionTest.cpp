@@ -571,6 +571,43 @@ TEST(Recognition, TurnsNoPagesOfFigures) {
     }
 }
 
+/// Reads, and takes all pages for ones that stand on their head.
+class CMistakenRecognizer final : public Ocr::IRecognizerSession {
+public:
+    uint32_t GetParamsId(const Recognizer::CRecognizerParams& params) override { return reader->GetParamsId(params); }
+    void ReleaseParams(uint32_t) override {}
+    void AddWordForms(uint32_t, Morphology::IEnumWordForms&) override {}
+    void ClearWordForms(uint32_t) override {}
+    int32_t GetThreadCount() const override { return 1; }
+    VObj::CArray<Ocr::CCharacterCandidate> ReadCharacter(const Image::IImage&, int32_t, uint32_t) override {
+        return {};
+    }
+    VObj::CArray<Ocr::CFoundText> FindTexts(const Ocr::CPreparedPixels&, const VObj::CRect&, uint32_t) override {
+        return {};
+    }
+    VObj::COptional<Ocr::COrientation> DetectOrientation(const Ocr::CPreparedPixels&) override { return {{2, 0}}; }
+    VObj::COptional<TextLayout::CRecognizedText> Read(const Ocr::CPreparedPixels& page,
+                                                      const VObj::CArray<VObj::CRect>& lines, uint32_t id, bool isCell,
+                                                      const Ocr::CProgress& progress) override {
+        return reader->Read(page, lines, id, isCell, progress);
+    }
+
+private:
+    VObj::CPtr<Ocr::IRecognizerSession> reader = VObj::CreateObject<Ocr::IRecognizerSession>(u"RecognizerSession");
+};
+
+TEST(Recognition, SetsPagesOnTheirHeadOnlyIfTheyAreReadSo) {
+    Tests::CDrawnPage receipt({600, 800});
+    for (int row = 0; row < 8; ++row) {
+        receipt.Write("TOTAL RM 18.06", 60, 100 + 80 * row);
+    }
+    for (const ETurn turn : {ETurn::None, ETurn::UpsideDown}) {
+        CWork work(receipt, VObj::Make<CMistakenRecognizer>());
+        EXPECT_EQ(work.session->DetectOrientation({}, {}, English(), nullptr), turn);
+        receipt.Turn(2);
+    }
+}
+
 TEST(Recognition, GuessesTheResolution) {
     const struct {
         VObj::CSize size;
