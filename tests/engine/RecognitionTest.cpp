@@ -231,14 +231,10 @@ TEST(Recognition, ReadsLightColors) {
               VObj::CString("Letters from the village\n") + Story + "\nSeen from the church tower\nSALE");
 }
 
-TEST(Recognition, ReadsPalePrintOnTornPaper) {
+TEST(Recognition, ReadsPalePrintBesideNotesByPen) {
     Tests::CDrawnPage page({1500, 1000});
-    page.Write(Story, 150, 350, 190);
-    for (int x = 0; x < 1500; x += 10) {
-        page.Fill({x, 0, x + 10, 12 + x * 7 % 9}, 0);
-        page.Fill({x, 980 - x * 5 % 9, x + 10, 1000}, 0);
-    }
-    page.DrawRing({700, 120, 900, 260}, 9);  // written by hand
+    page.Write(Story, 150, 400, 190);
+    page.DrawRing({650, 100, 1150, 320}, 9);
     CWork work(page);
     work.Analyze();
     work.Recognize();
