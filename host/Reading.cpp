@@ -173,6 +173,13 @@ static VObj::CUnicodeString MarkOf(IDocument& document, const TextLayout::CParag
                                 u' ');
 }
 
+/// What the page's file writes in a picture.
+static VObj::CArray<VObj::CUnicodeString> GetLabels(IDocumentPage& page, const IBlock& picture) {
+    const auto source = page.GetSourceAuxData();
+    const auto text = source ? source->GetTextLayer() : nullptr;
+    return text ? text->GetLinesIn(picture.GetRegion()) : VObj::CArray<VObj::CUnicodeString>();
+}
+
 /// The lines of a text, a barcode's text, or the rows of a table with tabs between their cells.
 static VObj::CArray<VObj::CUnicodeString> GetLines(IDocumentPage& page, const VObj::CGuid& element) {
     VObj::CArray<VObj::CUnicodeString> lines;
@@ -203,7 +210,9 @@ void ShowText(IDocumentPage& page) {
             return parent == nullptr || parent->GetType() != TBlockType::Table;
         });
     for (const IBlock* const block : blocks) {
-        const VObj::CArray<VObj::CUnicodeString> lines = GetLines(page, block->GetId().Guid());
+        const VObj::CArray<VObj::CUnicodeString> lines = block->GetType() == TBlockType::RasterPicture
+                                                             ? GetLabels(page, *block)
+                                                             : GetLines(page, block->GetId().Guid());
         for (const VObj::CUnicodeString& line : lines) {
             std::printf("%s\n", VObj::ToUtf8(line).c_str());
         }

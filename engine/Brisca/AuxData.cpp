@@ -129,10 +129,9 @@ VObj::CPtr<TextLayout::ITextStorage> CPageAuxData::MakeText(int32_t textResoluti
     if (const VObj::COptional<CPageText> known = ReadText(); known && !known->letters.empty()) {
         const CPdfTextLayer layer(*known, textResolution, nullptr);
         const AuxInfo::CPdfText& text = layer.GetText();
-        layer.StoreText(
-            layer.MakeText(
-                AuxInfo::DivideIntoWords(text, [&](std::size_t letter) { return text.letters[letter].place; }), {}),
-            VObj::CGuid::Create(), Synthesis::TParagraphExtraction::Normal, *storage);
+        layer.StoreText(layer.MakeText(AuxInfo::DivideIntoWords(
+                            text, [&](std::size_t letter) { return text.letters[letter].place; })),
+                        VObj::CGuid::Create(), Synthesis::TParagraphExtraction::Normal, *storage);
     }
     return storage;
 }

@@ -129,6 +129,20 @@ VObj::CArray<VObj::CRect> CPdfTextLayer::GetShownLetters() const {
     return places;
 }
 
+VObj::CArray<VObj::CUnicodeString> CPdfTextLayer::GetLinesIn(const Image::IRegion& place) const {
+    VObj::CArray<CWord> words;
+    if (isReadable) {
+        words = AuxInfo::DivideIntoWords(file, [&](std::size_t letter) { return file.letters[letter].place; });
+        std::erase_if(words, [&](const CWord& word) { return !AuxInfo::IsIn(word, place); });
+    }
+    const TextLayout::CRecognizedText text = MakeText(std::move(words)).text;
+    VObj::CArray<VObj::CUnicodeString> lines;
+    std::ranges::transform(text.lines, std::back_inserter(lines), [&](const TextLayout::CRecognizedLine& line) {
+        return text.text.substr(static_cast<std::size_t>(line.begin), static_cast<std::size_t>(line.end - line.begin));
+    });
+    return lines;
+}
+
 void CPdfTextLayer::MakeBold(const CWord& word) {
     for (std::size_t i = word.begin; i < word.end; ++i) {
         AuxInfo::CPdfFont font = file.fonts[static_cast<std::size_t>(file.letters[i].font)];
@@ -157,6 +171,22 @@ CPdfBlockText CPdfTextLayer::MakeText(VObj::CArray<CWord> words,
         AddLine(line, languages, block);
     }
     return block;
+}
+
+CPdfBlockText CPdfTextLayer::MakeText(VObj::CArray<CWord> words) const {
+    constexpr int32_t below = 1'000'000;  // all that runs to the side
+    for (CWord& word : words) {
+        const auto& [left, top, right, bottom] = file.letters[word.begin].place;
+        const VObj::CRect& last = file.letters[word.end - 1].place;
+        const int32_t x = last.left + last.right - left - right;
+        const int32_t y = last.top + last.bottom - top - bottom;
+        if (std::abs(y) > 8 * std::abs(x)) {
+            const VObj::CRect rect = word.rect;
+            word.rect = y < 0 ? VObj::CRect{-rect.bottom, below + rect.left, -rect.top, below + rect.right}
+                              : VObj::CRect{rect.top, below - rect.right, rect.bottom, below - rect.left};
+        }
+    }
+    return MakeText(std::move(words), {});
 }
 
 void CPdfTextLayer::AddLine(const CLine& line, const VObj::CArray<Kavari::CRecognitionLanguage>& languages,

@@ -12,6 +12,7 @@ public:
 
     bool IsUntrusted() const override { return !isReadable || isStrange; }
     VObj::CArray<VObj::CRect> GetShownLetters() const override;
+    VObj::CArray<VObj::CUnicodeString> GetLinesIn(const Image::IRegion& place) const override;
     const AuxInfo::CPdfText& GetText() const override { return file; }
     bool IsReadable() const override { return isReadable; }
     bool IsHidden() const override { return isHidden; }
@@ -20,6 +21,7 @@ public:
     void SetFace(std::size_t font, TextLayout::EFace face) override;
     AuxInfo::CPdfBlockText MakeText(VObj::CArray<AuxInfo::CPdfWord> words,
                                     const VObj::CArray<Kavari::CRecognitionLanguage>& languages) const override;
+    AuxInfo::CPdfBlockText MakeText(VObj::CArray<AuxInfo::CPdfWord> words) const override;
     void StoreText(const AuxInfo::CPdfBlockText& text, const VObj::CGuid& id,
                    Synthesis::TParagraphExtraction extraction, TextLayout::ITextStorage& storage) const override;
 

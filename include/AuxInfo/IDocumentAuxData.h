@@ -38,6 +38,8 @@ public:
     virtual bool IsUntrusted() const = 0;
     /// Where the page shows letters, on the picture; none when the file doesn't say which they are.
     virtual VObj::CArray<VObj::CRect> GetShownLetters() const = 0;
+    /// Lines that stand in some place of the picture, from above to below, as the labels of a chart do.
+    virtual VObj::CArray<VObj::CUnicodeString> GetLinesIn(const Image::IRegion& place) const = 0;
 };
 
 /// "Brisca.PageAuxData": one page's part. Storable; never changes.

@@ -218,7 +218,7 @@ TEST_F(DocumentExport, WorkersMakeTheSameFiles) {
 }
 
 /// As the page's own file had them, but for what somebody has painted over.
-TEST_F(DocumentExport, PdfFilesHaveTheWordsInPictures) {
+TEST_F(DocumentExport, KeepsTheWordsInPictures) {
     const VObj::CRollback stopping([] { GetBackgroundProcessesManager()->StopAll(); });
     Tests::WriteText(folder / u"chart.pdf", Tests::MakePdf({{"BT /F 12 Tf 9 30 Td (Rent paid) Tj ET"}}));
     pages = document->GetProcessor().AddImageFiles({folder / u"chart.pdf"}, {});
@@ -237,6 +237,12 @@ TEST_F(DocumentExport, PdfFilesHaveTheWordsInPictures) {
             EXPECT_THAT(file, HasSubstr("<00520065006E00740020>"));  // "Rent "
             EXPECT_THAT(file, Not(HasSubstr("<0070")));              // "paid"
         }
+    }
+    AddPage(u"text");  // or there would be none to export
+    for (const auto& [format, name] : {std::pair(EFormat::Text, u"a.txt"), std::pair(EFormat::Xml, u"a.xml"),
+                                       std::pair(EFormat::Json, u"a.json"), std::pair(EFormat::Alto, u"a.alto.xml")}) {
+        EXPECT_EQ(Export(format, name), TExportResult::Exported);
+        EXPECT_THAT(Read(name), AllOf(HasSubstr("Rent"), Not(HasSubstr("paid"))));
     }
 }
 

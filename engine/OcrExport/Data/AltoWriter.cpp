@@ -85,6 +85,7 @@ CReadingRules CAltoWriter::GetReadingRules(const Params& params) {
     CReadingRules rules;
     rules.keepsSeparators = true;
     rules.keepsBlocks = true;
+    rules.takesLabels = true;
     rules.findsLinks = false;
     rules.usesScanPlaces = params.attributes.Has(TAltoExportOptions::WriteOriginalImageCoordinates);
     return rules;
@@ -163,6 +164,7 @@ void CAltoWriter::AddBlock(const CPage& page, const CBlock& block, const VObj::C
         AddBlock(page, cell.content, place);
     }
     AddMarkup(xml, "</", element, ">\n");
+    AddText(page, block, place);  // the labels of a drawing
 }
 
 // Texts

@@ -37,6 +37,7 @@ CReadingRules CPageDescription::GetReadingRules(CDetails details) {
     CReadingRules rules;
     rules.keepsSeparators = true;
     rules.keepsBlocks = true;
+    rules.takesLabels = true;
     rules.findsLinks = false;
     rules.usesScanPlaces = details.Has(TXmlExportOptions::WriteOriginalImageCoordinates);
     rules.takesReadings = details.Has(TXmlExportOptions::WriteWordRecognitionVariants) ||
@@ -99,7 +100,7 @@ void CPageDescription::AddBlock(const CPage& page, const CBlock& block) {
             notation.Add("y", corner.y);
         });
     }
-    if (block.content == EContent::Text) {
+    if (block.content == EContent::Text || !block.paragraphs.empty()) {
         notation.AddList("paragraphs", block.paragraphs, [&](const CParagraph& paragraph) { AddParagraph(paragraph); });
     } else if (block.content == EContent::Table) {
         notation.AddList("cells", block.cells, [&](const CTableCell& cell) {

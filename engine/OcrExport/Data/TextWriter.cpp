@@ -48,6 +48,7 @@ CReadingRules CTextWriter::GetReadingRules(const Params& params) {
     CReadingRules rules;
     rules.keepsLines = !isCsv && !params.attributes.Has(TTextExportOptions::ExportParagraphAsOneLine);
     rules.keepsPictures = false;
+    rules.takesLabels = true;
     rules.keepsRunningTitles = params.attributes.Has(TTextExportOptions::KeepRunningTitles);
     rules.tablesOnly = params.format == Kavari::TTextExportFormat::CsvTablesOnly;
     rules.findsLinks = false;

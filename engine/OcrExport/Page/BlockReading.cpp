@@ -216,7 +216,7 @@ private:
         switch (block.GetKind()) {
             case EBlockKind::RasterPicture:
             case EBlockKind::VectorPicture:
-                read.content = EContent::Picture;
+                read.content = rules.keepsPictures ? EContent::Picture : EContent::Text;
                 if (data.labels != nullptr) {
                     ReadElement(*data.labels, block.id, read, place);
                 }

@@ -37,7 +37,7 @@ struct CReadingRules {
     bool usesScanPlaces = false;
     /// What else characters and words may be.
     bool takesReadings = false;
-    /// What the page's file writes in a picture becomes the picture's text.
+    /// What the page's file writes in a picture becomes the picture's text, or stands in its place.
     bool takesLabels = false;
     /// The picture is made anew from the scan, without the changes that its page's data forbid.
     bool recreatesPicture = false;

@@ -32,11 +32,6 @@ bool IsPicture(const VObj::CPtr<IBlock>& block) {
     return block->GetKind() == EBlockKind::RasterPicture || block->GetKind() == EBlockKind::VectorPicture;
 }
 
-bool IsIn(const AuxInfo::CPdfWord& word, const IBlock& block) {
-    const VObj::CRect& rect = word.rect;
-    return 2 * block.region->GetCommonArea(rect) > (int64_t{rect.right} - rect.left) * (rect.bottom - rect.top);
-}
-
 }  // namespace
 
 VObj::CPtr<TextLayout::ITextStorage> ReadPictureLabels(TextLayout::IPageData& data) {
@@ -58,7 +53,7 @@ VObj::CPtr<TextLayout::ITextStorage> ReadPictureLabels(TextLayout::IPageData& da
     VObj::CMap<VObj::CGuid, VObj::CArray<AuxInfo::CPdfWord>> words;
     for (const AuxInfo::CPdfWord& word :
          AuxInfo::DivideIntoWords(layer->GetText(), [&](std::size_t letter) { return letters[letter].place; })) {
-        const auto hasWord = [&](const VObj::CPtr<IBlock>& block) { return IsIn(word, *block); };
+        const auto hasWord = [&](const VObj::CPtr<IBlock>& block) { return IsIn(word, *block->region); };
         const auto picture = std::ranges::find_if(pictures, hasWord);
         // Texts lie above pictures.
         if (picture != pictures.end() && std::none_of(blocks.begin(), pictures.begin(), hasWord)) {
@@ -66,7 +61,7 @@ VObj::CPtr<TextLayout::ITextStorage> ReadPictureLabels(TextLayout::IPageData& da
         }
     }
     for (auto& [id, own] : words) {
-        layer->StoreText(layer->MakeText(std::move(own), {}), id, Synthesis::TParagraphExtraction::Normal, *labels);
+        layer->StoreText(layer->MakeText(std::move(own)), id, Synthesis::TParagraphExtraction::Normal, *labels);
     }
     return labels;
 }
