@@ -13,6 +13,8 @@
 
 #include <Kavari/ErrorText.h>
 
+#include <VObj/Errors/ImageErrors.h>
+
 #include <new>
 
 namespace Kavari {
@@ -29,6 +31,9 @@ CErrorText MakeErrorText(const std::exception& exception) {
     } else if (const auto* check = dynamic_cast<const VObj::CCheckException*>(&exception)) {
         error.source = Source::CheckError;
         error.errorId = check->Error().Id();
+        if (check->Is(VObj::ERR_IMAGE_PARTLY_DAMAGED)) {  // nothing has failed
+            error.kind = EMessageKind::Warning;
+        }
     } else if (const auto* file = dynamic_cast<const VObj::CFileException*>(&exception)) {
         error.source = Source::FileError;
         error.fileName = file->FileName();

@@ -399,12 +399,19 @@ void CBatchOperation::ApplyResult(const CQueuedPageTask& task) {
     }
     const VObj::CPtr<CBatchPage> page(&pages.GetPage(place));
     CPagesMessages messages;
+    // A page that gets a picture of its own may lose the file that is spoken of.
+    const CBatchPageErrorTranslator translator = MakeTranslator(*page);
     CUndoStackGroup step(*page);
     try {
         ApplyTaskResult(*task.task, *page, messages);
     } catch (const std::exception& exception) {
         messages[page->GetId()].messages.push_back({MakeErrorText(exception)});
         flags.Add(Flag::PagesSkipped);
+    }
+    if (const auto said = messages.find(page->GetId()); said != messages.end()) {
+        for (auto& [message, code] : said->second.messages) {
+            message = translator.Translate(message);
+        }
     }
     CBatchPagesArray finished = std::exchange(createdPages, {});
     for (const auto& created : finished) {

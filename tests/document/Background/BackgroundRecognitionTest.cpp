@@ -379,6 +379,22 @@ TEST_P(Recognition, SurvivesDamagedPicturesAndAFullDisk) {
     EXPECT_THAT(GetTexts(*document), ElementsAre("First\n", "", "Third\n", "Fourth\n", "Fifth\n"));
 }
 
+TEST_P(Recognition, ReadsWhatIsLeftOfADamagedPicture) {
+    Tests::CDrawnPage drawn({1200, 400});
+    drawn.Write("What is left", 100, 100);
+    const auto image = drawn.MakeDocument()->GetImage();
+    const auto page = Tests::AddPicturePage(*document, image.Get());
+    const VObj::CUnicodeString path = page->GetSourceImagePath();
+    const auto writer = Tests::GetImageServices()->GetFormats()->FindFormat(Image::EFileFormat::Jpeg)->OpenWriter(path);
+    writer->AddPage(*image, nullptr);
+    writer->Close();
+    std::filesystem::resize_file(VObj::ToUtf8(path), std::filesystem::file_size(VObj::ToUtf8(path)) * 9 / 10);
+    Read();
+    EXPECT_THAT(GetTexts(*document), ElementsAre("What is left\n"));
+    EXPECT_TRUE(page->GetErrors().empty());
+    EXPECT_THAT(listener->said, testing::Contains(testing::HasSubstr("/home/user/scan.png\" is damaged")));
+}
+
 /// A page whose second half can't be stored keeps the whole picture.
 TEST_P(Recognition, LosesNoPartOfAPageThatIsSplit) {
     AddDrawnPages(*document, {"Left        right"});
