@@ -1,5 +1,7 @@
 #include "Recognition/Texts/WordLook.h"
 
+#include "Text/LineLooks.h"
+
 #include <array>
 #include <cmath>
 #include <numbers>
