@@ -538,6 +538,56 @@ TEST(RecognizedTables, FindsRowsBetweenTheLinesOfTables) {
     }
 }
 
+/// Where each column has short texts below each other, these are rows. Lines that are full go on.
+TEST(RecognizedTables, DividesRowsOfShortTextsBetweenLines) {
+    Tests::CDrawnPage page({1500, 900});
+    for (const int y : {145, 225, 420, 620}) {
+        page.Fill({150, y, 1402, y + 3}, 0);
+    }
+    for (const int x : {150, 600, 900, 1400}) {
+        page.Fill({x, 145, x + 3, 620}, 0);
+    }
+    page.Write("Pupils", 170, 200);
+    page.Write("Share", 620, 200);
+    page.Write("Remarks", 920, 200);
+    page.Write("Boys\nGirls\nAll", 170, 280);
+    page.Write("48 %\n52 %\n100 %", 620, 280);
+    page.Write("fewer\nmore\nas before", 920, 280);
+    page.Write("Staff", 170, 480);
+    page.Write("9 %", 620, 480);
+    page.Write("only those who teach\nthree days or more", 920, 480);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_EQ(Describe(work),
+              "Pupils|Share|Remarks / Boys|48 %|fewer / Girls|52 %|more / All|100 %|as before / "
+              "Staff|9 %|only those who teach three days or more");
+}
+
+/// Lines across and one between the columns may be all that is drawn, and of some a scan only leaves pieces.
+TEST(RecognizedTables, FindsTablesWithASingleUprightLine) {
+    Tests::CDrawnPage page({1500, 900});
+    const char* const rows[][2] = {
+        {"Weights", "2006"}, {"Training", ""}, {"Work", "40"}, {"Studies", "15"}, {"Exams", "11"}};
+    int y = 200;
+    for (const auto& [name, number] : rows) {
+        page.Write(name, y == 280 ? 170 : 210, y);
+        page.Write(number, 1150, y);
+        y += 80;
+    }
+    for (y = 145; y < 600; y += 80) {
+        page.Fill({150, y, 1402, y + 3}, 0);
+    }
+    page.Fill({900, 145, 903, 545}, 0);
+    for (int x = 350; x < 1400; x += 170) {
+        page.Fill({x, 380, x + 8, 395}, 255);
+    }
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_EQ(Describe(work), "Weights|2006 / Training| / Work|40 / Studies|15 / Exams|11");
+}
+
 /// Sums below them may have lines, so that they are the smaller part of their table.
 TEST(RecognizedTables, FindsRowsBetweenTheLinesOfHeadsAndSums) {
     Tests::CDrawnPage page({1500, 900});

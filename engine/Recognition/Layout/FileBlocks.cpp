@@ -1,6 +1,7 @@
 #include "Recognition/Layout/LayoutFinder.h"
 #include "Recognition/Layout/Pictures/FilePictures.h"
 #include "Recognition/Layout/Tables/TableHeads.h"
+#include "Recognition/Layout/Tables/TextRows.h"
 
 #include <algorithm>
 
@@ -24,6 +25,7 @@ VObj::CArray<CTableGrid> CLayoutFinder::FindFileTables(const CFileText& file) co
         // Otherwise these are the edges of dark cells and of light letters on them.
         if (std::ranges::count_if(words, isCut) * 2 <= std::ssize(words)) {
             DivideAsWritten(grid, words);
+            DivideAsTexts(pieces, grid);
             AddHeadAbove(pieces, grid);
             AddSumsBelow(pieces, grid);
             AddNamesBeside(pieces, grid);

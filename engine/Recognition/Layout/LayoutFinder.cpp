@@ -10,6 +10,7 @@
 #include "Recognition/Layout/Tables/DrawnGrids.h"
 #include "Recognition/Layout/Tables/RuledTables.h"
 #include "Recognition/Layout/Tables/TableHeads.h"
+#include "Recognition/Layout/Tables/TextRows.h"
 #include "Recognition/Layout/Words/JoinedWords.h"
 #include "Recognition/Layout/Words/SeenWords.h"
 #include "Recognition/Page/Shapes.h"
@@ -166,6 +167,7 @@ CLinedTables CLayoutFinder::FindDrawnTables() const {
         const int32_t inch = straight.resolution;
         AddHeadAbove(findWords({table.left, table.top - inch / 2, table.right, table.top}), grid);
         AddRowsBetweenLines(findWords(table), grid);
+        DivideAsTexts(findWords(table), grid);
         AddSumsBelow(findWords({table.left, table.bottom, table.right, table.bottom + inch}), grid);
         AddNamesBeside(findWords({0, table.top, table.left, table.bottom}), grid);
     }

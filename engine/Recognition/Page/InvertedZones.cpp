@@ -158,6 +158,9 @@ VObj::COptional<CInvertedZone> FindLetters(PIX* gray, const VObj::CRect& dark, i
     zone.photos = FindPhotos(letters, resolution);
     std::ranges::for_each(zone.photos, [=](const VObj::CRect& photo) { Fill(letters, photo, PIX_CLR); });
     RemoveLinesBetween(letters, resolution);
+    if (GetBlackShare(Cut(letters, inside).get()) > 0.5f) {
+        return std::nullopt;  // these are the pale grounds of cells with dark letters, between dark lines
+    }
     return AreLetters(letters, resolution) || IsHeadAcross(letters, dark, pixGetWidth(gray), resolution)
                ? VObj::COptional(std::move(zone))
                : std::nullopt;

@@ -52,6 +52,20 @@ bool IsEdgeOfGround(const VObj::CRect& shape, const VObj::CRect& cell, const VOb
            (above < corner || Height(shape) > 2 * Width(shape)) && std::ranges::none_of(shapes, isBeside);
 }
 
+/// Level lines close to the upper or lower side of a cell, of which a scan may have left pieces.
+CPix FindLinesAlong(PIX* ink, const VObj::CRect& cell, int32_t reach) {
+    constexpr int32_t shortest = 40;  // what is longer than a dash
+    CPix pieces = FindBricks(ink, std::max(shortest, Width(cell) / 8), 1);
+    const CPix joined = Checked(pixCloseSafeBrick(nullptr, pieces.get(), std::max(Width(cell) / 4, 1), 3));
+    for (const VObj::CRect& line : FindShapes(joined.get())) {
+        const int32_t above = std::min(line.top - cell.top, cell.bottom - line.bottom);
+        if (Width(line) * 4 < Width(cell) * 3 || Height(line) * 20 > Width(line) || above >= reach) {
+            Fill(pieces.get(), line, PIX_CLR);
+        }
+    }
+    return pieces;
+}
+
 /// Takes away a table's lines where they reach into a cell, as on a page that was scanned askew, or cross it, as where
 /// texts tell the columns. These come from its edge, unlike any letter, or lie along it in pieces.
 void ClearLines(PIX* pix, const VObj::CRect& cell) {
@@ -61,8 +75,12 @@ void ClearLines(PIX* pix, const VObj::CRect& cell) {
     const auto isAlong = [=](int32_t length, int32_t thickness, int32_t side, int32_t distance, int32_t room) {
         return length * 4 > side * 3 && thickness * 8 < length && (distance < reach || room <= 1);
     };
-    const VObj::CArray<VObj::CRect> shapes = FindShapes(Checked(pixConvertTo1(pix, pale)).get());
     const auto clear = [=](const VObj::CRect& place) { Fill(pix, place, pixGetDepth(pix) == 1 ? PIX_CLR : PIX_SET); };
+    const CPix lines = FindLinesAlong(Checked(pixConvertTo1(pix, pale)).get(), cell, reach);
+    for (const VObj::CRect& piece : FindShapes(lines.get())) {
+        clear(Widened(piece, 2, 2));
+    }
+    const VObj::CArray<VObj::CRect> shapes = FindShapes(Checked(pixConvertTo1(pix, pale)).get());
     for (const VObj::CRect& shape : shapes) {
         const int32_t beside = std::min(shape.left - cell.left, cell.right - shape.right);
         const int32_t above = std::min(shape.top - cell.top, cell.bottom - shape.bottom);

@@ -42,8 +42,10 @@ static CPix FindRules(PIX* gray, PIX* ink, int32_t resolution) {
     pixSubtract(across.get(), across.get(), areas.get());
     pixSubtract(down.get(), down.get(), areas.get());
     pixCloseSafeBrick(across.get(), across.get(), 5, 3);
-    pixCloseSafeBrick(down.get(), down.get(), 3, 5);
     pixOpenBrick(across.get(), across.get(), inch / 5, 1);
+    // Upright strokes of letters above and below a line would join with it.
+    pixSubtract(down.get(), down.get(), across.get());
+    pixCloseSafeBrick(down.get(), down.get(), 3, 5);
     pixOpenBrick(down.get(), down.get(), 1, inch / 5);
     pixOr(across.get(), across.get(), down.get());
     return across;

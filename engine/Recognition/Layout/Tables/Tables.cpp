@@ -79,6 +79,13 @@ void AddOpenSides(VObj::CArray<int32_t>& lines, const VObj::CInterval& ends, int
     }
 }
 
+/// Whether there are several rows, all as low as those of short texts are.
+bool HasLowRows(const VObj::CArray<int32_t>& rows, int32_t resolution) {
+    constexpr std::size_t fewest = 4;
+    const auto isHigh = [=](int32_t top, int32_t bottom) { return bottom - top > resolution / 2; };
+    return rows.size() > fewest && std::ranges::adjacent_find(rows, isHigh) == rows.end();
+}
+
 /// Where it is drawn, and from where to where.
 struct CShortLine {
     int32_t place = 0;
@@ -123,6 +130,17 @@ void AddShortLinesAcross(CTableGrid& grid, PIX* linesAcross, int32_t nearest) {
     AddShortLines(grid.rows, grid.columns, lines, nearest);
 }
 
+/// Adds the pieces that a scan has left of lines between rows, which elsewhere would be too short for any.
+void AddPieces(const CTableGrid& grid, PIX* ink, int32_t resolution, PIX* drawn) {
+    constexpr int32_t tolerance = 3;
+    const CPix pieces = FindBricks(ink, resolution / 7, 1);
+    for (const int32_t row : grid.rows) {
+        const VObj::CRect line = Common({0, row - tolerance, pixGetWidth(ink), row + tolerance + 1}, BoundsOf(ink));
+        pixRasterop(drawn, line.left, line.top, Width(line), Height(line), PIX_SRC | PIX_DST, pieces.get(), line.left,
+                    line.top);
+    }
+}
+
 /// Of pale lines the scan leaves pieces, thinner than letters.
 CPix WithoutLines(PIX* region, PIX* across, PIX* down) {
     constexpr int32_t thickest = 3;
@@ -137,38 +155,6 @@ VObj::CArray<VObj::CRect> FindWords(PIX* text) {
     VObj::CArray<VObj::CRect> words = FindShapes(joined.get());
     std::erase_if(words, [=](const VObj::CRect& word) { return Height(word) < letter / 2; });
     return words;
-}
-
-/// Divides the rows that have several lines of text, but no cells that reach over several rows. The words are those of
-/// the grid's region.
-void DivideRows(CTableGrid& grid, const VObj::CArray<VObj::CRect>& words) {
-    VObj::CArray<int32_t> rows = grid.rows;
-    for (std::size_t i = 1; i < grid.rows.size(); ++i) {
-        VObj::CArray<VObj::CInterval> lines;
-        for (const VObj::CRect& word : words) {
-            const int32_t middle = (word.top + word.bottom) / 2;
-            if (middle > grid.rows[i - 1] && middle < grid.rows[i]) {
-                lines.push_back({word.top, word.bottom});
-            }
-        }
-        std::ranges::copy(FindGaps(std::move(lines), 2), std::back_inserter(rows));
-    }
-    std::ranges::sort(rows);
-    const auto find = [&](int32_t row) {
-        return static_cast<int32_t>(std::ranges::find(rows, grid.rows[static_cast<std::size_t>(row)]) - rows.begin());
-    };
-    VObj::CArray<VObj::CRect> spans;
-    for (const VObj::CRect& span : grid.spans) {
-        if (Height(span) > 1) {
-            spans.push_back({span.left, find(span.top), span.right, find(span.bottom)});
-            continue;
-        }
-        for (int32_t row = find(span.top); row < find(span.bottom); ++row) {
-            spans.push_back({span.left, row, span.right, row + 1});
-        }
-    }
-    grid.rows = std::move(rows);
-    grid.spans = std::move(spans);
 }
 
 /// What stands in a row of a grid: the gap between the first word and the last one.
@@ -352,6 +338,9 @@ private:
         AddShortLinesDown(grid, down.get(), Cut(page.binary.get(), place).get(), resolution / 20);
         DropSecondLines(grid.columns, resolution / 20);
         DropSecondLines(grid.rows, resolution / 20);
+        if (HasLowRows(grid.rows, resolution)) {  // with a single line between two columns
+            AddOpenSides(grid.columns, {margin, Width(place) - margin}, resolution / 5);
+        }
         // Less is a frame, a line between columns, the edges of a book.
         if (grid.columns.size() < 3 || grid.rows.size() < 2) {
             return;
@@ -371,6 +360,7 @@ private:
         AddShortLinesAcross(grid, across.get(), resolution / 20);
         AddOpenSides(grid.columns, {margin, Width(place) - margin}, resolution / 5);
         AddOpenSides(grid.rows, {margin, Height(place) - margin}, resolution / 5);
+        AddPieces(grid, region.get(), resolution, drawn.get());
         grid.spans = FindSpans(grid, drawn.get(), text.get(), resolution / 12);
         if (params.singleLineTables) {
             DivideRows(grid, FindWords(text.get()));
@@ -382,6 +372,36 @@ private:
 };
 
 }  // namespace
+
+void DivideRows(CTableGrid& grid, const VObj::CArray<VObj::CRect>& places) {
+    VObj::CArray<int32_t> rows = grid.rows;
+    for (std::size_t i = 1; i < grid.rows.size(); ++i) {
+        VObj::CArray<VObj::CInterval> lines;
+        for (const VObj::CRect& place : places) {
+            const int32_t middle = (place.top + place.bottom) / 2;
+            if (middle > grid.rows[i - 1] && middle < grid.rows[i]) {
+                lines.push_back({place.top, place.bottom});
+            }
+        }
+        std::ranges::copy(FindGaps(std::move(lines), 2), std::back_inserter(rows));
+    }
+    std::ranges::sort(rows);
+    const auto find = [&](int32_t row) {
+        return static_cast<int32_t>(std::ranges::find(rows, grid.rows[static_cast<std::size_t>(row)]) - rows.begin());
+    };
+    VObj::CArray<VObj::CRect> spans;
+    for (const VObj::CRect& span : grid.spans) {
+        if (Height(span) > 1) {
+            spans.push_back({span.left, find(span.top), span.right, find(span.bottom)});
+            continue;
+        }
+        for (int32_t row = find(span.top); row < find(span.bottom); ++row) {
+            spans.push_back({span.left, row, span.right, row + 1});
+        }
+    }
+    grid.rows = std::move(rows);
+    grid.spans = std::move(spans);
+}
 
 CLinedTables FindLinedTables(const CStraightPage& page, const Lorvane::CTableAnalysisParams& params) {
     return CLinedTableFinder(page, params).Find();

@@ -39,6 +39,9 @@ struct CLinedTables {
 /// analysed, which may else take the text below a table for a part of it.
 CLinedTables FindLinedTables(const CStraightPage& page, const Lorvane::CTableAnalysisParams& params);
 
+/// Divides the rows where some places leave room between them.
+void DivideRows(CTableGrid& grid, const VObj::CArray<VObj::CRect>& places);
+
 /// Divides the rows between whose texts no lines are drawn. The words are those of a file: it writes a cell at once, so
 /// a new row begins where it comes back to one.
 void DivideAsWritten(CTableGrid& grid, const VObj::CArray<VObj::CRect>& words);
