@@ -588,6 +588,26 @@ TEST(RecognizedTables, FindsTablesWithASingleUprightLine) {
     EXPECT_EQ(Describe(work), "Weights|2006 / Training| / Work|40 / Studies|15 / Exams|11");
 }
 
+/// The names of rows may stand further in than the heading above them, and an empty line before that.
+TEST(RecognizedTables, KeepsHeadingsAboveIndentedRows) {
+    Tests::CDrawnPage page({1500, 1100});
+    int y = 200;
+    for (const char* const name :
+         {"Pupils", "Boys", "Girls", "Schools", "Small", "Large", "Subjects", "Music", "Law"}) {
+        const bool isHeading = name[0] == 'S' && name[1] != 'm';
+        y += isHeading ? 105 : 60;
+        page.Write(name, isHeading || y == 260 ? 150 : 185, y);
+        for (const int x : {700, 950, 1200}) {
+            page.Write(isHeading ? "" : "41.5", x, y);
+        }
+    }
+    CWork work(page);
+    work.Analyze();
+    const auto table = work.Find<ITableBlock>();
+    ASSERT_TRUE(table);
+    EXPECT_EQ(table->GetRowCount(), 9);
+}
+
 /// Sums below them may have lines, so that they are the smaller part of their table.
 TEST(RecognizedTables, FindsRowsBetweenTheLinesOfHeadsAndSums) {
     Tests::CDrawnPage page({1500, 900});

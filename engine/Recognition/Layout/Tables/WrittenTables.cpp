@@ -245,7 +245,8 @@ private:
         const double next = row + 1 < rows.size() ? GetRoomAbove(row + 1) : 0;
         const bool isClose = room <= std::max(mostRoom, next) + 0.1 * GetSize(row);
         if (rows[row].cells.size() == 1) {  // it doesn't only stand below the table
-            return IsAsLargeAsAbove(row) && ((isClose && Widen(row)) || IsHeading(row));
+            return IsAsLargeAsAbove(row) &&
+                   (((isClose || IsHeading(row)) && Widen(row)) || (IsHeading(row) && IsFlushWithNext(row)));
         }
         mostRoom = std::max(mostRoom, room);
         // A column of names often has no head, and there is more room below the others' heads.
@@ -298,13 +299,20 @@ private:
         });
     }
 
-    /// A text alone may head the rows below it. It begins where they do, and there may be a line's room above it.
+    bool IsFlushWithNext(std::size_t row) const {
+        return AreFlush(rows[row].GetRect().left, rows[row + 1].GetRect().left, GetSize(row));
+    }
+
+    /// A text alone may head the rows below it, whose names may stand further in. There may be a line's room above it.
     bool IsHeading(std::size_t row) const {
+        constexpr double mostIndent = 3;
+        constexpr double emptyLine = 1.5;
         if (row + 1 == rows.size() || rows[row + 1].cells.size() == 1) {
             return false;
         }
-        return AreFlush(rows[row].GetRect().left, rows[row + 1].GetRect().left, GetSize(row)) &&
-               GetRoomAbove(row) < GetRoomAbove(row + 1) + GetSize(row);
+        const int32_t indent = rows[row + 1].GetRect().left - rows[row].GetRect().left;
+        return (IsFlushWithNext(row) || (indent > 0 && indent < mostIndent * GetSize(row))) &&
+               GetRoomAbove(row) < GetRoomAbove(row + 1) + emptyLine * GetSize(row);
     }
 
     /// False where a cell of the row lies in no column or in several, or shares its own. Initials stand a little

@@ -112,7 +112,7 @@ int32_t FindBaseline(const CLetters& letters) {
     CLetters standing = {*first};
     std::copy_if(first + 1, letters.end(), std::back_inserter(standing),
                  [&](const VObj::CRect& letter) { return stands(letter, standing.back()); });
-    return FindValue(standing, 0.4, &VObj::CRect::bottom);
+    return FindValue(standing, 0.5, &VObj::CRect::bottom);
 }
 
 /// How high the capitals are among small letters, which may be few in a long line; 0 if there are none. Brackets are as

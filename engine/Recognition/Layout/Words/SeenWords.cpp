@@ -141,7 +141,8 @@ void AddWords(const CSeenLine& line, CPieces& words) {
     int32_t middle = INT32_MIN / 2;
     for (const VObj::CRect& letter : line.letters) {
         // Round narrow letters of a typewriter there is much room.
-        const int32_t missing = std::max(static_cast<int32_t>(line.pitch) - Width(letter), room) / 2;
+        const int32_t missing =
+            (line.pitch > 0 ? std::max(static_cast<int32_t>(line.pitch) - Width(letter), 0) : room) / 2;
         if (letter.left - end > 0.18 * line.size + room && MiddleOf(letter).x - middle > 1.4 * line.pitch &&
             !IsPointBehind(letter, end, line)) {
             CPiece& word = words.emplace_back();
