@@ -15,6 +15,7 @@
 #include <ImageDocument/IImageDocument.h>
 #include <Kavari/Export/IExportOptions.h>
 #include <Kavari/Export/IPdfExportOptions.h>
+#include <Kavari/IDocumentMetadata.h>
 #include <Kavari/IImageDocumentContainer.h>
 #include <PdfService/IPdfTextLayers.h>
 
@@ -49,6 +50,8 @@ VObj::CPtr<IExportPagesSplit> MakeSingleFile() {
 VObj::CPtr<IDocumentOptions> MakeOptionsForTexts(const IDocumentOptions& documentOptions,
                                                  VObj::CUnicodeStringView optionsText) {
     const auto copy = VObj::As<IDocumentOptions>(VObj::DuplicateObject(documentOptions));
+    // Nobody sees them, and whether they name what is covered would be asked of each page.
+    dynamic_cast<IInternalOptionsReset&>(*copy->GetDocumentMetadata()).Reset();
     const auto options = GetOptionsForExport(*copy, optionsText);
     IPdfExportOptions& pdf = *options->GetExportOptions()->GetPdfOptions();
     dynamic_cast<IInternalOptionsReset&>(pdf).Reset();
