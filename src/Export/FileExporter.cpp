@@ -33,6 +33,7 @@ VObj::CPtr<VObj::IObject> MakeFileParams(CBatch& document, const CBatchPagesArra
     inputs.pdfFontNames = document.GetPdfFontNames();
     inputs.fileName = VObj::FileSystem::GetName(path);
     inputs.sideFolder = VObj::FileSystem::GetNameExt(GetSideFolder(path));
+    inputs.covers = covers;
     inputs.callback = request.callback;
     inputs.introPage = request.introPage;
     return request.isOfPictures ? VObj::Make<Export::IPdfExportParams>(BuildImagePdfParams(inputs))

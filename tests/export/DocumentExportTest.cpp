@@ -249,11 +249,11 @@ TEST_F(DocumentExport, KeepsTheWordsInPictures) {
 /// Titles and bookmarks come from the file, where the word still stands.
 TEST_F(DocumentExport, TitlesDontNameWhatWasPaintedOver) {
     Tests::WriteText(
-        folder / u"a.pdf",
+        folder / u"Who paid.pdf",
         Tests::MakePdf({{"BT /F 12 Tf 9 30 Td (Rent paid) Tj ET"}, {"0 0 9 9 re f"}}, "/Outlines 3 0 R",
                        {"<< /First 4 0 R /Last 5 0 R >>", "<< /Title (The rent) /Parent 3 0 R /Next 5 0 R >>",
                         "<< /Title (Who paid) /Parent 3 0 R /Prev 4 0 R >>"}));
-    pages = document->GetProcessor().AddImageFiles({folder / u"a.pdf"}, {});
+    pages = document->GetProcessor().AddImageFiles({folder / u"Who paid.pdf"}, {});
     document->GetOptions().GetDocumentMetadata()->SetTitle(u"Never PAID");
     document->GetOptions().GetDocumentMetadata()->SetSubject(u"Rent");
     {
@@ -271,6 +271,11 @@ TEST_F(DocumentExport, TitlesDontNameWhatWasPaintedOver) {
         EXPECT_THAT(file, Not(HasSubstr("0070006100690064")));                          // "paid"
         EXPECT_THAT(file, Not(HasSubstr("0050004100490044")));                          // "PAID"
     }
+    Options().GetPdfOptions()->SetOutlineCreationMode(TPdfExportOutlineCreationMode::UseSourceFileNamesAndHeadings);
+    EXPECT_EQ(Export(EFormat::Pdf, u"b.pdf"), TExportResult::Exported);
+    const std::string file = Tests::Unpack(out + u"/b.pdf");
+    EXPECT_THAT(file, HasSubstr("/Title <feff2026>"));
+    EXPECT_THAT(file, Not(HasSubstr("0070006100690064")));
 }
 
 TEST_F(DocumentExport, TitlesDontNameWhatTheHostCovers) {

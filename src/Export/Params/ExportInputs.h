@@ -2,6 +2,7 @@
 
 #include "Document/Pages/PageArrays.h"
 
+#include <Export/IExporter.h>
 #include <Kavari/IDocumentDebugOptions.h>
 #include <Kavari/IDocumentOptions.h>
 #include <Kavari/IProcessingCallback.h>
@@ -27,7 +28,8 @@ struct CExportInputs {
     VObj::CUnicodeString sideFolder = {};
     /// Text and more must stay in one file.
     bool isOnePart = false;
-    // Both may be null.
+    // All may be null. What the host covers must not be named.
+    Export::IPaintedOverRegionsCallback* covers = nullptr;
     IProcessingCallback* callback = nullptr;
     ITrackChangesIntroPage* introPage = nullptr;
 };

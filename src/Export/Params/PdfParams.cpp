@@ -1,4 +1,5 @@
 #include "Document/Page/BatchPage.h"
+#include "Document/Pdf/ErasedNames.h"
 #include "Export/Params/CommonParams.h"
 #include "Export/Params/FormatParams.h"
 #include "Export/Params/PictureParamsConverter.h"
@@ -143,14 +144,22 @@ static VObj::CArray<Export::CPdfOutlineNode> BuildOutlineNodes(const IPdfExterna
     return nodes;
 }
 
-static VObj::CArray<Export::CPdfPageSource> BuildPageSources(const CBatchPagesArray& pages) {
+/// Their names become bookmarks.
+static VObj::CArray<Export::CPdfPageSource> BuildPageSources(const CExportInputs& inputs) {
     VObj::CArray<Export::CPdfPageSource> sources;
-    for (const auto& page : pages) {
+    for (const auto& page : inputs.pages) {
         const auto event = page->GetCreateEvent();
         const bool isFromFile = event->GetCreationKind() == TPageCreationKind::File;
         sources.push_back(isFromFile ? Export::CPdfPageSource{event->GetSourceFilePath(), event->GetSourceFileIndex()}
                                      : Export::CPdfPageSource());
     }
+    HideErasedNames(inputs.pages, inputs.covers, [&](const auto& function) {
+        for (Export::CPdfPageSource& source : sources) {
+            VObj::CUnicodeString name = VObj::FileSystem::GetNameExt(source.path);
+            function(name);
+            source.path.replace(source.path.rfind(u'/') + 1, source.path.npos, name);
+        }
+    });
     return sources;
 }
 
@@ -162,7 +171,7 @@ static Export::CPdfOutlineParams BuildOutline(const IPdfExportOptions& options, 
         outline.nodes = BuildOutlineNodes(*options.GetExternalOutline(), MakeDocumentPagesArray(inputs.pages));
     } else if ((outline.mode == UseSourceFileNamesAndHeadings || outline.mode == UseSourceFileNamesAndPageNumbers) &&
                !options.GetAttributes().Has(TPdfExportOptions::ProhibitAddPageSourceInfoInOutlineParams)) {
-        outline.sources = BuildPageSources(inputs.pages);
+        outline.sources = BuildPageSources(inputs);
     }
     return outline;
 }
