@@ -875,6 +875,9 @@ TEST(WordExport, DrawingsStandOnWhitePaper) {
     };
     EXPECT_GE(findCorner(245), 254);
     EXPECT_NEAR(findCorner(200), 200, 3);  // has a ground of its own
+    drawn.Color({200, 300, 400, 700}, Kavari::BlackColor);
+    drawn.Color({200, 300, 600, 700}, Kavari::CBlockColor::FromChannels(210, 240, 240));
+    EXPECT_NEAR(findCorner(0), 210, 4);  // pale as in charts, and no grey
 }
 
 TEST(WordExport, LinesLookAsTheyWereDrawn) {

@@ -33,18 +33,6 @@ CPackedPicture PackAs(const char* type, PIX* pix, const Write& write) {
     return {VObj::CBytes(data, data + size), type, pixels.size, pixels.type, std::max(pixGetXRes(pix), 0)};
 }
 
-/// Whether anybody would miss the colours. Paper and ink of grey scans have a tint here and there.
-bool NeedsColors(const Image::IImage& image) {
-    const Image::CPixView picture(image.GetPixels());
-    constexpr int32_t tint = 40;
-    constexpr float least = 0.0002F;
-    constexpr int32_t step = 4;
-    float judged = 0;
-    float colored = 0;
-    pixColorFraction(picture, 0, 256, tint, step, &judged, &colored);
-    return judged * colored > least;
-}
-
 /// What most of the page has.
 Kavari::CBlockColor FindPaper(const Image::IImage& image) {
     const Image::CPixView page(image.GetPixels());
@@ -54,6 +42,37 @@ Kavari::CBlockColor FindPaper(const Image::IImage& image) {
     ForEachSample({0, 0, size.width, size.height}, count, count,
                   [&](int32_t x, int32_t y) { papers.Add(GetColor(page, x, y)); });
     return papers.Get();
+}
+
+/// Whether a part of the page has a colour, as charts do, however pale. The paper itself may be yellow, and the edges
+/// of scanned letters have tints, which even out.
+bool HasPaleGrounds(const Image::IImage& image) {
+    constexpr int32_t leastTint = 20;
+    constexpr int32_t count = 50;
+    const Image::CPixView page(image.GetPixels());
+    const Kavari::CBlockColor paper = FindPaper(image);
+    const VObj::CSize size = image.GetSize();
+    int32_t colored = 0;
+    ForEachSample({0, 0, size.width, size.height}, count, count, [&](int32_t x, int32_t y) {
+        BOX around{x, y, 8, 8, 0};
+        l_uint32 mean = 0;
+        pixAverageInRectRGB(page, nullptr, &around, 1, &mean);
+        const auto seen = Kavari::CBlockColor::FromChannels(mean >> 24, mean >> 16 & 0xFF, mean >> 8 & 0xFF);
+        colored += TextLayout::GetTint(SeeOnWhite(seen, paper)) >= leastTint ? 1 : 0;
+    });
+    return colored * 100 >= count * count;
+}
+
+/// Whether anybody would miss the colours. Paper and ink of grey scans have a tint here and there.
+bool NeedsColors(const Image::IImage& image) {
+    const Image::CPixView picture(image.GetPixels());
+    constexpr int32_t tint = 40;
+    constexpr float least = 0.0002F;
+    constexpr int32_t step = 4;
+    float judged = 0;
+    float colored = 0;
+    pixColorFraction(picture, 0, 256, tint, step, &judged, &colored);
+    return judged * colored > least || HasPaleGrounds(image);
 }
 
 const CChosenPicture& ChoosePicture(const CPage& page, Kavari::TPictureColourControlType wanted) {
