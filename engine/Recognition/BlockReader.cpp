@@ -4,11 +4,7 @@
 #include "Recognition/Layout/Marks/Checkmarks.h"
 #include "Recognition/Page/Turns.h"
 #include "Recognition/PageTips.h"
-#include "Recognition/Texts/AlikeLetters.h"
 #include "Recognition/Texts/FormFields.h"
-#include "Recognition/Texts/LetterCase.h"
-#include "Recognition/Texts/NumberColumns.h"
-#include "Recognition/Texts/RaisedFigures.h"
 #include "Recognition/Texts/TextComparison.h"
 #include "Recognition/Texts/TextReader.h"
 
@@ -29,7 +25,6 @@ using DocumentProcessing::IBlock;
 using DocumentProcessing::ITableBlock;
 using DocumentProcessing::ITextBlock;
 using Recognizer::TRecognizerTextType;
-using TextLayout::CRecognizedText;
 
 /// Texts that are written by hand or in magnetic ink only.
 bool IsReadable(const Recognizer::CRecognizerParams& params) {
@@ -169,55 +164,16 @@ void CBlockReader::Read() {
     FinishTexts();
 }
 
-/// Letters can be compared now that all texts of the page are known, while these still stand on the straight page.
+/// Texts that stand on the straight page get their places on the picture.
 void CBlockReader::FinishTexts() {
     const CStraightPage& straight = page.GetStraight(jobs.front().block->recognizerParams);
-    VObj::CArray<TextLayout::CRecognizedText*> texts;
     for (CJob& job : jobs) {
         if (job.text && job.isStraight) {
-            texts.push_back(&*job.text);
+            MapRects(*job.text, [&](const VObj::CRect& rect) { return straight.placement.ToPicture(rect); });
         }
-    }
-    if (!texts.empty()) {  // else all were taken from the file, or stand otherwise than the page
-        const CPix ink = Checked(pixConvertTo1(straight.pix.normalized.get(), 128));
-        CompareLetters(texts, ink.get());
-        RestoreRaisedFigures(texts, ink.get());
-        CompareCells();
-    }
-    for (CRecognizedText* const text : texts) {
-        MapRects(*text, [&](const VObj::CRect& rect) { return straight.placement.ToPicture(rect); });
-    }
-    for (CJob& job : jobs) {
         if (job.text && !job.block->recognizerParams.flags.Has(Recognizer::TRecognizerFlag::SaveCharacterVariants)) {
             job.text->readings.ofChars.clear();
         }
-    }
-}
-
-void CBlockReader::CompareCells() {
-    for (const CGroup& group : groups) {
-        const auto table = VObj::As<ITableBlock>(group.block);
-        VObj::CArray<VObj::CArray<CRecognizedText*>> columns(
-            table != nullptr ? static_cast<std::size_t>(table->GetColumnCount()) : 0);
-        VObj::CArray<CRecognizedText*> cells;
-        std::size_t next = group.firstJob;
-        for (const DocumentProcessing::CTableCell& cell :
-             table != nullptr ? table->GetCells() : VObj::CArray<DocumentProcessing::CTableCell>()) {
-            if (next == group.endJob || jobs[next].block->id != cell.content->id) {
-                continue;  // it holds no text
-            }
-            CJob& job = jobs[next++];
-            if (job.text && job.isStraight) {
-                if (job.block->recognizerParams.caseRecognitionMode == Kavari::TCaseRecognitionMode::AutoCase) {
-                    cells.push_back(&*job.text);
-                }
-                if (Width(cell.place) == 1) {
-                    columns[static_cast<std::size_t>(cell.place.left)].push_back(&*job.text);
-                }
-            }
-        }
-        std::ranges::for_each(columns, RestoreNumbers);
-        RestoreCase(cells);
     }
 }
 

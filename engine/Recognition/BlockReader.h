@@ -61,7 +61,6 @@ private:
     void AddText(const VObj::CPtr<DocumentProcessing::IBlock>& block, const VObj::COptional<VObj::CRect>& table = {});
     void ReadJobs();
     void FinishTexts();
-    void CompareCells();
     void ReadWithThreads(int32_t threadCount, const VObj::CArray<CJob*>& open);
     static VObj::CRect GetInside(const CJob& job, const CStraightPage& straight, const VObj::CRect& part);
     void ReadJob(CJob& job, const Ocr::CProgress& progress) const;

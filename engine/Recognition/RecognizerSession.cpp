@@ -2,7 +2,6 @@
 
 #include "Recognition/Page/Shapes.h"
 #include "Recognition/Texts/CoveredPage.h"
-#include "Recognition/Texts/LetterForms.h"
 #include "Recognition/Texts/LostLines.h"
 
 #include <DocumentProcessing/ILanguageServices.h>

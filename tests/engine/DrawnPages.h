@@ -66,16 +66,6 @@ public:
         BOX box{rect.left, rect.top, rect.right - rect.left, rect.bottom - rect.top, 0};
         pixSetInRectArbitrary(pix, &box, light);
     }
-    /// A small picture. Each digit, a hexadecimal one, has the next four pixels of its rows.
-    void Paint(std::string_view digits, int width, int left, int top) {
-        for (int i = 0; i < static_cast<int>(digits.size()) * 4; ++i) {
-            const char digit = digits[static_cast<std::size_t>(i / 4)];
-            const int pixels = digit <= '9' ? digit - '0' : digit - 'a' + 10;
-            if ((pixels >> (3 - i % 4) & 1) != 0) {
-                pixSetPixel(pix, left + i % width, top + i / width, 0);
-            }
-        }
-    }
     /// As in round letters.
     void DrawRing(const VObj::CRect& rect, double stroke) {
         const double width = (rect.right - rect.left) / 2.0;

@@ -2,7 +2,6 @@
 
 #include "Recognition/Page/Shapes.h"
 #include "Recognition/Texts/FileFaces.h"
-#include "Recognition/Texts/SmallShapes.h"
 #include "Text/LineLooks.h"
 
 #include <TextLayout/Letters.h>

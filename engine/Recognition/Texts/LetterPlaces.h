@@ -2,16 +2,13 @@
 
 #include "Recognition/Texts/ReadWord.h"
 
-/// The engine loses letters, reads them twice, and says only about where they stand. The shapes of the ink tell it.
+/// The engine's frames are wrong for one letter in eight. The shapes of the ink tell better where letters stand.
 namespace Recognition {
 
 /// The shapes of a place from left to right; dots and accents belong to what is above or below them.
 VObj::CArray<VObj::CRect> FindLetterShapes(PIX* ink, const VObj::CRect& place);
 
-/// Whether the letters of a word stand from right to left.
-bool RunsToLeft(const CReadWord& word);
-
-/// Finds the shapes of a word, and mends its letters until each has a shape, if that can be done.
+/// Finds the shapes of a word. Where it has as many as letters, each letter gets the place of its own.
 void PlaceLetters(CReadWord& word);
 
 }  // namespace Recognition

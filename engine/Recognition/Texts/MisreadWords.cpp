@@ -1,8 +1,5 @@
 #include "Recognition/Texts/MisreadWords.h"
 
-#include "Recognition/Texts/Accents.h"
-#include "Recognition/Texts/SmallShapes.h"
-
 #include <TextLayout/Letters.h>
 
 #include <algorithm>
@@ -11,7 +8,7 @@ namespace Recognition {
 
 namespace {
 
-/// Puts another text in the place of some letters.
+/// Puts another text in the place of one letter, or of two.
 struct CChange {
     std::size_t begin = 0;
     std::size_t count = 0;
@@ -38,7 +35,7 @@ public:
         }
         return text;
     }
-    /// "rn" is taken for an "m", an "r" or "rm", and the engine is in doubt. An "\u0153" is taken for "ce" or "oe".
+    /// "rn" is taken for an "m", an "r" or "rm", and the engine is in doubt.
     VObj::CArray<CChange> FindJoined() const;
     /// What else the engine finds possible. An accent was seen, so it stays, and none was above a letter that is low.
     VObj::CArray<CChange> FindOthers() const;
@@ -58,10 +55,6 @@ VObj::CArray<CChange> CCore::FindJoined() const {
             (letter.text == u"r" && letter.MayBe(u"m", 50))) {
             changes.push_back({i, letter.text == u"r" && isBeforeM ? std::size_t{2} : std::size_t{1}, u"rn"});
         }
-        if (letter.IsOneOf(u"co") && i + 1 < end && word.letters[i + 1].text == u"e" &&
-            word.shapes.size() < word.letters.size()) {
-            changes.push_back({i, 2, u"\u0153"});
-        }
     }
     return changes;
 }
@@ -74,8 +67,8 @@ VObj::CArray<CChange> CCore::FindOthers() const {
         for (const TextLayout::CReading& other : letter.others) {
             const bool losesAccent = letter.text[0] > u'z' && other.text[0] <= u'z';
             const bool isLow = static_cast<float>(Height(letter.found.rect)) <
-                               (IsCapital(letter.text[0]) ? 1.5f : 1.15f) * word.smallLetterHeight;
-            const bool winsAccent = letter.isPlaced && isLow && MayHaveAccent(letter.text[0]) && other.text[0] > u'z';
+                               (TextLayout::IsSmallLetter(letter.text[0]) ? 1.15f : 1.5f) * word.smallLetterHeight;
+            const bool winsAccent = isLow && letter.text[0] <= u'z' && other.text[0] > u'z';
             if (other.quality >= leastQuality && TextLayout::IsLetter(other.text[0]) && !losesAccent && !winsAccent) {
                 changes.push_back({i, 1, other.text});
             }

@@ -1,14 +1,8 @@
 #include "Recognition/Texts/TextReader.h"
 
 #include "Recognition/Page/Shapes.h"
-#include "Recognition/Texts/Figures.h"
-#include "Recognition/Texts/LetterCase.h"
-#include "Recognition/Texts/LetterForms.h"
-#include "Recognition/Texts/LostBlanks.h"
-#include "Recognition/Texts/SmallShapes.h"
 #include "Recognition/Texts/WordCorrection.h"
 #include "Recognition/Texts/WordLook.h"
-#include "Recognition/Texts/WordSigns.h"
 #include "Text/LineLooks.h"
 
 #include <TextLayout/Letters.h>
@@ -123,9 +117,8 @@ static bool IsDotOfNextPart(const CReadPlace& place) {
     return false;
 }
 
-/// How wide the blanks are in the line that begins there. Wider ones are gaps between columns.
+/// The median, which gaps between columns don't change.
 static float MeasureBlank(const CReadPlace& place) {
-    const float smallLetterHeight = GetSmallLetterHeight(place);
     VObj::CArray<int32_t> blanks;
     CReadPlace word = place;
     int32_t end = GetRect(word, RIL_WORD).right;
@@ -136,9 +129,7 @@ static float MeasureBlank(const CReadPlace& place) {
         }
         end = rect.right;
     }
-    return blanks.empty()
-               ? 0.64f * smallLetterHeight
-               : std::min(static_cast<float>(TextLayout::MedianOf(std::move(blanks))), 0.7f * smallLetterHeight);
+    return static_cast<float>(TextLayout::MedianOf(std::move(blanks)));
 }
 
 /// Whether the line that begins there is the next part of the last one.
@@ -172,52 +163,38 @@ void CTextReader::AddBlock(CReadPlace& place, TextLayout::CRecognizedText& text)
             AddNextBlank(place, text);
         }
     } while (place.Next(RIL_WORD) && !place.IsAtBeginningOf(RIL_BLOCK));
-    RestoreCodes(text);
-    RestoreFirstI(text);
-    RestoreLoneCase(text);
-    text.text = InWantedCase(std::move(text.text));  // which corrections by height may have left
+    text.text = InWantedCase(std::move(text.text));  // which corrections may have left
 }
 
-/// The next word of the line; nothing behind the last one.
-static VObj::COptional<CReadPlace> FindNext(const CReadPlace& place) {
+/// Where the next word of the line begins; nothing behind the last one.
+static VObj::COptional<int32_t> FindNextBegin(const CReadPlace& place) {
     CReadPlace next(place);
     const bool isLast = !next.Next(RIL_WORD) || next.IsAtBeginningOf(RIL_TEXTLINE);
-    return isLast ? VObj::COptional<CReadPlace>() : next;
-}
-
-static VObj::COptional<int32_t> FindNextBegin(const CReadPlace& place) {
-    const VObj::COptional<CReadPlace> next = FindNext(place);
-    return next ? VObj::COptional<int32_t>(GetRect(*next, RIL_WORD).left) : std::nullopt;
-}
-
-/// As the engine has it.
-static VObj::CUnicodeString ReadNextWord(const CReadPlace& place) {
-    const VObj::COptional<CReadPlace> next = FindNext(place);
-    return next ? TakeText(next->GetUTF8Text(RIL_WORD)) : VObj::CUnicodeString();
+    return isLast ? VObj::COptional<int32_t>() : GetRect(next, RIL_WORD).left;
 }
 
 /// Whether another word begins with a letter, which is not the first one.
-static bool IsCutBefore(const CReadWord& word, std::size_t letter) {
-    return IsBox(word.letters[letter]) || IsBox(word.letters[letter - 1]) || IsBlankLost(word, letter);
+static bool IsCutBefore(const CReadWord& word, std::size_t letter, const CSpacing& spacing) {
+    return IsBox(word.letters[letter]) || IsBox(word.letters[letter - 1]) || IsBlankLost(word, letter, spacing);
 }
 
 /// Whether no blank stands between the last word of a text and the next one.
-static bool BelongsToLastWord(const CReadWord& word, const CReadPlace& place, const TextLayout::CRecognizedText& text) {
-    if (text.text.empty()) {
+static bool BelongsToLastWord(const CReadWord& word, const CSpacing& spacing,
+                              const TextLayout::CRecognizedText& text) {
+    if (text.words.empty() || text.words.back().begin < text.lines.back().begin) {
         return false;
     }
     const char16_t last = text.text.back();
     const CReadLetter& first = word.letters[0];
     // Behind a comma, only figures go on with a typewritten word.
     const bool mayBeTypewritten = last != u',' || TextLayout::IsDigit(first.text[0]);
-    return IsInAddress(word, last, first.text == u"@" ? ReadNextWord(place) : u"") || IsBehindMinus(word, last) ||
-           (mayBeTypewritten && IsInTypewrittenWord(word, text.chars.back().rect)) ||
+    return (mayBeTypewritten && IsInTypewrittenWord(word, text.chars.back().rect, spacing)) ||
            (last == u'_' && first.IsOneOf(u".,;:!?)")) ||
            (TextLayout::IsWithoutBlanks(last) && TextLayout::IsWithoutBlanks(first.text[0]));
 }
 
 void CTextReader::AddWord(const CReadPlace& place, const CSpacing& spacing, TextLayout::CRecognizedText& text) const {
-    CReadWord word = ReadWord(place, spacing, text);
+    CReadWord word = ReadWord(place, text);
     if (word.letters.empty()) {
         return;
     }
@@ -231,20 +208,16 @@ void CTextReader::AddWord(const CReadPlace& place, const CSpacing& spacing, Text
         AddBlank(*blank, place, text);
         return;
     }
-    CorrectWord(word, signs.boxes);
+    CorrectWord(word);
+    RestoreBoxes(word, signs.boxes);
     RestoreKnownWord(word, dictionary);
     word.look.feet = MeasureFeet(word);
-    if (VObj::COptional<CReadLetter> stroke = FindLostStroke(word)) {
-        text.AddWord(GetLanguage(place));
-        text.words.back().look = word.look;
-        AddLetters(std::span(&*stroke, 1), text);
-    }
     const bool isJoined =
-        params.flags.Has(Recognizer::TRecognizerFlag::OneWordPerLine) || BelongsToLastWord(word, place, text);
+        params.flags.Has(Recognizer::TRecognizerFlag::OneWordPerLine) || BelongsToLastWord(word, spacing, text);
     for (std::size_t begin = 0, end = 0; begin < word.letters.size(); begin = end) {
         do {
             ++end;
-        } while (end < word.letters.size() && !IsCutBefore(word, end));
+        } while (end < word.letters.size() && !IsCutBefore(word, end, spacing));
         text.AddWord(GetLanguage(place), !isJoined || begin > 0);
         text.words.back().look = word.look;
         AddLetters(std::span(word.letters).subspan(begin, end - begin), text);
@@ -395,29 +368,16 @@ void CTextReader::AddBlank(const VObj::CRect& blank, const CReadPlace& place, Te
     }
 }
 
-CReadWord CTextReader::ReadWord(const CReadPlace& place, const CSpacing& spacing,
-                                const TextLayout::CRecognizedText& text) const {
+CReadWord CTextReader::ReadWord(const CReadPlace& place, const TextLayout::CRecognizedText& text) const {
     CReadWord word;
     word.letters = ReadLetters(place);
     word.rect = GetRect(place, RIL_WORD);
     word.ink = ink;
-    word.gray = gray;
     word.isKnown = place.WordIsFromDictionary();
-    word.isAlone = place.IsAtBeginningOf(RIL_TEXTLINE) && place.IsAtFinalElement(RIL_TEXTLINE, RIL_WORD);
-    if (!text.words.empty() && text.words.back().begin >= text.lines.back().begin) {
-        word.lastEnd = text.chars.back().rect.right;
-    }
     word.nextBegin = FindNextBegin(place);
     word.lineHeight = Height(text.lines.back().rect);
     word.baseline = GetBaseline(place);
     word.smallLetterHeight = GetSmallLetterHeight(place);
-    // In a line of figures and a unit, the engine takes their height for that of small letters, which tells the blank.
-    const bool isOfFigures = word.isAlone && std::ranges::any_of(word.letters, [&](const CReadLetter& letter) {
-                                 return TextLayout::IsDigit(letter.text[0]) &&
-                                        static_cast<float>(Height(letter.found.rect)) < 1.15f * word.smallLetterHeight;
-                             });
-    word.blank = isOfFigures ? 0.73f * spacing.blank : spacing.blank;
-    word.pitch = spacing.pitch;
     return word;
 }
 

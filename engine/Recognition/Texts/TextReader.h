@@ -4,6 +4,7 @@
 #include "Recognition/Texts/MisreadWords.h"
 #include "Recognition/Texts/ReadWord.h"
 #include "Recognition/Texts/TickBoxes.h"
+#include "Recognition/Texts/WordGaps.h"
 
 #include <Recognizer/Params.h>
 #include <tesseract/resultiterator.h>
@@ -89,12 +90,6 @@ private:
     /// From where on another reading of a letter makes it doubtful.
     const float doubtLevel;
 
-    /// How the words and letters of a line stand apart.
-    struct CSpacing {
-        float blank = 0;
-        float pitch = 0;
-    };
-
     void AddWord(const CReadPlace& place, const CSpacing& spacing, TextLayout::CRecognizedText& text) const;
     void AddLetters(std::span<CReadLetter> letters, TextLayout::CRecognizedText& text) const;
     void AddLeader(const CReadPlace& place, TextLayout::CRecognizedText& text) const;
@@ -102,7 +97,7 @@ private:
     void AddNextBlank(const CReadPlace& place, TextLayout::CRecognizedText& text) const;
     void AddBlank(const VObj::CRect& blank, const CReadPlace& place, TextLayout::CRecognizedText& text) const;
     /// The next one of a text.
-    CReadWord ReadWord(const CReadPlace& place, const CSpacing& spacing, const TextLayout::CRecognizedText& text) const;
+    CReadWord ReadWord(const CReadPlace& place, const TextLayout::CRecognizedText& text) const;
     const VObj::CUnicodeString& GetLanguage(const CReadPlace& place) const;
     VObj::CArray<CReadLetter> ReadLetters(const CReadPlace& place) const;
     VObj::CUnicodeString InWantedCase(VObj::CUnicodeString letters) const;

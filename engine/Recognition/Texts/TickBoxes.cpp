@@ -8,6 +8,9 @@ namespace Recognition {
 
 namespace {
 
+constexpr const char16_t* EmptyBox = u"\u2610";
+constexpr const char16_t* TickedBox = u"\u2612";
+
 /// Whether a corner is empty, as with a bold "o", whose lines are shorter than its sides.
 bool IsRound(PIX* binary, const VObj::CRect& frame, int32_t resolution) {
     const int32_t beyond = resolution / 100;
@@ -96,6 +99,36 @@ void ShowAsRings(const VObj::CArray<CTickBox>& boxes, PIX* ink, PIX* page) {
             }
         }
     }
+}
+
+/// One may be read as two letters.
+void RestoreBoxes(CReadWord& word, const VObj::CArray<CTickBox>& boxes) {
+    VObj::CArray<CReadLetter>& letters = word.letters;
+    for (const CTickBox& box : boxes) {
+        const VObj::CRect place = Widened(box.rect, 2, 2);
+        const auto isRing = [&](const CReadLetter& letter) {
+            VObj::CRect rest = letter.found.rect;
+            if (Common(place, rest).IsEmpty()) {
+                return false;
+            }
+            if (MiddleOf(rest).x < MiddleOf(place).x) {
+                rest.right = place.left;
+            } else {
+                rest.left = place.right;
+            }
+            const CPix other = Cut(word.ink, rest);
+            return other == nullptr || GetBlackShare(other.get()) == 0;
+        };
+        const auto ring = std::ranges::find_if(letters, isRing);
+        if (ring != letters.end()) {
+            *ring = {box.isTicked ? TickedBox : EmptyBox, {box.rect, SeenConfidence, false}, {}};
+            letters.erase(std::remove_if(ring + 1, letters.end(), isRing), letters.end());
+        }
+    }
+}
+
+bool IsBox(const CReadLetter& letter) {
+    return letter.text == EmptyBox || letter.text == TickedBox;
 }
 
 }  // namespace Recognition

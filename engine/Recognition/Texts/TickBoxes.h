@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Recognition/Page/Pix.h"
+#include "Recognition/Texts/ReadWord.h"
 
 namespace Recognition {
 
@@ -17,5 +17,8 @@ struct CTickBox {
 VObj::CArray<CTickBox> FindTickBoxes(PIX* ink, const VObj::CArray<VObj::CRect>& shapes, int32_t resolution);
 /// Puts a ring in the place of each on a grey page, which is read as one letter.
 void ShowAsRings(const VObj::CArray<CTickBox>& boxes, PIX* ink, PIX* page);
+/// Puts the boxes back into a word that was read so.
+void RestoreBoxes(CReadWord& word, const VObj::CArray<CTickBox>& boxes);
+bool IsBox(const CReadLetter& letter);
 
 }  // namespace Recognition
