@@ -174,6 +174,12 @@ TEST_F(DigitalPages, AreReadColumnByColumn) {
         "a box of small brass wheels knocked at the door.";
     EXPECT_EQ(Read({.content = Write(Story, 40, 260, 8) + Write(other + "\n" + other, 223, 260, 8), .entries = Page}),
               Story + "\n" + other + "\n" + other);
+    // The font has much room above and below its letters.
+    EXPECT_EQ(Read({.content = Write(Story, 40, 260, 8) + Write(other + "\n" + other, 223, 260, 8),
+                    .entries = Page,
+                    .font = "/Subtype /Type1 /BaseFont /ABCDEF+Own /Encoding /WinAnsiEncoding /FontDescriptor << /Type "
+                            "/FontDescriptor /FontName /ABCDEF+Own /Flags 32 /Ascent 1190 /Descent -530 >>"}),
+              Story + "\n" + other + "\n" + other);
     // Room that both happen to have at one height divides neither.
     EXPECT_EQ(Read({.content = Write(Story, 40, 260, 8) + Write(Story, 40, 190, 8) + Write(other, 250, 260, 8) +
                                Write(other, 250, 190, 8),
@@ -507,6 +513,14 @@ TEST_F(DigitalPages, KeepWordsInOrderBesideALargeInitial) {
                          Write("knew how to mend it any more.", 96, 224, 12),
               .entries = Page}),
         "The old clock on the wall had stopped\nlong ago, and nobody in the village\nknew how to mend it any more.");
+    // Nor does a name in the margin belong to it.
+    EXPECT_EQ(Read({.content = Write("A. Miller", 20, 252, 9) + Write("T", 100, 226, 52) +
+                               Write("he old clock on the wall had stopped", 136, 250, 12) +
+                               Write("long ago, and nobody in the village", 136, 236, 12) +
+                               Write("knew how to mend it any more.", 136, 222, 12),
+                    .entries = Page}),
+              "A. Miller\nThe old clock on the wall had stopped\nlong ago, and nobody in the village\n"
+              "knew how to mend it any more.");
     // Alone it has no lines beside it.
     EXPECT_EQ(Read({.content = Write("7", 60, 100, 52) + Write(Story, 60, 260), .entries = Page}), Story + "\n7");
 }

@@ -344,7 +344,7 @@ VObj::CArray<VObj::CRect> CFileText::GetWordPlaces() const {
 
 /// 0 where the file's own figure can't be true.
 double CFileText::GetFontSize(const AuxInfo::CPdfWord& word) const {
-    constexpr double mostFrame = 1.5;
+    constexpr double mostFrame = 2;
     const AuxInfo::CPdfText& text = layer->GetText();
     const auto font = static_cast<std::size_t>(text.letters[word.begin].font);
     const double size = font < text.fonts.size() ? text.fonts[font].size * page.resolution / 1440.0 : 0;

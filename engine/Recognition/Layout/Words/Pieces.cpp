@@ -106,7 +106,9 @@ bool IsOnLine(const CPieces& line, const CPiece& word) {
         return std::abs(each.baseline - word.baseline) < SameLine * word.size && each.size < 2 * word.size;
     };
     // A small mark is written before its text. Small texts beside a title are lines of their own.
-    const bool isMark = isNext && (word.order < last.order) == (word.size < last.size);
+    const auto& [small, large] =
+        std::minmax(last, word, [](const CPiece& a, const CPiece& b) { return a.size < b.size; });
+    const bool isMark = isNext && small.order < large.order && small.letterCount <= LongestItemNumber;
     return isClose || AreOnOneHeight(last, word, isMark ? 0 : gap) ||
            std::any_of(line.end() - std::min(std::ssize(line), mostRaised), line.end(), isLevel);
 }
