@@ -24,6 +24,7 @@ void COperands::Add(const QPDFTokenizer::Token& token) {
             break;
         case QPDFTokenizer::tt_string:
             textLength += value.size();
+            actualText = name == "/ActualText" ? value : actualText;
             break;
         default:
             break;

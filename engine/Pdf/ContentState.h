@@ -38,6 +38,7 @@ struct COperands {
     std::vector<double> numbers;
     std::string name;
     std::size_t textLength = 0;
+    std::string actualText;
     bool isLayer = false;
 
     double operator[](std::size_t i) const { return i < numbers.size() ? numbers[i] : 0; }

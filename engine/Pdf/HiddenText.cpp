@@ -70,7 +70,7 @@ private:
                 continue;
             }
             left.operators += operators.substr(copied, begin - copied);
-            left.operators += GetLineStep(piece.name, operators.substr(begin, piece.end - begin));
+            left.operators += GetRest(piece.name, operators.substr(begin, piece.end - begin));
             left.isChanged = true;
             copied = piece.end;
         }
@@ -84,6 +84,9 @@ private:
         bool isNeeded = false;
         for (auto place = stream.pieces.rbegin(); place != stream.pieces.rend(); ++place) {
             const auto& [begin, piece] = *place;
+            if (piece.name == "BDC") {
+                continue;
+            }
             if (!piece.form && (isNeeded || piece.seenCount > 0)) {
                 needed.insert(begin);
                 isNeeded = piece.goesOn;
@@ -92,8 +95,12 @@ private:
         return needed;
     }
 
-    /// Two of the operators that show a text begin a new line before, one of them with other spaces.
-    static std::string GetLineStep(const std::string& name, std::string_view piece) {
+    /// What is left of an operator. Two of those that show a text begin a new line before, one of them with other
+    /// spaces.
+    static std::string GetRest(const std::string& name, std::string_view piece) {
+        if (name == "BDC") {
+            return "/Span BMC";
+        }
         if (name != "\"") {
             return name == "'" ? "T*" : "";
         }

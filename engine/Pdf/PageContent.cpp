@@ -98,6 +98,17 @@ private:
     std::map<CDrawnFont, int32_t> drawnFonts;
     CShownStreams* streams = nullptr;
     std::optional<std::vector<CDrawnShape>>* shapes = nullptr;
+    std::size_t letterCount = 0;
+    /// A part of the page's operators, and what its letters are said to stand for.
+    struct CMarkedPart {
+        CShownStream* stream = nullptr;
+        std::size_t begin = 0;
+        std::size_t end = 0;
+        std::string text;
+        /// Before it.
+        std::size_t letterCount = 0;
+    };
+    std::vector<CMarkedPart> markedParts;
     /// Texts that a picture may still hide, once for each time they are shown.
     std::vector<CShownPiece*> seenTexts;
 
@@ -309,6 +320,7 @@ private:
         const bool isHidden = state.textMode == 3 || state.textMode == 7;
         (isHidden ? result.hiddenText : result.visibleText) += length;
         result.unreadableText += state.isReadable ? 0 : length;
+        letterCount += length / static_cast<std::size_t>(state.bytesOfLetter);
         result.isInColors |= !isHidden && state.isInColors;
         const QPDFMatrix matrix = GetTextMatrix(scope);
         if (IsAskew(matrix)) {
@@ -380,6 +392,41 @@ private:
         }
     }
 
+    void BeginPart(const CScope& scope, const COperands& operands) {
+        if (markedParts.size() == MostSavedStates) {
+            throw std::runtime_error("marked parts are nested too deep");
+        }
+        std::string text = operands.actualText;
+        if (QPDFObjectHandle known = FindResource(scope.resources, "/Properties", operands.name);
+            text.empty() && known.isDictionary() && known.getKey("/ActualText").isString()) {
+            text = known.getKey("/ActualText").getStringValue();
+        }
+        markedParts.push_back({scope.stream, scope.begin, scope.end, std::move(text), letterCount});
+    }
+    void EndPart() {
+        if (markedParts.empty()) {
+            return;
+        }
+        const CMarkedPart part = std::move(markedParts.back());
+        markedParts.pop_back();
+        if (!part.text.empty() && !MayStandFor(letterCount - part.letterCount, part.text)) {
+            result.hasFalseText = true;
+            if (part.stream != nullptr && texts == ETexts::NoneAskew) {
+                CShownPiece& piece = part.stream->pieces[part.begin];
+                piece.end = part.end;
+                piece.name = "BDC";
+            }
+        }
+    }
+    /// A letter may stand for some that are cast in one piece, and many dots for a blank.
+    static bool MayStandFor(std::size_t letters, const std::string& text) {
+        constexpr std::size_t mostInOne = 3;
+        const std::string read = QPDFObjectHandle::newString(text).getUTF8Value();
+        const auto count = static_cast<std::size_t>(
+            std::ranges::count_if(read, [](char byte) { return (static_cast<unsigned char>(byte) & 0xC0) != 0x80; }));
+        return count <= mostInOne || (count <= mostInOne * letters && letters <= 2 * count);
+    }
+
     void Paint(CScope& scope, const std::string& name, const COperands& operands) {
         const bool paintsPath = IsOneOf(name, {"f", "F", "f*", "B", "B*", "b", "b*", "S", "s"});
         if (paintsPath || name == "sh") {
@@ -387,8 +434,11 @@ private:
             result.isInColors |= scope.state.isInColors || name == "sh";
             NotePaint(scope);
             NotePath(scope, name);
-        } else if (name == "BDC" && operands.isLayer) {
-            hasLayers = true;
+        } else if (name == "BDC" || name == "BMC") {
+            hasLayers |= operands.isLayer;
+            BeginPart(scope, operands);
+        } else if (name == "EMC") {
+            EndPart();
         } else if (name == "Do") {
             Show(scope, FindResource(scope.resources, "/XObject", operands.name));
         }

@@ -38,6 +38,8 @@ struct CPageContent {
     std::size_t hiddenText = 0;      ///< Shown in no colour, or under a picture.
     std::size_t unreadableText = 0;  ///< The part of both whose font doesn't tell its characters.
     bool hasAskewText = false;
+    /// Whether the file says that some letters stand for a text that one doesn't see there.
+    bool hasFalseText = false;
 
     std::size_t drawings = 0;
     /// Visible things that are counted nowhere else: marks, fields, pictures that are only a part of the page.
@@ -91,7 +93,8 @@ using CShownStreams = std::map<QPDFObjGen, CShownStream>;
 /// Stamps and watermarks may stand askew, across all other texts.
 enum class ETexts { AllSeen, NoneAskew };
 
-/// Texts of another kind count as not seen. Throws as `ReadPageContent` does.
+/// Texts of another kind count as not seen. Without those askew, there are also the operators that begin a false text.
+/// Throws as `ReadPageContent` does.
 CShownStreams ReadShownStreams(QPDFPageObjectHelper page, ETexts texts = ETexts::AllSeen);
 
 }  // namespace PdfService

@@ -1289,6 +1289,18 @@ TEST_F(DigitalPages, HaveNoTextThatNobodySees) {
               Story);
 }
 
+TEST_F(DigitalPages, BelieveWhatOneSeesMoreThanWhatItIsSaidToBe) {
+    const auto say = [](const std::string& text, const std::string& shown) {
+        return "/Span << /MCID 0 /ActualText (" + text + ") >> BDC " + shown + " EMC ";
+    };
+    EXPECT_EQ(
+        Read({.content = say("Other words than those that one sees there", Write(Story, 60, 260)), .entries = Page}),
+        Story);
+    // As letters that are cast in one piece.
+    EXPECT_EQ(Read({.content = Write(Story, 60, 260) + say("ffi", Write("M", 60, 100)), .entries = Page}),
+              Story + "\nffi");
+}
+
 TEST_F(DigitalPages, KnowTheFontsOfLettersThatAreDrawings) {
     const auto stream = [](const std::string& bytes) {
         return "<< /Length " + std::to_string(bytes.size()) + " >>\nstream\n" + bytes + "\nendstream";
