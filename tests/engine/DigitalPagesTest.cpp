@@ -1289,6 +1289,17 @@ TEST_F(DigitalPages, HaveNoTextThatNobodySees) {
               Story);
 }
 
+TEST_F(DigitalPages, HaveNoSignsThatProgramsSetForThemselves) {
+    const std::string map =
+        "begincmap 1 begincodespacerange <00> <FF> endcodespacerange 2 beginbfrange <07> <07> <0007> <20> <7E> <0020> "
+        "endbfrange endcmap";
+    EXPECT_EQ(Read({.content = Write("\007", 60, 260) + Write(Story, 60, 260),
+                    .entries = Page,
+                    .font = "/Subtype /Type1 /BaseFont /ABCDEF+Helvetica /ToUnicode 3 0 R"},
+                   {"<< /Length " + std::to_string(map.size()) + " >>\nstream\n" + map + "\nendstream"}),
+              Story);
+}
+
 TEST_F(DigitalPages, BelieveWhatOneSeesMoreThanWhatItIsSaidToBe) {
     const auto say = [](const std::string& text, const std::string& shown) {
         return "/Span << /MCID 0 /ActualText (" + text + ") >> BDC " + shown + " EMC ";
