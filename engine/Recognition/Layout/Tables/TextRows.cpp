@@ -88,7 +88,10 @@ void DivideAsTexts(const CPieces& words, CTableGrid& grid) {
             std::ranges::copy(own, std::back_inserter(rows));
         }
     }
-    DivideRows(grid, rows);
+    if (!rows.empty()) {
+        DivideRows(grid, rows);
+        grid.hasLines = false;  // but some, which are looked for
+    }
 }
 
 }  // namespace Recognition
