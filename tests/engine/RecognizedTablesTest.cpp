@@ -24,13 +24,15 @@ TEST(RecognizedTables, ReadsReceiptsRowByRow) {
             page.Fill({x, y - 15, x + 13, y - 12}, 0);
         }
         page.Write(name, 150, y);
-        page.Write(price, *price == '1' && price[2] == '.' && price[5] == '.' ? 430 : 620, y);
+        constexpr int lower = 8;  // as letters in pieces seem to stand
+        page.Write(price, *price == '1' && price[2] == '.' && price[5] == '.' ? 430 : 620, y + lower);
         text += *name != 0 ? VObj::CString(name) + " " + price + "\n" : "";
         y += 50;
     }
     page.Skew(4);
     page.Shade(0.6);
     CWork work(page);
+    work.params.recognizer.textTypes = {Recognizer::TRecognizerTextType::Receipt};
     work.Analyze();
     work.Recognize();
     VObj::CString found = work.GetRows() + "\n";

@@ -89,6 +89,7 @@ private:
     // Scans (SeenBlocks.cpp).
     void DivideSeen(const VObj::CRect& searched, const Image::IRegion* part);
     VObj::CArray<VObj::CRect> FindLetters(const CThings& things, const Image::IRegion* part) const;
+    bool IsOneColumn(const CPieces& words) const;
     CPieces FindWords(VObj::CArray<VObj::CRect> letters, const CThings& things) const;
     VObj::CArray<CDividedBlock> DivideWords(const CThings& things, const CPieces& words, bool mayBePhoto) const;
     VObj::CArray<CDividedBlock> Divide(const CThings& things, const CPieces& words) const;

@@ -90,6 +90,13 @@ void CLayoutFinder::AddSeenTurnedTexts(const VObj::CArray<VObj::CRect>& lines) {
     }
 }
 
+/// What a till prints has names on the left and prices on the right, which belong together.
+bool CLayoutFinder::IsOneColumn(const CPieces& words) const {
+    return reader.CanSeeWords() &&
+           (params.page.singleColumn || IsOnly(params.recognizer, {Recognizer::TRecognizerTextType::Receipt}) ||
+            AreNarrow(words));
+}
+
 /// In the order in which a file would write them. Where lines go from one edge to the other, these are put together.
 CPieces CLayoutFinder::FindWords(VObj::CArray<VObj::CRect> letters, const CThings& things) const {
     VObj::CArray<VObj::CRect> uprightLines;
@@ -105,10 +112,8 @@ CPieces CLayoutFinder::FindWords(VObj::CArray<VObj::CRect> letters, const CThing
     if (params.page.aggressiveTableDetection) {  // also where dots lead from cell to cell
         std::erase_if(words, [](const CPiece& word) { return word.isLeader; });
     }
-    // What a till prints has names on the left and prices on the right, which belong together.
-    if (params.page.singleColumn || IsOnly(params.recognizer, {Recognizer::TRecognizerTextType::Receipt}) ||
-        AreNarrow(words)) {
-        return JoinRows(words);
+    if (IsOneColumn(words)) {
+        return words;
     }
     CPieces inOrder;
     const auto put = [&](CPieces own) {
@@ -122,6 +127,10 @@ CPieces CLayoutFinder::FindWords(VObj::CArray<VObj::CRect> letters, const CThing
 
 VObj::CArray<CDividedBlock> CLayoutFinder::Divide(const CThings& things, const CPieces& words) const {
     CPieces pieces = MakePieces(things.items);
+    if (IsOneColumn(words)) {
+        std::ranges::copy(JoinRows(words), std::back_inserter(pieces));
+        return DivideColumn(std::move(pieces));
+    }
     std::ranges::copy(words, std::back_inserter(pieces));
     VObj::CArray<CDividedBlock> divided =
         DivideOnGrounds(std::move(pieces), grounds, {reader.MayRunToLeft(), CanHaveTables(), reader.CanSeeWords()});

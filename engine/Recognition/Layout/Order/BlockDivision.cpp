@@ -77,6 +77,7 @@ public:
     explicit CBlockDivision(const CDivision& division) : how(division) {}
 
     void DividePage(CPieces pieces);
+    void DivideColumn(CPieces pieces);
     VObj::CArray<CDividedBlock> Take() const;
 
 private:
@@ -90,6 +91,7 @@ private:
     /// Where no text may lie.
     VObj::CArray<VObj::CRect> things;
 
+    void AddThings(const CPieces& pieces);
     void Divide(CPieces pieces);
     // Each answers whether it has done it. `asWritten` leaves parts together that are written by turns.
     bool DivideAtRoom(CPieces& pieces, bool asWritten);
@@ -287,12 +289,21 @@ CPieces TakeOuterLine(CPieces& pieces, bool isFirst) {
     return {line};
 }
 
-void CBlockDivision::DividePage(CPieces pieces) {
+void CBlockDivision::AddThings(const CPieces& pieces) {
     for (const CPiece& piece : pieces) {
         if (piece.thing && !piece.isRule) {
             things.push_back(piece.rect);
         }
     }
+}
+
+void CBlockDivision::DivideColumn(CPieces pieces) {
+    AddThings(pieces);
+    AddTexts(std::move(pieces));
+}
+
+void CBlockDivision::DividePage(CPieces pieces) {
+    AddThings(pieces);
     CPieces above = TakeOuterLine(pieces, true);
     CPieces below = TakeOuterLine(pieces, false);
     Divide(std::move(above));
@@ -371,6 +382,12 @@ VObj::CArray<VObj::CRect> GetRows(const CTableGrid& table) {
 }
 
 }  // namespace
+
+VObj::CArray<CDividedBlock> DivideColumn(CPieces pieces) {
+    CBlockDivision layout({});
+    layout.DivideColumn(std::move(pieces));
+    return layout.Take();
+}
 
 VObj::CArray<CDividedBlock> DivideIntoBlocks(CPieces pieces, const CDivision& how) {
     std::size_t thingCount = 0;

@@ -97,7 +97,9 @@ bool AreNarrow(const CPieces& words) {
         return false;
     }
     VObj::CArray<double> sizes;
-    std::ranges::transform(words, std::back_inserter(sizes), &CPiece::size);
+    for (const CPiece& word : words) {  // dirt and letters in pieces are many small words
+        sizes.insert(sizes.end(), static_cast<std::size_t>(word.letterCount), word.size);
+    }
     const auto measure = [&](int32_t VObj::CRect::*begin, int32_t VObj::CRect::*end) {
         VObj::CArray<int32_t> begins;
         VObj::CArray<int32_t> ends;
