@@ -202,21 +202,10 @@ VObj::CArray<VObj::CRect> CLayoutFinder::FindSeenPictures(CLinedTables& lined) {
     return pictures;
 }
 
-/// Whether one can read a word in what looks like a picture, as where bold letters touch. Drawings with labels are made
-/// of more shapes than letters.
-bool CLayoutFinder::IsHeadline(const VObj::CRect& picture) const {
-    const auto isPart = [&](const VObj::CRect& shape) {
-        return Height(shape) >= LeastLetterHeight(straight.resolution) && picture.IncludesRect(shape);
-    };
-    return MayBeLetters(straight, picture) && reader.HasSureWord({picture}) &&
-           std::ranges::count_if(shapes, isPart) < 2 * std::ssize(reader.Read({picture}).chars);
-}
-
 /// Whether what looks like a picture is a text: words that can be read cover as much of it as they do of receipts, and
-/// little else in it is black. Stains, folds, dashes or what shows through made it look so; labels leave most of a drawing
-/// free. Reading is the last question, as it takes longest.
+/// little else in it is black. Stains, folds, dashes or what shows through made it look so; labels leave most of a
+/// drawing free. Reading is the last question, as it takes longest.
 bool CLayoutFinder::IsText(const VObj::CRect& picture) const {
-    constexpr std::size_t fewestWords = 5;
     VObj::CArray<VObj::CRect> letters = shapes;
     std::erase_if(letters, [&](const VObj::CRect& letter) { return !CoversMost(picture, letter); });
     const CPieces words = FindSeenWords(std::move(letters), straight.resolution);
@@ -227,7 +216,7 @@ bool CLayoutFinder::IsText(const VObj::CRect& picture) const {
         covered += Area(word.rect);
         Fill(ink.get(), Moved(word.rect, -picture.left, -picture.top), PIX_CLR);
     }
-    if (words.size() < fewestWords || covered * 8 < Area(picture) || GetBlackShare(ink.get()) * 2 > all) {
+    if (covered * 8 < Area(picture) || GetBlackShare(ink.get()) * 3 > all) {
         return false;
     }
     VObj::CArray<VObj::CRect> lines;
@@ -255,7 +244,7 @@ VObj::CArray<CLayoutFinder::CSolid> CLayoutFinder::FindTablesAndPictures() {
         candidates.push_back({grid.GetRect(), CSolid::EKind::Table, std::move(grid)});
     }
     for (const VObj::CRect& picture : pictures) {
-        if (filePictures || !(IsHeadline(picture) || IsText(picture))) {
+        if (filePictures || !IsText(picture)) {
             candidates.push_back({picture, CSolid::EKind::Picture});
         }
     }

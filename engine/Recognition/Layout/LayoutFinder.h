@@ -67,7 +67,6 @@ private:
     bool AreStrokes(const VObj::CRect& mark) const;
     CLinedTables FindDrawnTables() const;
     VObj::CArray<VObj::CRect> FindSeenPictures(CLinedTables& lined);
-    bool IsHeadline(const VObj::CRect& picture) const;
     bool IsText(const VObj::CRect& picture) const;
     VObj::CArray<CSolid> FindTablesAndPictures();
     CThings MakeThings(const VObj::CRect& part) const;

@@ -52,10 +52,13 @@ bool CPlaceReader::HasSureWord(const VObj::CArray<VObj::CRect>& lines) const {
     }
     const TextLayout::CRecognizedText text = Read(lines);
     return std::ranges::any_of(text.words, [&](const TextLayout::CRecognizedWord& word) {
-        const int32_t length = word.end - word.begin;
+        int32_t length = 0;  // without brackets and the like
         int32_t confidence = 0;
         for (auto i = static_cast<std::size_t>(word.begin); i < static_cast<std::size_t>(word.end); ++i) {
-            confidence += IsLetterOrDigit(text.text[i]) ? text.chars[i].confidence : 0;
+            if (IsLetterOrDigit(text.text[i])) {
+                ++length;
+                confidence += text.chars[i].confidence;
+            }
         }
         return length >= fewestLetters && confidence >= sure * length;
     });

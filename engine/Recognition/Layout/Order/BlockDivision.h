@@ -28,7 +28,7 @@ struct CDivision {
 /// as tables. Their places and sizes tell that, and the order in which they are written. Answers in reading order.
 VObj::CArray<CDividedBlock> DivideIntoBlocks(CPieces pieces, const CDivision& how);
 
-/// The same for lines that have no others beside them: all between two things is one text, with what was not seen there.
+/// The same for lines that have no others beside them: all between two things is one text, also what was not seen.
 VObj::CArray<CDividedBlock> DivideColumn(CPieces pieces);
 
 }  // namespace Recognition

@@ -218,36 +218,6 @@ VObj::CArray<VObj::CRect> FindPictures(const CStraightPage& page, const VObj::CA
     return FindSeenDrawings(page, shapes, known, ground.levels.get(), CGround::Scale);
 }
 
-/// Whether a line that is longer than any dash goes through a picture, between paper, and neither below nor above all
-/// else there. Letters that touch each other may make up a line, but with strokes on it.
-static bool HasLineThrough(PIX* ink) {
-    const l_int32 height = pixGetHeight(ink);
-    const CPix lines = FindBricks(ink, 2 * height, 1);
-    return std::ranges::any_of(FindShapes(lines.get()), [=](const VObj::CRect& line) {
-        const auto isPaper = [&](int32_t y) {
-            const CPix row = Cut(ink, {line.left, y, line.right, y + 1});
-            return row == nullptr || GetBlackShare(row.get()) < 0.25f;
-        };
-        return line.top * 16 > height && line.bottom * 4 < height * 3 && isPaper(line.top - Height(line)) &&
-               isPaper(line.bottom + Height(line));
-    });
-}
-
-bool MayBeLetters(const CStraightPage& page, const VObj::CRect& picture) {
-    // The bars of charts are even.
-    const int32_t rim = page.resolution / 40;
-    const CPix inside = Cut(page.pix.gray.get(), Widened(picture, -rim, -rim));
-    if (inside != nullptr &&
-        GetBlackShare(Checked(pixThresholdToBinary(inside.get(), MeasurePaper(page.pix.gray.get()) * 9 / 10)).get()) >
-            0.99f) {
-        return false;
-    }
-    const int32_t thickest = std::max(page.resolution / 10, 1);
-    const CPix ink = Cut(page.pix.binary.get(), picture);
-    return Height(picture) < page.resolution * 4 / 5 && GetBlackShare(ink.get()) > 0.1f &&
-           GetBlackShare(FindBricks(ink.get(), thickest, thickest).get()) == 0 && !HasLineThrough(ink.get());
-}
-
 VObj::CInterval FindGutter(PIX* binary) {
     constexpr int32_t scale = 8;
     if (pixGetWidth(binary) * 10 < pixGetHeight(binary) * 11) {

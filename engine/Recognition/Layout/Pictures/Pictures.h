@@ -24,9 +24,6 @@ struct CKnownPlaces {
 VObj::CArray<VObj::CRect> FindPictures(const CStraightPage& page, const VObj::CArray<VObj::CRect>& shapes,
                                        CKnownPlaces& known);
 
-/// Whether a picture is no taller than a headline, nor are its strokes thicker or longer. Only reading tells then.
-bool MayBeLetters(const CStraightPage& page, const VObj::CRect& picture);
-
 /// Whether so much of the page is dark that it is a photo, or was photographed with much around it.
 bool MayBePhoto(const CStraightPage& page);
 
