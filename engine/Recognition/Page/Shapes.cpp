@@ -114,66 +114,41 @@ template <class Function>
 void Grow(int32_t length, Function&& grow) {
     for (int32_t done = 1; done < length;) {
         const int32_t step = std::min(done, length - done);
-        grow(step);
+        grow(static_cast<std::size_t>(step));
         done += step;
     }
 }
 
+/// The same for all pixels of a brick, on a picture with so much room beside its rows that they can be taken for one.
+template <class Function>
+void GrowBrick(VObj::CSize brick, std::size_t rowLength, Function&& grow) {
+    Grow(brick.width, grow);
+    Grow(brick.height, [&](std::size_t step) { grow(step * rowLength); });
+}
+
 /// Two words as one, from some bit on.
-l_uint32 GetWord(l_uint32 left, l_uint32 right, int32_t bit) {
-    return static_cast<l_uint32>(((uint64_t{left} << 32 | right) << bit) >> 32);
-}
-
-/// Leaves the pixels that have black ones up to there on their right.
-void ShrinkRow(std::span<l_uint32> row, int32_t step) {
-    const auto words = static_cast<std::size_t>(step / 32);
-    const std::size_t inside = row.size() - std::min(row.size(), words + 1);
-    for (std::size_t i = 0; i < inside; ++i) {
-        row[i] &= GetWord(row[i + words], row[i + words + 1], step % 32);
-    }
-    for (std::size_t i = inside; i < row.size(); ++i) {
-        row[i] &= i + words < row.size() ? GetWord(row[i + words], 0, step % 32) : 0;
-    }
-}
-
-void GrowRow(std::span<l_uint32> row, int32_t step) {
-    const auto words = static_cast<std::size_t>(step / 32);
-    for (std::size_t i = row.size(); i-- > words;) {
-        const l_uint32 left = i > words ? row[i - words - 1] : 0;
-        row[i] |= step % 32 == 0 ? row[i - words] : GetWord(left, row[i - words], 32 - step % 32);
-    }
+l_uint32 GetWord(l_uint32 left, l_uint32 right, std::size_t bit) {
+    return static_cast<l_uint32>((uint64_t{left} << 32 | right) << bit >> 32);
 }
 
 }  // namespace
 
 CPix FindBricks(PIX* binary, int32_t width, int32_t height) {
-    CPix found = Checked(pixCopy(nullptr, binary));
-    PIX* const pix = found.get();
-    pixSetPadBits(pix, 0);
-    const auto wordCount = static_cast<std::size_t>(pixGetWpl(pix));
-    const std::span words(pixGetData(pix), wordCount * static_cast<std::size_t>(pixGetHeight(pix)));
-    const auto forRows = [&](auto&& change) {
-        for (std::size_t i = 0; i < words.size(); i += wordCount) {
-            Grow(width, [&](int32_t step) { change(words.subspan(i, wordCount), step); });
-        }
-    };
-    forRows(ShrinkRow);
-    Grow(height, [&](int32_t step) {  // all rows at once, as they lie behind each other
-        const std::size_t apart = std::min(static_cast<std::size_t>(step) * wordCount, words.size());
-        const std::size_t inside = words.size() - apart;
-        for (std::size_t i = 0; i < inside; ++i) {
-            words[i] &= words[i + apart];
-        }
-        std::ranges::fill(words.subspan(inside), 0);
-    });
-    Grow(height, [&](int32_t step) {
-        const std::size_t apart = static_cast<std::size_t>(step) * wordCount;
-        for (std::size_t i = words.size(); i-- > apart;) {
-            words[i] |= words[i - apart];
+    // The words before and after those with pixels are always there, and white.
+    const CPix found = Checked(pixAddBorderGeneral(binary, 0, width, 1, height, 0));
+    const auto rowWords = static_cast<std::size_t>(pixGetWpl(found.get()));
+    const std::span words(pixGetData(found.get()), rowWords * static_cast<std::size_t>(pixGetHeight(found.get())));
+    GrowBrick({width, height}, 32 * rowWords, [&](std::size_t apart) {
+        for (std::size_t i = 0, other = apart / 32; other + 1 < words.size(); ++i, ++other) {
+            words[i] &= GetWord(words[other], words[other + 1], apart % 32);
         }
     });
-    forRows(GrowRow);
-    return found;
+    GrowBrick({width, height}, 32 * rowWords, [&](std::size_t apart) {
+        for (std::size_t i = words.size() - 1, other = i - apart / 32; other > 0; --i, --other) {
+            words[i] |= GetWord(words[other - 1], words[other], 32 - apart % 32);
+        }
+    });
+    return Checked(pixRemoveBorderGeneral(found.get(), 0, width, 1, height));
 }
 
 CPix CloseGray(PIX* gray, int32_t width, int32_t height) {
@@ -191,11 +166,7 @@ CPix CloseGray(PIX* gray, int32_t width, int32_t height) {
     for (int32_t y = 0; y < size.height; ++y) {
         std::copy_n(getRow(y), size.width, getLevels(width / 2, y + height / 2));
     }
-    const auto forBrick = [&](auto&& change) {
-        Grow(width, [&](int32_t step) { change(static_cast<std::size_t>(step)); });
-        Grow(height, [&](int32_t step) { change(static_cast<std::size_t>(step) * rowLength); });
-    };
-    forBrick([&](std::size_t apart) {
+    GrowBrick({width, height}, rowLength, [&](std::size_t apart) {
         for (std::size_t i = 0; i + apart < levels.size(); ++i) {
             levels[i] = std::max(levels[i], levels[i + apart]);
         }
@@ -204,7 +175,7 @@ CPix CloseGray(PIX* gray, int32_t width, int32_t height) {
         std::fill_n(getLevels(size.width, y), width, 255);
     }
     std::fill(getLevels(0, size.height), levels.end(), 255);
-    forBrick([&](std::size_t apart) {
+    GrowBrick({width, height}, rowLength, [&](std::size_t apart) {
         for (std::size_t i = levels.size(); i-- > apart;) {
             levels[i] = std::min(levels[i], levels[i - apart]);
         }
