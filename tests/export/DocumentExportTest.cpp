@@ -293,9 +293,11 @@ TEST_F(DocumentExport, TitlesDontNameWhatTheHostCovers) {
         CBlockColor GetColor(int32_t) override { return BlackColor; }
         bool KeepsText(int32_t) override { return false; }
     };
-    AddPage(u"Smith and Brown");
+    AddPage(u"Smith, \u00C9MILE, Wal\u00AC\nter and Brown");
     AddPage(u"Brown");
     document->GetOptions().GetDocumentMetadata()->SetTitle(u"The Smiths");
+    document->GetOptions().GetDocumentMetadata()->SetAuthor(u"\u00C9mile");
+    document->GetOptions().GetDocumentMetadata()->SetKeywords(u"Walter");
     document->GetOptions().GetDocumentMetadata()->SetSubject(u"Brown");
     const auto cover = VObj::Make<CCover>();
     for (const bool isCovered : {false, true}) {
@@ -303,8 +305,11 @@ TEST_F(DocumentExport, TitlesDontNameWhatTheHostCovers) {
         document->GetExporter().Export(pages, EFormat::Pdf, {}, {out + u"/a.pdf", ESplit::SingleFile, nullptr}, false,
                                        host.Get(), isCovered ? cover.Get() : nullptr);
         const std::string file = Tests::Unpack(out + u"/a.pdf");
-        EXPECT_EQ(file.find("0053006d0069007400680073") != std::string::npos, !isCovered);  // "Smiths"
-        EXPECT_THAT(file, HasSubstr("/Subject <feff00420072006f0077006e>"));                // "Brown"
+        for (const char* const name : {"0053006d0069007400680073", "00c9006d0069006c0065",
+                                       "00570061006c007400650072"}) {  // "Smiths", "Émile", "Walter"
+            EXPECT_EQ(file.find(name) != std::string::npos, !isCovered) << name;
+        }
+        EXPECT_THAT(file, HasSubstr("/Subject <feff00420072006f0077006e>"));  // "Brown"
     }
     EXPECT_THAT(cover->asked, testing::ElementsAre(0, 1));
 }
