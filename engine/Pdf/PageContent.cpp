@@ -9,6 +9,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <deque>
 #include <map>
 #include <stdexcept>
 #include <utility>
@@ -108,7 +109,7 @@ private:
         /// Before it.
         std::size_t letterCount = 0;
     };
-    std::vector<CMarkedPart> markedParts;
+    std::deque<CMarkedPart> markedParts;
     /// Texts that a picture may still hide, once for each time they are shown.
     std::vector<CShownPiece*> seenTexts;
 
@@ -394,7 +395,7 @@ private:
 
     void BeginPart(const CScope& scope, const COperands& operands) {
         if (markedParts.size() == MostSavedStates) {
-            throw std::runtime_error("marked parts are nested too deep");
+            markedParts.pop_front();  // some programs begin parts and never end them
         }
         std::string text = operands.actualText;
         if (QPDFObjectHandle known = FindResource(scope.resources, "/Properties", operands.name);

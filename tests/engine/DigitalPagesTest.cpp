@@ -1312,6 +1312,15 @@ TEST_F(DigitalPages, BelieveWhatOneSeesMoreThanWhatItIsSaidToBe) {
               Story + "\nffi");
 }
 
+TEST_F(DigitalPages, MayBeginPartsThatNeverEnd) {
+    std::string content;
+    for (int32_t i = 0; i < 2000; ++i) {
+        content += "/P BMC ";
+    }
+    const auto page = Open(Tests::MakePdf({{.content = content + Write(Story, 60, 260), .entries = Page}}));
+    EXPECT_TRUE(GetSource(*page)->GetTextLayer());
+}
+
 TEST_F(DigitalPages, KnowTheFontsOfLettersThatAreDrawings) {
     const auto stream = [](const std::string& bytes) {
         return "<< /Length " + std::to_string(bytes.size()) + " >>\nstream\n" + bytes + "\nendstream";
