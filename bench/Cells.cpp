@@ -143,9 +143,9 @@ std::multiset<std::string> GetPairs(const std::vector<CTable>& tables) {
                 }
             }
         };
-        for (const auto& place : std::map(grid)) {
-            add(place.first.first, place.first.second, 1, 0);
-            add(place.first.first, place.first.second, 0, 1);
+        for (const auto& [place, cell] : grid) {
+            add(place.first, place.second, 1, 0);
+            add(place.first, place.second, 0, 1);
         }
     }
     return pairs;
