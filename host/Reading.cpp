@@ -173,11 +173,8 @@ static VObj::CUnicodeString MarkOf(IDocument& document, const TextLayout::CParag
                                 u' ');
 }
 
-/// What the page's file writes in a picture.
-static VObj::CArray<VObj::CUnicodeString> GetLabels(IDocumentPage& page, const IBlock& picture) {
-    const auto source = page.GetSourceAuxData();
-    const auto text = source ? source->GetTextLayer() : nullptr;
-    return text ? text->GetLinesIn(picture.GetRegion()) : VObj::CArray<VObj::CUnicodeString>();
+static bool IsPicture(const IBlock* block) {
+    return block->GetType() == TBlockType::RasterPicture;
 }
 
 /// The lines of a text, a barcode's text, or the rows of a table with tabs between their cells.
@@ -209,10 +206,16 @@ void ShowText(IDocumentPage& page) {
             const IBlock* const parent = block.GetParentBlock();
             return parent == nullptr || parent->GetType() != TBlockType::Table;
         });
+    // What the page's file writes in pictures. Asking it takes long, so that is done once.
+    const auto source = std::ranges::any_of(blocks, IsPicture) ? page.GetSourceAuxData() : nullptr;
+    const auto labels = source ? source->GetTextLayer() : nullptr;
     for (const IBlock* const block : blocks) {
-        const VObj::CArray<VObj::CUnicodeString> lines = block->GetType() == TBlockType::RasterPicture
-                                                             ? GetLabels(page, *block)
-                                                             : GetLines(page, block->GetId().Guid());
+        VObj::CArray<VObj::CUnicodeString> lines;
+        if (!IsPicture(block)) {
+            lines = GetLines(page, block->GetId().Guid());
+        } else if (labels) {
+            lines = labels->GetLinesIn(block->GetRegion());
+        }
         for (const VObj::CUnicodeString& line : lines) {
             std::printf("%s\n", VObj::ToUtf8(line).c_str());
         }
