@@ -52,7 +52,7 @@ bool IsBlankLost(const CReadWord& word, std::size_t next, const CSpacing& spacin
     const CReadLetter& behind = word.letters[next];
     const auto gap = static_cast<float>(behind.found.rect.left - before.found.rect.right);
     const bool areFigures = TextLayout::IsDigit(before.text[0]) && TextLayout::IsDigit(behind.text[0]);
-    return spacing.pitch == 0 && word.shapes.size() == word.letters.size() && !areFigures &&
+    return spacing.pitch == 0 && spacing.blank > 0 && word.shapes.size() == word.letters.size() && !areFigures &&
            !TextLayout::IsMark(before.text[0]) && !TextLayout::IsMark(behind.text[0]) &&
            !TextLayout::IsWithoutBlanks(behind.text[0]) && gap >= 0.7f * spacing.blank &&
            gap >= 0.6f * word.smallLetterHeight;
