@@ -8,7 +8,6 @@
 #include "Recognition/Layout/Pictures/Pictures.h"
 #include "Recognition/Page/PageResolution.h"
 #include "Recognition/Page/Shapes.h"
-#include "Recognition/Page/Stamps.h"
 #include "Recognition/Page/Turns.h"
 
 #include <Image/ICrop.h>

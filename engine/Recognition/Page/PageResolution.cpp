@@ -3,7 +3,6 @@
 #include "Recognition/Page/Shapes.h"
 
 #include <algorithm>
-#include <cmath>
 
 namespace Recognition {
 

@@ -1,8 +1,7 @@
 #include "Recognition/Texts/LetterPlaces.h"
 
 #include "Recognition/Page/Shapes.h"
-
-#include <TextLayout/Letters.h>
+#include "Text/LineLooks.h"
 
 #include <algorithm>
 
@@ -34,8 +33,7 @@ static void DropOtherWords(CReadWord& word) {
     std::erase_if(word.shapes, [&](const VObj::CRect& shape) {
         const bool isStrip = Width(shape) == 1 && Width(word.rect) > 1 &&
                              (shape.left == word.rect.left || shape.right == word.rect.right);
-        return isStrip ||
-               (word.nextBegin && word.rect.left < *word.nextBegin && MiddleOf(shape).x > *word.nextBegin);
+        return isStrip || (word.nextBegin && word.rect.left < *word.nextBegin && MiddleOf(shape).x > *word.nextBegin);
     });
 }
 
