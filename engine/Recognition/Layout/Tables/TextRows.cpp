@@ -53,6 +53,34 @@ bool DividesTexts(const VObj::CArray<CTextsOfCell>& cells, int32_t y) {
     });
 }
 
+/// What the letters of each row take, from above to below.
+VObj::CArray<VObj::CRect> FindTextRows(const VObj::CArray<CTextsOfCell>& cells) {
+    CPieces lines;
+    for (const CTextsOfCell& cell : cells) {
+        std::ranges::copy(cell.lines, std::back_inserter(lines));
+    }
+    std::ranges::sort(lines, {}, &CPiece::baseline);
+    VObj::CArray<VObj::CRect> rows;
+    for (const CPiece& line : lines) {
+        const VObj::CRect letters{line.rect.left, line.rect.top, line.rect.right, static_cast<int32_t>(line.baseline)};
+        if (rows.empty() ||
+            (letters.top >= rows.back().bottom && DividesTexts(cells, (letters.top + rows.back().bottom) / 2))) {
+            rows.push_back(letters);
+        } else {
+            rows.back() = Joined(rows.back(), letters);
+        }
+    }
+    return rows;
+}
+
+/// Whether each cell has a text in a row.
+bool IsFull(const VObj::CRect& row, const VObj::CArray<CTextsOfCell>& cells) {
+    return std::ranges::all_of(cells, [&](const CTextsOfCell& cell) {
+        return std::ranges::any_of(
+            cell.lines, [&](const CPiece& line) { return line.baseline > row.top && line.baseline <= row.bottom + 1; });
+    });
+}
+
 }  // namespace
 
 void DivideAsTexts(const CPieces& words, CTableGrid& grid) {
@@ -61,29 +89,8 @@ void DivideAsTexts(const CPieces& words, CTableGrid& grid) {
     VObj::CArray<VObj::CRect> rows;
     for (std::size_t row = grid.rows.size() > 2 ? 1 : 0; row + 1 < grid.rows.size(); ++row) {  // heads have long names
         const VObj::CArray<CTextsOfCell> cells = FindCells(words, grid, row);
-        CPieces lines;
-        for (const CTextsOfCell& cell : cells) {
-            std::ranges::copy(cell.lines, std::back_inserter(lines));
-        }
-        std::ranges::sort(lines, {}, &CPiece::baseline);
-        VObj::CArray<VObj::CRect> own;
-        for (const CPiece& line : lines) {
-            const VObj::CRect letters{line.rect.left, line.rect.top, line.rect.right,
-                                      static_cast<int32_t>(line.baseline)};
-            if (own.empty() ||
-                (letters.top >= own.back().bottom && DividesTexts(cells, (letters.top + own.back().bottom) / 2))) {
-                own.push_back(letters);
-            } else {
-                own.back() = Joined(own.back(), letters);
-            }
-        }
-        const auto isFull = [&](const VObj::CRect& texts) {
-            return std::ranges::all_of(cells, [&](const CTextsOfCell& cell) {
-                return std::ranges::any_of(cell.lines, [&](const CPiece& line) {
-                    return line.baseline > texts.top && line.baseline <= texts.bottom + 1;
-                });
-            });
-        };
+        const VObj::CArray<VObj::CRect> own = FindTextRows(cells);
+        const auto isFull = [&](const VObj::CRect& texts) { return IsFull(texts, cells); };
         if (cells.size() >= fewestColumns && std::ranges::count_if(own, isFull) >= fewestRows) {
             std::ranges::copy(own, std::back_inserter(rows));
         }
