@@ -86,9 +86,8 @@ private:
         const CPix light = Checked(pixThresholdToBinary(joined, least));
         pixInvert(light.get(), light.get());
         const CPix higher = Checked(pixScaleBySampling(light.get(), 1, static_cast<float>(GetStripHeight())));
-        CPix lines = Checked(pixResizeToMatch(higher.get(), picture, 0, 0));
-        pixOpenBrick(lines.get(), lines.get(), 1, inch / 5);
-        return lines;
+        const CPix lines = Checked(pixResizeToMatch(higher.get(), picture, 0, 0));
+        return FindBricks(lines.get(), 1, inch / 5);
     }
 
     /// Narrow upright strips that are lighter than what is on both sides.

@@ -34,19 +34,19 @@ static CPix FindRules(PIX* gray, PIX* ink, int32_t resolution) {
         return Checked(pixSubtract(nullptr, rules.get(), wider.get()));
     };
     CPix across = withoutLetters(3);
-    const CPix down = withoutLetters(1);  // may stand close to the letters of narrow cells
+    CPix down = withoutLetters(1);  // may stand close to the letters of narrow cells
     // Grain and what shows through the paper would be many short lines.
-    const CPix areas = Checked(pixCloseSafeBrick(nullptr, across.get(), 5, 5));
-    pixOpenBrick(areas.get(), areas.get(), inch / 25, inch / 25);
+    const CPix joined = Checked(pixCloseSafeBrick(nullptr, across.get(), 5, 5));
+    const CPix areas = FindBricks(joined.get(), inch / 25, inch / 25);
     pixDilateBrick(areas.get(), areas.get(), 5, 5);
     pixSubtract(across.get(), across.get(), areas.get());
     pixSubtract(down.get(), down.get(), areas.get());
     pixCloseSafeBrick(across.get(), across.get(), 5, 3);
-    pixOpenBrick(across.get(), across.get(), inch / 5, 1);
+    across = FindBricks(across.get(), inch / 5, 1);
     // Upright strokes of letters above and below a line would join with it.
     pixSubtract(down.get(), down.get(), across.get());
     pixCloseSafeBrick(down.get(), down.get(), 3, 5);
-    pixOpenBrick(down.get(), down.get(), 1, inch / 5);
+    down = FindBricks(down.get(), 1, inch / 5);
     pixOr(across.get(), across.get(), down.get());
     return across;
 }
