@@ -107,8 +107,8 @@ static bool CanBeRead(const VObj::CArray<Kavari::CRecognitionLanguage>& language
     });
 }
 
-/// Whether its longest lines are read more surely so than upside down. Narrow capitals and figures, as on receipts, seem
-/// to stand on their head to all other measures.
+/// Whether its longest lines are read more surely so than upside down. Narrow capitals and figures, as on receipts,
+/// seem to stand on their head to all other measures.
 bool CPage::IsReadAsItStands(const Recognizer::CRecognizerParams& params) {
     constexpr std::size_t enoughToTell = 2;
     if (!CanBeRead(params.languages)) {

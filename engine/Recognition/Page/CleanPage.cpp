@@ -241,8 +241,8 @@ static bool IsPaperClean(PIX* even, PIX* close) {
 }
 
 /// Stretches the levels between ink and paper, and whitens all that is not close to ink. Of faint letters only parts
-/// are sure to be ink: on clean paper the others may be nearly as pale as that, and as far away as a letter is wide. The
-/// paler all ink is there, the paler are its edges.
+/// are sure to be ink: on clean paper the others may be nearly as pale as that, and as far away as a letter is wide.
+/// The paler all ink is there, the paler are its edges.
 static void ClearPaper(PIX* even, PIX* binary, int32_t level, int32_t resolution) {
     const int32_t letter = std::clamp(resolution / 15, 7, 31) | 1;
     CPix close = Checked(pixDilateBrick(nullptr, binary, letter, letter));

@@ -348,9 +348,8 @@ VObj::CArray<CTableGrid> TakeFileTables(CPieces& pieces, bool isRightToLeft) {
     const CPieces others(things.begin(), things.end());
     words.erase(things.begin(), things.end());
     CPieces levelLines;
-    std::ranges::copy_if(others, std::back_inserter(levelLines), [](const CPiece& thing) {
-        return thing.isRule && Width(thing.rect) > Height(thing.rect);
-    });
+    std::ranges::copy_if(others, std::back_inserter(levelLines),
+                         [](const CPiece& thing) { return thing.isRule && Width(thing.rect) > Height(thing.rect); });
     PutInWritingOrder(words, levelLines);
     std::ranges::copy(others, std::back_inserter(words));
     for (CTableGrid& seen : TakeWrittenTables(words, isRightToLeft)) {
@@ -394,8 +393,8 @@ VObj::CArray<CDividedBlock> DivideIntoBlocks(CPieces pieces, const CDivision& ho
     for (const CPiece& piece : pieces) {
         thingCount = std::max(thingCount, piece.thing ? *piece.thing + 1 : 0);
     }
-    const VObj::CArray<CTableGrid> tables = how.tellsTables ? TakeWrittenTables(pieces, how.isRightToLeft)
-                                                            : TakeFileTables(pieces, how.isRightToLeft);
+    const VObj::CArray<CTableGrid> tables =
+        how.tellsTables ? TakeWrittenTables(pieces, how.isRightToLeft) : TakeFileTables(pieces, how.isRightToLeft);
     for (const CTableGrid& table : tables) {
         CPiece& thing = pieces.emplace_back();
         thing.rect = table.GetRect();

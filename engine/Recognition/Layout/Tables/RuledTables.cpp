@@ -125,9 +125,8 @@ void AddRows(std::span<const CRow> texts, const CStrips& strips, CWrittenRows& r
 
 /// Whether a row rather holds columns of running text.
 bool HoldsColumns(const CWrittenRow& row) {
-    constexpr int32_t longLine = 20;
     return std::ranges::count_if(row.cells, [](const CWrittenCell& cell) {
-               return cell.lines.size() > 1 && cell.lines.front().letterCount > longLine;
+               return cell.lines.size() > 1 && cell.lines.front().letterCount > LongLine;
            }) > 1;
 }
 

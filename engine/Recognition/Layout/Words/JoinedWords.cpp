@@ -113,8 +113,9 @@ bool AreNarrow(const CPieces& words) {
         return ends[ends.size() - 1 - dirt] - begins[dirt];
     };
     const int32_t width = measure(&VObj::CRect::left, &VObj::CRect::right);
-    return width < narrow * TextLayout::MedianOf(std::move(sizes)) &&
-           2 * measure(&VObj::CRect::top, &VObj::CRect::bottom) > 3 * width;  // others may be a table or two short columns
+    const int32_t height = measure(&VObj::CRect::top, &VObj::CRect::bottom);
+    const bool isHigh = 2 * height > 3 * width;  // others may be a table or two short columns
+    return isHigh && width < narrow * TextLayout::MedianOf(std::move(sizes));
 }
 
 CPieces JoinWords(CPieces words) {
