@@ -3,7 +3,6 @@
 #include "Recognition/Layout/Order/TextGrounds.h"
 #include "Recognition/Layout/Order/WritingOrder.h"
 #include "Recognition/Layout/Pictures/Pictures.h"
-#include "Recognition/Layout/Tables/TablesBeside.h"
 #include "Recognition/Layout/Words/JoinedWords.h"
 #include "Recognition/Layout/Words/SeenWords.h"
 #include "Recognition/Layout/Words/TurnedLines.h"
@@ -135,22 +134,15 @@ VObj::CArray<CDividedBlock> CLayoutFinder::Divide(const CThings& things, const C
     VObj::CArray<CDividedBlock> divided =
         DivideOnGrounds(std::move(pieces), grounds, {reader.MayRunToLeft(), CanHaveTables(), reader.CanSeeWords()});
     const int32_t margin = straight.resolution / 30;  // letters that touch the edge of a cell are misread
-    VObj::CArray<CDividedBlock> blocksWithTables;
     for (CDividedBlock& block : divided) {
-        if (!block.table) {
-            blocksWithTables.push_back(std::move(block));
-            continue;
-        }
-        block.table->columns.front() -= margin;
-        block.table->columns.back() += margin;
-        block.table->rows.front() -= margin;
-        block.table->rows.back() += margin;
-        for (CTableGrid& grid :
-             DivideBesideEachOther(std::move(*block.table), straight.pix.gray.get(), straight.resolution)) {
-            blocksWithTables.push_back({{}, std::move(grid), std::nullopt});
+        if (block.table) {
+            block.table->columns.front() -= margin;
+            block.table->columns.back() += margin;
+            block.table->rows.front() -= margin;
+            block.table->rows.back() += margin;
         }
     }
-    return blocksWithTables;
+    return divided;
 }
 
 /// Much in a picture looks like letters, but can't be read.
