@@ -1,5 +1,4 @@
 #include "Recognition/Layout/LayoutFinder.h"
-#include "Recognition/Layout/Marks/Scribbles.h"
 #include "Recognition/Layout/Order/TextGrounds.h"
 #include "Recognition/Layout/Order/WritingOrder.h"
 #include "Recognition/Layout/Pictures/Pictures.h"
@@ -71,11 +70,6 @@ VObj::CArray<VObj::CRect> CLayoutFinder::FindLetters(const CThings& things, cons
                IsPunchHole(straight.pix.binary.get(), letter, straight.resolution) ||
                IsThinDrawing(straight.pix.binary.get(), letter, straight.resolution);
     });
-    for (const CSolid& solid : solids) {
-        if (solid.kind == CSolid::EKind::Scribble) {
-            std::ranges::copy(FindTouchedLetters(straight, solid.place, letters), std::back_inserter(letters));
-        }
-    }
     return letters;
 }
 

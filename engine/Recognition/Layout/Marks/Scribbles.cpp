@@ -9,11 +9,6 @@ namespace Recognition {
 
 namespace {
 
-/// How far a scribble may reach into the lines of text above and below it.
-int32_t GetReach(const VObj::CRect& scribble, int32_t resolution) {
-    return std::min(Height(scribble) / 3, resolution / 8);
-}
-
 /// Whether a pen went back and forth: most lines across a curve of a chart or an arrow meet it only once.
 bool GoesBackAndForth(PIX* ink) {
     constexpr float fewest = 1.5f;
@@ -31,7 +26,8 @@ bool IsScribble(PIX* binary, const VObj::CRect& shape, const VObj::CArray<VObj::
         Height(shape) > std::min(Width(shape), resolution * 4 / 5)) {
         return false;
     }
-    const VObj::CRect middle = Widened(shape, 0, -GetReach(shape, resolution));
+    // It may reach into the lines of text above and below it.
+    const VObj::CRect middle = Widened(shape, 0, -std::min(Height(shape) / 3, resolution / 8));
     const auto isHidden = [&](const VObj::CRect& other) {
         return Height(other) > LeastLetterHeight(resolution) && other != shape && !Common(middle, other).IsEmpty();
     };
@@ -55,34 +51,6 @@ VObj::CArray<VObj::CRect> FindScribbles(const CStraightPage& page, const VObj::C
         return IsScribble(page.pix.binary.get(), shape, shapes, page.resolution);
     });
     return scribbles.size() <= most ? scribbles : VObj::CArray<VObj::CRect>();
-}
-
-VObj::CArray<VObj::CRect> FindTouchedLetters(const CStraightPage& page, const VObj::CRect& scribble,
-                                             const VObj::CArray<VObj::CRect>& letters) {
-    constexpr int32_t fewest = 3;
-    const VObj::CRect middle = Widened(scribble, 0, -GetReach(scribble, page.resolution));
-    VObj::CArray<VObj::CRect> near;
-    std::ranges::copy_if(letters, std::back_inserter(near), [&](const VObj::CRect& letter) {
-        const int32_t y = MiddleOf(letter).y;
-        return letter.top < scribble.bottom && scribble.top < letter.bottom && (y < middle.top || middle.bottom < y);
-    });
-    VObj::CArray<VObj::CRect> touched;
-    for (auto& [line, count] : FindRows(std::move(near))) {
-        const VObj::CRect place = Common({scribble.left, line.top, scribble.right, line.bottom}, scribble);
-        const CPix ink = count < fewest || place.IsEmpty() ? nullptr : Cut(page.pix.binary.get(), place);
-        VObj::CArray<VObj::CRect> found = ink != nullptr ? FindShapes(ink.get()) : VObj::CArray<VObj::CRect>();
-        std::ranges::sort(found, {}, &VObj::CRect::left);
-        for (const VObj::CRect& shape : found) {
-            const VObj::CRect letter = Moved(shape, place.left, place.top);
-            const int32_t height = Height(line);
-            if (letter.right > line.right && letter.left - line.right < height / 3 && Width(letter) < height &&
-                2 * Height(letter) > height) {
-                touched.push_back(letter);
-                line.right = letter.right;
-            }
-        }
-    }
-    return touched;
 }
 
 }  // namespace Recognition
