@@ -85,7 +85,7 @@ void CPortablePageMaker::AddAuxData(CBatchPage& page, CPortableDocumentPage& par
     if (!page.HasAuxData()) {
         return;
     }
-    const CBatchPageAuxData& place = page.GetAttributes().picture.auxData;
+    const CBatchPageAuxData place = page.GetAttributes().picture.auxData;  // loading the picture may replace the record
     VObj::WarnAndContinue([&] {
         const VObj::CGuid& id = place.documentId.Guid();
         if (!auxDataIndexes.contains(id)) {
