@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <map>
+#include <span>
 
 namespace Brisca {
 
@@ -174,7 +175,11 @@ CPdfBlockText CPdfTextLayer::MakeText(VObj::CArray<CWord> words,
 }
 
 CPdfBlockText CPdfTextLayer::MakeText(VObj::CArray<CWord> words) const {
-    constexpr int32_t below = 1'000'000;  // all that runs to the side
+    constexpr int32_t beyond = 1'000'000;  // all that runs to the side
+    int64_t middles = 0;
+    for (const CWord& word : words) {
+        middles += word.rect.left + word.rect.right;
+    }
     for (CWord& word : words) {
         const auto& [left, top, right, bottom] = file.letters[word.begin].place;
         const VObj::CRect& last = file.letters[word.end - 1].place;
@@ -182,8 +187,9 @@ CPdfBlockText CPdfTextLayer::MakeText(VObj::CArray<CWord> words) const {
         const int32_t y = last.top + last.bottom - top - bottom;
         if (std::abs(y) > 8 * std::abs(x)) {
             const VObj::CRect rect = word.rect;
-            word.rect = y < 0 ? VObj::CRect{-rect.bottom, below + rect.left, -rect.top, below + rect.right}
-                              : VObj::CRect{rect.top, below - rect.right, rect.bottom, below - rect.left};
+            const int32_t away = (rect.left + rect.right) * std::ssize(words) < middles ? -beyond : beyond;
+            word.rect = y < 0 ? VObj::CRect{-rect.bottom, away + rect.left, -rect.top, away + rect.right}
+                              : VObj::CRect{rect.top, away - rect.right, rect.bottom, away - rect.left};
         }
     }
     return MakeText(std::move(words), {});
@@ -209,7 +215,8 @@ void CPdfTextLayer::AddLine(const CLine& line, const VObj::CArray<Kavari::CRecog
             *std::ranges::find_if(line, [&](const CWord& each) { return letter >= each.begin && letter < each.end; });
         if (&word != last) {
             // Punctuation comes as a word of its own where the direction changes.
-            const bool isAfterBlank = last != nullptr && IsApart(*last, word);
+            const bool isAfterBlank =
+                last != nullptr && (IsApart(*last, word) || (last == &line.front() && IsMarkOfNote(*last, word)));
             const auto own = std::ranges::find_if(languages, [&](const Kavari::CRecognitionLanguage& language) {
                 return language.alphabet.find(units) != VObj::CUnicodeString::npos;
             });
@@ -279,6 +286,16 @@ bool CPdfTextLayer::IsApart(const CWord& one, const CWord& other) const {
     const int32_t gap = right.rect.left - left.rect.right;
     const int32_t height = std::max(HeightOf(left.rect), HeightOf(right.rect));
     return gap * 8 > height || (file.letters[left.end - 1].isBeforeBlank && gap * 12 > height);
+}
+
+/// Whether a line begins with a raised number before its first word. Hardly any room is left between them, but for more
+/// than there is inside a word.
+bool CPdfTextLayer::IsMarkOfNote(const CWord& mark, const CWord& word) const {
+    const int32_t height = HeightOf(word.rect);
+    const auto isDigit = [](const CPdfLetter& letter) { return letter.code >= U'0' && letter.code <= U'9'; };
+    const std::span letters = std::span(file.letters).subspan(mark.begin, mark.end - mark.begin);
+    return std::ranges::all_of(letters, isDigit) && HeightOf(mark.rect) * 10 < height * 9 &&
+           MiddleOf(mark.rect) < MiddleOf(word.rect) && (word.rect.left - mark.rect.right) * 40 > height;
 }
 
 void CPdfTextLayer::StoreText(const CPdfBlockText& text, const VObj::CGuid& id,

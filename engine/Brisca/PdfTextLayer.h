@@ -37,6 +37,7 @@ private:
 
     VObj::CArray<std::size_t> Order(const CLine& line) const;
     bool IsApart(const CWord& one, const CWord& other) const;
+    bool IsMarkOfNote(const CWord& mark, const CWord& word) const;
     void AddLine(const CLine& line, const VObj::CArray<Kavari::CRecognitionLanguage>& languages,
                  AuxInfo::CPdfBlockText& block) const;
     TextLayout::CLineFont FindFont(const AuxInfo::CPdfBlockText& block, const TextLayout::CRecognizedLine& line) const;

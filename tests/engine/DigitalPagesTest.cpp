@@ -535,6 +535,34 @@ TEST_F(DigitalPages, MayHaveTwoBlanksBehindASentence) {
     const auto text = VObj::As<TextLayout::IText>(data->texts->FindElement(layout->root->children.front()->id));
     ASSERT_EQ(text->GetParagraphs().size(), 1u);
     EXPECT_EQ(text->GetParagraphs().front()->GetLineCount(), 2);
+    // Nor are two such lines a table with a text of many lines between them.
+    const VObj::CString stretched =
+        "BT /F 12 Tf 60 260 Td 15 TL [(Rain fell.) -1100 (Nobody in the village had)] TJ T* (seen it so high, and "
+        "the old mill stood in water) Tj T* (up to its windows. The miller took all his sacks) Tj T* (to the tower, "
+        "where they stayed till the spring) Tj T* [(had gone.) -1100 (When the summer came it was all)] TJ T* "
+        "(forgotten, but for a line on the wall.) Tj ET ";
+    Read({.content = stretched, .entries = Page});
+    EXPECT_EQ(layout->root->children.size(), 1u);
+}
+
+TEST_F(DigitalPages, HaveNotesApartFromTheirNumbers) {
+    const VObj::CString note = "BT /F 28 Tf 60 100 Td 16 Ts (12) Tj 0 Ts /F 40 Tf [-80 (The mill)] TJ ET ";
+    EXPECT_EQ(Read({.content = note, .entries = Page}), "12 The mill");
+}
+
+TEST_F(DigitalPages, HaveTheTitlesOfAxesAtTheirSide) {
+    const auto picture = Open(Tests::MakePdf({{.content = Write("20\n10", 80, 200) + Write("5\n0", 240, 200) +
+                                                          "BT /F 10 Tf 0 1 -1 0 60 150 Tm (Sacks) Tj ET "
+                                                          "BT /F 10 Tf 0 1 -1 0 270 150 Tm (Carts) Tj ET ",
+                                               .entries = Page}}));
+    VObj::CUnicodeString all;
+    for (const auto& element : GetSource(*picture)->MakeText(72)->GetElements()) {
+        for (const auto& paragraph : VObj::As<TextLayout::IText>(element)->GetParagraphs()) {
+            all += paragraph->text + u" ";
+        }
+    }
+    std::ranges::replace(all, u'\n', u' ');
+    EXPECT_EQ(VObj::ToUtf8(all), "Sacks 20 5 10 0 Carts ");
 }
 
 TEST_F(DigitalPages, KnowBulletsThatAreLetters) {

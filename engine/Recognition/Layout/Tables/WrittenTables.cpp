@@ -304,10 +304,13 @@ private:
     }
 
     /// A text alone may head the rows below it, whose names may stand further in. There may be a line's room above it.
+    /// It has two lines at most: more are a text.
     bool IsHeading(std::size_t row) const {
         constexpr double mostIndent = 3;
         constexpr double emptyLine = 1.5;
-        if (row + 1 == rows.size() || rows[row + 1].cells.size() == 1) {
+        constexpr std::size_t mostLines = 2;
+        if (row + 1 == rows.size() || rows[row + 1].cells.size() == 1 ||
+            rows[row].cells.front().lines.size() > mostLines) {
             return false;
         }
         const int32_t indent = rows[row + 1].GetRect().left - rows[row].GetRect().left;
