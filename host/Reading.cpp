@@ -210,10 +210,8 @@ void ShowText(IDocumentPage& page) {
     const auto source = std::ranges::any_of(blocks, IsPicture) ? page.GetSourceAuxData() : nullptr;
     const auto labels = source ? source->GetTextLayer() : nullptr;
     for (const IBlock* const block : blocks) {
-        VObj::CArray<VObj::CUnicodeString> lines;
-        if (!IsPicture(block)) {
-            lines = GetLines(page, block->GetId().Guid());
-        } else if (labels) {
+        VObj::CArray<VObj::CUnicodeString> lines = GetLines(page, block->GetId().Guid());
+        if (IsPicture(block) && labels) {
             lines = labels->GetLinesIn(block->GetRegion());
         }
         for (const VObj::CUnicodeString& line : lines) {

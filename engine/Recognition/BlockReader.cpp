@@ -341,9 +341,11 @@ void CBlockReader::ReadBarcode(DocumentProcessing::IBarcodeBlock& block) const {
 
 void CBlockReader::GiveTips() const {
     CReadTexts texts;
-    for (const CJob& job : jobs) {
-        if (job.text && job.fonts.empty()) {
-            texts.push_back(&*job.text);
+    for (const CGroup& group : groups) {
+        for (std::size_t i = group.firstJob; i < group.endJob && !IsPicture(*group.block); ++i) {
+            if (jobs[i].text && jobs[i].fonts.empty()) {
+                texts.push_back(&*jobs[i].text);
+            }
         }
     }
     if (!texts.empty()) {

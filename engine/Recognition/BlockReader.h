@@ -8,6 +8,7 @@
 #include <TextLayout/ITextStorage.h>
 
 #include <set>
+#include <span>
 
 namespace Recognition {
 
@@ -22,6 +23,9 @@ public:
     void Add(const CBlocks& blocks);
     /// Takes what the page's PDF file has as text, as far as the blocks' parameters want it. It needs no recognition.
     void TakeFileText();
+    /// Adds what is written in the page's charts and drawings, if nobody has read it yet. Digital pages have it in
+    /// their file.
+    void AddLabels(TextLayout::IPageData& pageData);
     void Read();
     /// Says why the page was read badly, if it was.
     void GiveTips() const;
@@ -45,7 +49,7 @@ private:
         /// How each unit of a text from a file looks; empty for one that was recognised.
         VObj::CArray<int32_t> fonts;
     };
-    /// What is stored together: the jobs of a text or of a table's cells.
+    /// What is stored together: the jobs of a text, of a table's cells or of a picture's labels.
     struct CGroup {
         VObj::CPtr<DocumentProcessing::IBlock> block;
         std::size_t firstJob = 0;
@@ -59,6 +63,12 @@ private:
     std::set<VObj::CGuid> ids;
 
     void AddText(const VObj::CPtr<DocumentProcessing::IBlock>& block, const VObj::COptional<VObj::CRect>& table = {});
+    static bool IsPicture(const DocumentProcessing::IBlock& block);
+    static CBlocks CollectLeaves(const CBlocks& blocks);
+    void AddLabels(const VObj::CPtr<DocumentProcessing::IBlock>& picture, const VObj::CArray<VObj::CRect>& taken);
+    void AddLabel(const VObj::CRect& line, int32_t quarters);
+    static void StoreLabels(std::span<const CJob> labels, const VObj::CGuid& picture,
+                            TextLayout::ITextStorage& storage);
     void ReadJobs();
     void FinishTexts();
     void ReadWithThreads(int32_t threadCount, const VObj::CArray<CJob*>& open);

@@ -226,6 +226,7 @@ void CProcessingSession::Recognize(const CExtractions&, const Lorvane::COrientat
     CBlockReader reader(page, report);
     reader.Add(blocks);
     reader.TakeFileText();
+    reader.AddLabels(pageData);
     reader.Read();
     reader.GiveTips();
     reader.Store(pageData, synthesis.paragraphExtraction);

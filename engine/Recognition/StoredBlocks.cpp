@@ -31,19 +31,6 @@ static TextLayout::CTextTableGrid GetGrid(const ITableBlock& table) {
     return grid;
 }
 
-/// Nobody reads them, but texts end beside them.
-static VObj::CArray<VObj::CRect> FindPictures(const VObj::CArray<VObj::CPtr<IBlock>>& blocks) {
-    VObj::CArray<VObj::CRect> pictures;
-    for (const VObj::CPtr<IBlock>& block : blocks) {
-        if (const auto group = VObj::As<DocumentProcessing::IBlockGroup>(block)) {
-            std::ranges::move(FindPictures(group->children), std::back_inserter(pictures));
-        } else if (block->GetKind() == EBlockKind::RasterPicture || block->GetKind() == EBlockKind::VectorPicture) {
-            pictures.push_back(block->region->GetBoundingRect());
-        }
-    }
-    return pictures;
-}
-
 /// What is read of a scan stands in a region that is a little wider.
 VObj::CRect CBlockReader::FindPlace(const CGroup& group) const {
     VObj::CRect place = group.block->region->GetBoundingRect();
@@ -90,13 +77,22 @@ VObj::CRect CBlockReader::FindRoom(const VObj::CRect& own, const VObj::CArray<VO
 
 void CBlockReader::Store(TextLayout::IPageData& pageData, Synthesis::TParagraphExtraction extraction) const {
     const VObj::CPtr<TextLayout::ITextStorage> storage = pageData.GetTextStorage();
-    const VObj::CArray<VObj::CRect> pictures = FindPictures(pageData.GetLayout()->root->children);
+    VObj::CArray<VObj::CRect> pictures;  // texts end beside them
+    for (const VObj::CPtr<IBlock>& block : CollectLeaves(pageData.GetLayout()->root->children)) {
+        if (IsPicture(*block)) {
+            pictures.push_back(block->region->GetBoundingRect());
+        }
+    }
     VObj::CArray<VObj::CRect> places;
     std::ranges::transform(groups, std::back_inserter(places), [&](const CGroup& group) { return FindPlace(group); });
     for (std::size_t i = 0; i < places.size(); ++i) {
         const CGroup& group = groups[i];
         const std::span<const CJob> own(jobs.data() + group.firstJob, jobs.data() + group.endJob);
         if (!std::ranges::all_of(own, [](const CJob& job) { return job.text.has_value(); })) {
+            continue;
+        }
+        if (IsPicture(*group.block)) {
+            StoreLabels(own, group.block->id, *storage);
             continue;
         }
         if (const VObj::CPtr<ITableBlock> table = VObj::As<ITableBlock>(group.block)) {

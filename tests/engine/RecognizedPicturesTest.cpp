@@ -226,6 +226,7 @@ TEST(RecognizedPictures, FindsTitlesAndLabelsOfChartsThatStandApart) {
     const auto chart = work.Find<IRasterPictureBlock>();
     ASSERT_TRUE(chart);
     EXPECT_TRUE(chart->region->GetBoundingRect().IncludesRect({400, 545, 1000, 898}));
+    EXPECT_EQ(work.TextOf(*chart), "Ships\nNorth South West");  // for whoever searches or copies it
 }
 
 TEST(RecognizedPictures, TakesSignaturesForPictures) {

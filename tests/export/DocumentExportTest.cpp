@@ -217,7 +217,7 @@ TEST_F(DocumentExport, WorkersMakeTheSameFiles) {
     EXPECT_TRUE(exportAll(true) == made);
 }
 
-/// As the page's own file had them, but for what somebody has painted over.
+/// As the page's own file had them, but for what somebody has painted over, or as they were read on a scan.
 TEST_F(DocumentExport, KeepsTheWordsInPictures) {
     const VObj::CRollback stopping([] { GetBackgroundProcessesManager()->StopAll(); });
     Tests::WriteText(folder / u"chart.pdf", Tests::MakePdf({{"BT /F 12 Tf 9 30 Td (Rent paid) Tj ET"}}));
@@ -239,10 +239,16 @@ TEST_F(DocumentExport, KeepsTheWordsInPictures) {
         }
     }
     AddPage(u"text");  // or there would be none to export
+    {
+        const CDocumentPageLock lock(pages);
+        Tests::AddBlock(*pages[1], 2, TBlockType::RasterPicture);
+        pages[1]->GetTextStorage()->SetRecognizedText(Tests::IdOf(2), Tests::Recognized({{u"Ships", 10, 40}}),
+                                                      Synthesis::TParagraphExtraction::SingleLines);
+    }
     for (const auto& [format, name] : {std::pair(EFormat::Text, u"a.txt"), std::pair(EFormat::Xml, u"a.xml"),
                                        std::pair(EFormat::Json, u"a.json"), std::pair(EFormat::Alto, u"a.alto.xml")}) {
         EXPECT_EQ(Export(format, name), TExportResult::Exported);
-        EXPECT_THAT(Read(name), AllOf(HasSubstr("Rent"), Not(HasSubstr("paid"))));
+        EXPECT_THAT(Read(name), AllOf(HasSubstr("Rent"), HasSubstr("Ships"), Not(HasSubstr("paid"))));
     }
 }
 

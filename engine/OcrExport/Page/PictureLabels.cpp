@@ -46,7 +46,7 @@ VObj::CPtr<TextLayout::ITextStorage> ReadPictureLabels(TextLayout::IPageData& da
         });
     }
     if (layer == nullptr || !layer->IsReadable()) {
-        return nullptr;
+        return data.GetTextStorage();
     }
     const auto& letters = layer->GetText().letters;
     auto labels = VObj::CreateObject<TextLayout::ITextStorage>(u"Text.TextStorage");

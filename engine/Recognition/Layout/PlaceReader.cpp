@@ -11,10 +11,6 @@
 
 namespace Recognition {
 
-static bool IsLetterOrDigit(char16_t unit) {
-    return unit >= 0x80 || ((unit | 0x20) >= u'a' && (unit | 0x20) <= u'z') || (unit >= u'0' && unit <= u'9');
-}
-
 /// Whether a script has letters that stand beside each other from left to right, and blanks between words.
 static bool HasLettersApart(int32_t script) {
     using enum Kavari::TTextGraphicsType;
@@ -39,7 +35,6 @@ TextLayout::CRecognizedText CPlaceReader::Read(const VObj::CArray<VObj::CRect>& 
 
 bool CPlaceReader::HasSureWord(const VObj::CArray<VObj::CRect>& lines) const {
     constexpr int32_t fewestLetters = 3;
-    constexpr int32_t sure = 97;
     constexpr std::size_t few = 4;
     // The first lines of a long text nearly always have one, and reading all of them takes as long as the page.
     VObj::CArray<VObj::CRect> first = lines;
@@ -50,18 +45,7 @@ bool CPlaceReader::HasSureWord(const VObj::CArray<VObj::CRect>& lines) const {
     if (first != lines && HasSureWord(first)) {
         return true;
     }
-    const TextLayout::CRecognizedText text = Read(lines);
-    return std::ranges::any_of(text.words, [&](const TextLayout::CRecognizedWord& word) {
-        int32_t length = 0;  // without brackets and the like
-        int32_t confidence = 0;
-        for (auto i = static_cast<std::size_t>(word.begin); i < static_cast<std::size_t>(word.end); ++i) {
-            if (IsLetterOrDigit(text.text[i])) {
-                ++length;
-                confidence += text.chars[i].confidence;
-            }
-        }
-        return length >= fewestLetters && confidence >= sure * length;
-    });
+    return Recognition::HasSureWord(Read(lines), fewestLetters);
 }
 
 int32_t CPlaceReader::CountSureLetters(const VObj::CRect& line) const {

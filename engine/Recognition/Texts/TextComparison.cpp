@@ -23,6 +23,21 @@ double GetConfidence(const TextLayout::CRecognizedText& text) {
     return sum / static_cast<double>(std::max(text.chars.size(), std::size_t{1}));
 }
 
+bool HasSureWord(const TextLayout::CRecognizedText& text, int32_t fewestLetters) {
+    constexpr int32_t sure = 97;
+    return std::ranges::any_of(text.words, [&](const TextLayout::CRecognizedWord& word) {
+        int32_t length = 0;  // without brackets and the like
+        int32_t confidence = 0;
+        for (auto i = static_cast<std::size_t>(word.begin); i < static_cast<std::size_t>(word.end); ++i) {
+            if (IsLetterOrDigit(text.text[i])) {
+                ++length;
+                confidence += text.chars[i].confidence;
+            }
+        }
+        return length >= fewestLetters && confidence >= sure * length;
+    });
+}
+
 double GetCommonShare(VObj::CUnicodeString first, VObj::CUnicodeString second) {
     const auto isPassedOver = [](char16_t unit) { return unit <= u' ' || unit == u'.' || unit == 0xA0; };
     std::erase_if(first, isPassedOver);

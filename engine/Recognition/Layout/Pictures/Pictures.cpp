@@ -152,20 +152,8 @@ CDarkAreas FindDarkAreas(const CGround& ground, int32_t paper, int32_t resolutio
     return {thinnest, std::move(solid), std::move(filled)};
 }
 
-/// Charts and signs have a few colours, each of which is even; photos have countless ones, though fewer by night.
 bool HasFewColors(PIX* gray, const VObj::CRect& place) {
-    constexpr int32_t fewest = 6;  // scans are not quite even
-    const CPix inside = Cut(gray, Widened(place, -Width(place) / 16, -Height(place) / 16));
-    const CPix small(inside ? pixScaleAreaMap(inside.get(), 1.0f / CGround::Scale, 1.0f / CGround::Scale) : nullptr);
-    const CNumbers counts(small ? pixGetGrayHistogram(small.get(), 1) : nullptr);
-    l_uint32 lightest = 0;
-    if (counts == nullptr || pixGetRankValue(small.get(), 1, 0.98f, &lightest) != 0) {
-        return false;
-    }
-    numaSort(counts.get(), counts.get(), L_SORT_DECREASING);
-    l_float32 usual = 0;
-    numaGetSumOnInterval(counts.get(), 0, std::max(static_cast<int32_t>(lightest) / 16, fewest) - 1, &usual);
-    return usual > 0.6f * static_cast<float>(pixGetWidth(small.get()) * pixGetHeight(small.get()));
+    return MeasureUsualColors(gray, place) > 0.6f;
 }
 
 /// Whether a dark area is a picture by itself. Its shape is that on the ground, its place that on the page.
@@ -190,6 +178,21 @@ bool IsPicture(const CStraightPage& page, const CGround& ground, const CDarkArea
 }
 
 }  // namespace
+
+float MeasureUsualColors(PIX* gray, const VObj::CRect& place) {
+    constexpr int32_t fewest = 6;  // scans are not quite even
+    const CPix inside = Cut(gray, Widened(place, -Width(place) / 16, -Height(place) / 16));
+    const CPix small(inside ? pixScaleAreaMap(inside.get(), 1.0f / CGround::Scale, 1.0f / CGround::Scale) : nullptr);
+    const CNumbers counts(small ? pixGetGrayHistogram(small.get(), 1) : nullptr);
+    l_uint32 lightest = 0;
+    if (counts == nullptr || pixGetRankValue(small.get(), 1, 0.98f, &lightest) != 0) {
+        return 0;
+    }
+    numaSort(counts.get(), counts.get(), L_SORT_DECREASING);
+    l_float32 usual = 0;
+    numaGetSumOnInterval(counts.get(), 0, std::max(static_cast<int32_t>(lightest) / 16, fewest) - 1, &usual);
+    return usual / static_cast<float>(pixGetWidth(small.get()) * pixGetHeight(small.get()));
+}
 
 VObj::CArray<VObj::CRect> FindPictures(const CStraightPage& page, const VObj::CArray<VObj::CRect>& shapes,
                                        CKnownPlaces& known) {

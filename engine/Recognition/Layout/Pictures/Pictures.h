@@ -24,6 +24,10 @@ struct CKnownPlaces {
 VObj::CArray<VObj::CRect> FindPictures(const CStraightPage& page, const VObj::CArray<VObj::CRect>& shapes,
                                        CKnownPlaces& known);
 
+/// How much of a place has a few usual colours, from 0 to 1: most of a chart or a sign, where each colour is even.
+/// Photos have countless ones, though fewer by night.
+float MeasureUsualColors(PIX* gray, const VObj::CRect& place);
+
 /// Whether so much of the page is dark that it is a photo, or was photographed with much around it.
 bool MayBePhoto(const CStraightPage& page);
 
