@@ -13,6 +13,7 @@
 #include <VObj/Modules/ClassRegistry.h>
 
 #include <algorithm>
+#include <numeric>
 
 /// What is written in charts and drawings on scans becomes the text of their picture, for whoever searches or copies
 /// it.
@@ -98,12 +99,17 @@ void CBlockReader::AddLabel(const VObj::CRect& line, int32_t quarters) {
     jobs.push_back({text, false, {}, jobs.front().paramsId, -1, {}, false, {}});
 }
 
-/// Much in a drawing looks like letters, and can't be read.
+/// Much in a drawing looks like letters, but isn't read as words that are sure.
+static bool IsLegible(const TextLayout::CRecognizedText& label) {
+    const VObj::CArray<int32_t> sure = GetSureWords(label);
+    return 2 * std::accumulate(sure.begin(), sure.end(), 0) > std::ranges::count_if(label.text, IsLetterOrDigit);
+}
+
 void CBlockReader::StoreLabels(std::span<const CJob> labels, const VObj::CGuid& picture,
                                TextLayout::ITextStorage& storage) {
     TextLayout::CRecognizedText text;
     for (const CJob& label : labels) {
-        if (GetConfidence(*label.text) >= LegibleConfidence && HasSureWord(*label.text, 1)) {
+        if (IsLegible(*label.text)) {
             Recognition::AddText(*label.text, text);
         }
     }

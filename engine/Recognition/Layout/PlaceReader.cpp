@@ -45,7 +45,7 @@ bool CPlaceReader::HasSureWord(const VObj::CArray<VObj::CRect>& lines) const {
     if (first != lines && HasSureWord(first)) {
         return true;
     }
-    return Recognition::HasSureWord(Read(lines), fewestLetters);
+    return std::ranges::any_of(GetSureWords(Read(lines)), [](int32_t length) { return length >= fewestLetters; });
 }
 
 int32_t CPlaceReader::CountSureLetters(const VObj::CRect& line) const {

@@ -23,9 +23,10 @@ double GetConfidence(const TextLayout::CRecognizedText& text) {
     return sum / static_cast<double>(std::max(text.chars.size(), std::size_t{1}));
 }
 
-bool HasSureWord(const TextLayout::CRecognizedText& text, int32_t fewestLetters) {
+VObj::CArray<int32_t> GetSureWords(const TextLayout::CRecognizedText& text) {
     constexpr int32_t sure = 97;
-    return std::ranges::any_of(text.words, [&](const TextLayout::CRecognizedWord& word) {
+    VObj::CArray<int32_t> lengths;
+    for (const TextLayout::CRecognizedWord& word : text.words) {
         int32_t length = 0;  // without brackets and the like
         int32_t confidence = 0;
         for (auto i = static_cast<std::size_t>(word.begin); i < static_cast<std::size_t>(word.end); ++i) {
@@ -34,8 +35,11 @@ bool HasSureWord(const TextLayout::CRecognizedText& text, int32_t fewestLetters)
                 confidence += text.chars[i].confidence;
             }
         }
-        return length >= fewestLetters && confidence >= sure * length;
-    });
+        if (confidence >= sure * length) {
+            lengths.push_back(length);
+        }
+    }
+    return lengths;
 }
 
 double GetCommonShare(VObj::CUnicodeString first, VObj::CUnicodeString second) {

@@ -18,8 +18,8 @@ inline bool IsLetterOrDigit(char16_t unit) {
     return unit >= 0x80 || ((unit | 0x20) >= u'a' && (unit | 0x20) <= u'z') || (unit >= u'0' && unit <= u'9');
 }
 
-/// Whether there is a word with so many letters at least that are all sure.
-bool HasSureWord(const TextLayout::CRecognizedText& text, int32_t fewestLetters);
+/// How many letters and digits those words have whose letters are all sure.
+VObj::CArray<int32_t> GetSureWords(const TextLayout::CRecognizedText& text);
 
 /// How many letters two texts have in common, of those of the longer one. Blanks don't count, nor do points, of
 /// which those that lead to page numbers come and go.
