@@ -110,12 +110,17 @@ bool CLabelFinder::IsInScale(const CPlace& text, const CPlace& core) const {
 }
 
 /// Whether a line stands so close below a drawing, from one side of it to the other, that it names what stands there.
-/// Those names may be as close to each other as words.
-bool CLabelFinder::IsNamesOfAxis(const CPageTexts::CText& text, const CPlace& core) {
+/// Those names may be as close to each other as words, but no text goes on below them.
+bool CLabelFinder::IsNamesOfAxis(const CPageTexts::CText& text, const CPlace& core) const {
     const CPlace& place = text.place;
+    const auto goesOn = [&](const CPlace& line) {
+        return Width(line) > CPageTexts::LongestLabel * Height(line) && line.top > place.top + Height(place) / 2 &&
+               2 * (line.top - place.bottom) < Height(place) && line.left < place.right && place.left < line.right;
+    };
+    page.effort.Add(page.texts.GetLines().size());
     return text.lineCount == 1 && 4 * std::abs(place.top - core.bottom) < Height(place) &&
            2 * Width(place) > Width(core) && place.left > core.left - Height(place) &&
-           place.right < core.right + Height(place);
+           place.right < core.right + Height(place) && std::ranges::none_of(page.texts.GetLines(), goesOn);
 }
 
 /// Whether a text stands in the middle below a row of numbers.

@@ -23,7 +23,7 @@ private:
     bool IsRowOfTable(const CPageTexts::CText& text, const CPlace& core) const;
     bool IsHeading(const CPageTexts::CText& text, const CPlace& drawing, const CPlace& core) const;
     bool IsInScale(const CPlace& text, const CPlace& core) const;
-    static bool IsNamesOfAxis(const CPageTexts::CText& text, const CPlace& core);
+    bool IsNamesOfAxis(const CPageTexts::CText& text, const CPlace& core) const;
     bool IsTitleOfScale(const CPlace& text, const CPlace& core) const;
     bool MayBeLabel(const CPageTexts::CText& text, const CPlace& drawing, const CPlace& core) const;
     bool BelongsToText(const CPageTexts::CText& text, const CPlace& drawing, const CPlace& core) const;

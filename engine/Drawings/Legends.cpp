@@ -60,7 +60,8 @@ bool CLegends::MayBelongTo(const CPlace& drawing, const CPlace& legend) const {
     const CPlace whole = Joined(legend, drawing);
     return !Holds(drawing, legend) && !IsFlat(drawing) && RoomBetween(legend, drawing) < furthest &&
            (Height(whole) < Height(drawing) + 1 || Width(whole) < Width(drawing) + 1) &&
-           !page.texts.HaveTitle(legend, drawing) && !page.ReachesTable(drawing, legend) && !page.texts.HoldText(whole);
+           !page.texts.HaveTitle(legend, drawing) && !page.ReachesTable(drawing, legend) &&
+           !page.ReachesText(drawing, legend) && !page.texts.HoldText(whole);
 }
 
 }  // namespace Drawings

@@ -101,16 +101,23 @@ bool CPageTexts::HoldText(const CPlace& place) const {
     return AreLong(inside) || AreRows(inside);
 }
 
+/// The two lines of a chart's title are long, too, but stand in the middle: they neither begin nor end together.
 bool CPageTexts::AreLong(const std::vector<CPlace>& inside) {
     const auto isLong = [](const CPlace& line, double times) {
         return Width(line) >= times * LongestLabel * Height(line);
     };
+    const auto isNext = [&](const CPlace& line, const CPlace& next) {
+        const bool isLast = isLong(line, 1.5) && std::abs(next.left - line.left) < 1;
+        return (isLong(next, 1) || isLast) && next.top > line.top && next.top - line.bottom < Height(line) &&
+               next.left < line.right && line.left < next.right &&
+               std::abs(Height(next) - Height(line)) < 0.2 * Height(line);
+    };
     return std::ranges::any_of(inside, [&](const CPlace& line) {
         return isLong(line, 1) && std::ranges::any_of(inside, [&](const CPlace& next) {
-                   const bool isLast = isLong(line, 1.5) && std::abs(next.left - line.left) < 1;
-                   return (isLong(next, 1) || isLast) && next.top > line.top && next.top - line.bottom < Height(line) &&
-                          next.left < line.right && line.left < next.right &&
-                          std::abs(Height(next) - Height(line)) < 0.2 * Height(line);
+                   const double shift = std::min(std::abs(next.left - line.left), std::abs(next.right - line.right));
+                   return isNext(line, next) &&
+                          (4 * shift < Height(line) ||
+                           std::ranges::any_of(inside, [&](const CPlace& third) { return isNext(next, third); }));
                });
     });
 }

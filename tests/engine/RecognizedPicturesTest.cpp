@@ -229,6 +229,30 @@ TEST(RecognizedPictures, FindsTitlesAndLabelsOfChartsThatStandApart) {
     EXPECT_EQ(work.TextOf(*chart), "Ships\nNorth South West");  // for whoever searches or copies it
 }
 
+/// The note right below the frame is a text.
+TEST(RecognizedPictures, KeepsFramedChartsWithTheirTitles) {
+    Tests::CDrawnPage page({1700, 1700});
+    page.Write(Story, 150, 150);
+    DrawFrame(page, {150, 500, 1550, 1250});
+    page.Write("How many people came to see the old church tower", 310, 580);
+    page.Write("in the years since it was mended by a stranger", 370, 630);
+    page.Fill({400, 720, 1300, 1150}, 190);
+    for (int i = 0; i < 5; ++i) {
+        page.Fill({400, 720 + 86 * i, 1300, 723 + 86 * i}, 0);
+        page.Fill({480 + 170 * i, 1100 - 70 * i, 560 + 170 * i, 1150}, 90);
+        page.Write(std::to_string(1990 + i), 485 + 170 * i, 1200);
+        page.Write(std::to_string(50 - 10 * i), 340, 730 + 86 * i);
+    }
+    page.Write(Story, 150, 1290);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_EQ(work.GetText(), VObj::CString(Story) + "\n" + Story);
+    const auto chart = work.Find<IRasterPictureBlock>();
+    ASSERT_TRUE(chart);
+    EXPECT_TRUE(chart->region->GetBoundingRect().IncludesRect({310, 540, 1310, 1200}));
+}
+
 TEST(RecognizedPictures, TakesSignaturesForPictures) {
     Tests::CDrawnPage page({1500, 1000});
     page.Write(Story, 150, 150);

@@ -103,7 +103,8 @@ VObj::CArray<CLineFinder::CHole> CLineFinder::FindHoles() const {
         boxaGetBoxGeometry(boxes.get(), i, &box.x, &box.y, &box.w, &box.h);
         if (std::min(box.w, box.h) > FromPoints(5) && box.h * 2 < pixGetHeight(ink.get())) {
             const CPix part(pixaGetPix(parts, i, L_CLONE));
-            holes.push_back({ToRect(box), GetBlackShare(part.get())});
+            const CPix inside = Checked(pixHolesByFilling(part.get(), 4));  // as a chart within its frame
+            holes.push_back({ToRect(box), GetBlackShare(part.get()) + GetBlackShare(inside.get())});
         }
     }
     pixaDestroy(&parts);
