@@ -655,6 +655,27 @@ TEST(RecognizedTables, ReadsTitlesOnDarkBandsAboveTheirTables) {
     EXPECT_EQ(Describe(work), "Readings; Water|Seven / Water|Seven / Water|Seven");
 }
 
+/// The head is as dark as the names below it, and there are light lines between them.
+TEST(RecognizedTables, ReadsLightNamesOfRowsBesideTintedCells) {
+    Tests::CDrawnPage page({1500, 1000});
+    page.Write("The old clock on the wall had stopped long ago.", 150, 150);
+    const std::pair<const char*, const char*> rows[] = {
+        {"Name", "Count"}, {"Old clocks", "$152"}, {"Bells in the tower", "$718"}, {"Brass wheels", "$205"}};
+    for (int row = 0; row < 4; ++row) {
+        const int y = 250 + 90 * row;
+        page.Fill({150, y, 997, y + 87}, 125);
+        page.Fill({1003, y, 1250, y + 87}, row == 0 ? 125 : row % 2 == 0 ? 220 : 190);
+        page.Write(rows[row].first, 170, y + 50, 255);
+        page.Write(rows[row].second, 1015, y + 50, row == 0 ? 255 : 0);
+    }
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_EQ(Describe(work),
+              "The old clock on the wall had stopped long ago.; "
+              "Name|Count / Old clocks|$152 / Bells in the tower|$718 / Brass wheels|$205");
+}
+
 /// Lines end between them, which those of one table don't.
 TEST(RecognizedTables, TellsTablesSideBySideFromOneTable) {
     for (const bool areTwo : {true, false}) {

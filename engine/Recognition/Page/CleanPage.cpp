@@ -291,10 +291,10 @@ static void RemoveShowingThrough(PIX* binary, PIX* even, int32_t level) {
     }
 }
 
-void Normalize(CPagePix& pix, int32_t resolution) {
+void Normalize(CPagePix& pix, int32_t resolution, const VObj::CArray<VObj::CRect>& invertedZones) {
     CPix even = EvenGround(pix.gray.get(), EvenPaper, resolution);
     const int32_t level = std::clamp(FindInkLevel(even.get()), 1, EvenPaper - 10);
-    const bool isSharp = RestoreFadedInk(even.get(), EvenPaper, 2 * level - EvenPaper, resolution);
+    const bool isSharp = RestoreFadedInk(even.get(), EvenPaper, 2 * level - EvenPaper, resolution, invertedZones);
     pix.binary = Checked(pixThresholdToBinary(even.get(), level));
     if (!isSharp) {
         RemoveShowingThrough(pix.binary.get(), even.get(), level);
@@ -342,7 +342,7 @@ CCleanPage CleanOnce(const Image::CPixels& picture, int32_t resolution, bool isD
     if (!isDigital) {
         ClearSurroundings(gray);
     }
-    Normalize(page.pix, page.resolution);
+    Normalize(page.pix, page.resolution, page.invertedZones);
     page.isEmpty = CountSignLetters(page.pix.binary.get(), page.resolution) == 0;
     return page;
 }

@@ -45,7 +45,7 @@ CCleanPage CleanPage(const Image::CPixels& picture, int32_t resolution, bool isD
 CPix WithoutSurroundings(const Image::CPixels& gray, const Image::CQuad& sheet, int32_t resolution);
 
 /// The other two forms of a grey page that was cleaned and then changed.
-void Normalize(CPagePix& pix, int32_t resolution);
+void Normalize(CPagePix& pix, int32_t resolution, const VObj::CArray<VObj::CRect>& invertedZones);
 
 /// The lightness of the paper: four fifths of the page are darker, or as light.
 int32_t MeasurePaper(PIX* gray);

@@ -158,7 +158,8 @@ void Darken(PIX* even, PIX* before, const CInkPlace& place, int32_t ground, int3
 
 }  // namespace
 
-bool RestoreFadedInk(PIX* even, int32_t ground, int32_t usualInk, int32_t resolution) {
+bool RestoreFadedInk(PIX* even, int32_t ground, int32_t usualInk, int32_t resolution,
+                     const VObj::CArray<VObj::CRect>& invertedZones) {
     const int32_t usual = ground - usualInk;
     const int32_t faintest = std::max(usual / 10, MeasureGrain(even, ground));
     if (faintest * 4 >= usual * 3 || faintest >= ground) {
@@ -169,8 +170,14 @@ bool RestoreFadedInk(PIX* even, int32_t ground, int32_t usualInk, int32_t resolu
     const auto firstLight = std::ranges::partition(light, isDark).begin();
     const VObj::CArray<CInkPlace> dark(light.begin(), firstLight);
     light.erase(light.begin(), firstLight);
-    std::erase_if(light, [=](const CInkPlace& place) {  // those with hardly any ink, or a bit of a dark letter
-        return place.contrast < faintest || MeasureContrast(even, place.rect, ground, 0.005) * 2 > place.contrast * 3;
+    const auto isAtZone = [&](const CInkPlace& place) {
+        const VObj::CRect around = Widened(place.rect, resolution / 30, resolution / 30);
+        return std::ranges::any_of(invertedZones,
+                                   [&](const VObj::CRect& zone) { return !Common(around, zone).IsEmpty(); });
+    };
+    std::erase_if(light, [&](const CInkPlace& place) {  // those with hardly any ink, or a bit of a dark letter
+        return place.contrast < faintest || isAtZone(place) ||
+               MeasureContrast(even, place.rect, ground, 0.005) * 2 > place.contrast * 3;
     });
     if (light.empty() || dark.empty()) {
         return true;

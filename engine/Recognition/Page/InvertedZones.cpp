@@ -127,6 +127,17 @@ bool IsHeadAcross(PIX* letters, const VObj::CRect& bar, int32_t pageWidth, int32
            });
 }
 
+/// Whether shapes fill their frames, as letters never do.
+bool AreSolid(PIX* shapes) {
+    int64_t frames = 0;
+    for (const VObj::CRect& shape : FindShapes(shapes)) {
+        frames += Area(shape);
+    }
+    l_int32 filled = 0;
+    pixCountPixels(shapes, &filled, nullptr);
+    return int64_t{filled} * 10 > frames * 9;
+}
+
 /// A dark place with light letters.
 struct CInvertedZone {
     VObj::CRect place;
@@ -143,6 +154,8 @@ VObj::COptional<CInvertedZone> FindLetters(PIX* gray, const VObj::CRect& dark, i
     const CPix light = Checked(pixThresholdToBinary(part.get(), FindInkLevel(part.get())));
     zone.bar = Checked(pixHolesByFilling(light.get(), 4));  // the letters are holes
     pixOr(zone.bar.get(), zone.bar.get(), light.get());
+    const int32_t thick = std::max(resolution / 16, 1);  // unlike the letters right beside it
+    zone.bar = Checked(pixSeedfillBinary(nullptr, FindBricks(zone.bar.get(), thick, thick).get(), zone.bar.get(), 4));
     const VObj::CRect inside = Widened(Moved(dark, -zone.place.left, -zone.place.top), -ZoneScale / 2, -ZoneScale / 2);
     if (GetBlackShare(Cut(zone.bar.get(), inside).get()) < 0.87f) {
         return std::nullopt;  // bold letters are dark too, but the paper between them is open
@@ -158,8 +171,8 @@ VObj::COptional<CInvertedZone> FindLetters(PIX* gray, const VObj::CRect& dark, i
     zone.photos = FindPhotos(letters, resolution);
     std::ranges::for_each(zone.photos, [=](const VObj::CRect& photo) { Fill(letters, photo, PIX_CLR); });
     RemoveLinesBetween(letters, resolution);
-    if (GetBlackShare(Cut(letters, inside).get()) > 0.5f) {
-        return std::nullopt;  // these are the pale grounds of cells with dark letters, between dark lines
+    if (GetBlackShare(Cut(letters, inside).get()) > 0.5f || AreSolid(letters)) {
+        return std::nullopt;  // these are pale grounds between dark lines, with dark letters or none
     }
     return AreLetters(letters, resolution) || IsHeadAcross(letters, dark, pixGetWidth(gray), resolution)
                ? VObj::COptional(std::move(zone))
@@ -241,24 +254,28 @@ bool IsSolid(PIX* dark, const VObj::CRect& area) {
     return GetBlackShare(Cut(dark, area).get()) >= 0.85f;
 }
 
-/// The area itself if it is solid, or the bars that lead from one side of it to the other, as headings in a frame do.
-void AddBars(PIX* dark, const VObj::CRect& area, VObj::CArray<VObj::CRect>& bars) {
-    const VObj::CRect whole = WithoutText(dark, area);
-    if (IsSolid(dark, whole)) {
-        bars.push_back(whole);
-        return;
-    }
-    VObj::CRect bar{area.left, area.top, area.right, area.top};
-    for (int32_t y = area.top; y <= area.bottom; ++y) {
-        if (y < area.bottom && IsSolid(dark, {bar.left, y, bar.right, y + 1})) {
-            bar.bottom = y + 1;
-            continue;
+/// The largest solid strip that leads from one side of an area to the other; empty without any.
+VObj::CRect FindStrip(PIX* dark, const VObj::CRect& area) {
+    const CPix own = Cut(dark, area);
+    VObj::CRect largest;
+    const auto search = [&](NUMA* counts, int32_t length, auto makeStrip) {
+        for (int32_t begin = 0, end = 0; end <= numaGetCount(counts); ++end) {
+            l_float32 count = 0;
+            numaGetFValue(counts, end, &count);
+            if (end == numaGetCount(counts) || count < 0.85f * static_cast<float>(length)) {
+                const VObj::CRect strip = makeStrip(begin, end);
+                largest = begin < end && Area(strip) > Area(largest) ? strip : largest;
+                begin = end + 1;
+            }
         }
-        if (!bar.IsEmpty() && Width(bar) > 4 * Height(bar)) {
-            bars.push_back(bar);
-        }
-        bar.top = bar.bottom = y + 1;
-    }
+    };
+    search(CNumbers(pixCountPixelsByRow(own.get(), nullptr)).get(), Width(area), [&](int32_t begin, int32_t end) {
+        return VObj::CRect{area.left, area.top + begin, area.right, area.top + end};
+    });
+    search(CNumbers(pixCountPixelsByColumn(own.get())).get(), Height(area), [&](int32_t begin, int32_t end) {
+        return VObj::CRect{area.left + begin, area.top, area.left + end, area.bottom};
+    });
+    return largest;
 }
 
 /// The dark places of a page, without light letters. What has several colours is several grounds.
@@ -276,7 +293,7 @@ public:
         for (const VObj::CRect& area : FindShapes(dark.get())) {
             if (IsLarge(area)) {  // most are letters
                 AddGrounds(area, grounds);
-                AddBars(dark.get(), area, grounds);
+                AddParts(dark.get(), area, grounds);
             }
         }
         std::erase_if(grounds, [this](const VObj::CRect& ground) { return !IsLarge(ground); });
@@ -300,6 +317,29 @@ private:
         return Checked(pixCloseSafeBrick(nullptr, solid.get(), 5, 5));
     }
 
+    /// Adds an area if it is solid, and the strips that make it up, as a table's head and the names of its rows do.
+    void AddParts(PIX* places, const VObj::CRect& area, VObj::CArray<VObj::CRect>& parts) const {
+        const VObj::CRect whole = WithoutText(places, area);
+        if (IsSolid(places, whole)) {
+            parts.push_back(whole);
+        }
+        const VObj::CRect strip = FindStrip(places, area);
+        if (!IsLarge(strip) || strip == whole) {
+            return;
+        }
+        parts.push_back(strip);
+        const CPix rest = Cut(places, area);
+        Fill(rest.get(), Moved(strip, -area.left, -area.top), PIX_CLR);
+        VObj::CArray<VObj::CRect> others;
+        for (const VObj::CRect& part : FindShapes(rest.get())) {
+            if (IsLarge(part)) {
+                AddParts(rest.get(), part, others);
+            }
+        }
+        std::ranges::transform(others, std::back_inserter(parts),
+                               [&](const VObj::CRect& part) { return Moved(part, area.left, area.top); });
+    }
+
     void AddGrounds(const VObj::CRect& area, VObj::CArray<VObj::CRect>& grounds) const {
         constexpr int32_t most = 6;
         const CPix own = Cut(levels.get(), area);
@@ -308,16 +348,21 @@ private:
         numaGetSum(counts.get(), &all);
         for (int32_t i = 0; i < most; ++i) {
             const auto [usual, count] = TakeUsual(counts.get());
-            if (count * 20 < all || (i == 0 && count * 5 > all * 4)) {
+            if (count * 20 < all) {
                 return;
+            }
+            if (i == 0 && count * 5 > all * 4 && IsSolid(dark.get(), area)) {
+                grounds.push_back(area);  // what else is on it are photos
             }
             const CPix same = Join(Checked(
                 pixGenerateMaskByBand(own.get(), std::max(usual - near, 0), std::min(usual + near, 255), 1, 0)));
             for (const VObj::CRect& ground : FindShapes(same.get())) {
-                // What is narrower next to other colours is a part of something drawn.
-                if (IsSolid(same.get(), ground) && Width(ground) > resolution) {
-                    grounds.push_back(Moved(ground, area.left, area.top));
+                VObj::CArray<VObj::CRect> parts;
+                if (Width(ground) > resolution) {  // narrower next to other colours it is a part of something drawn
+                    AddParts(same.get(), ground, parts);
                 }
+                std::ranges::transform(parts, std::back_inserter(grounds),
+                                       [&](const VObj::CRect& part) { return Moved(part, area.left, area.top); });
             }
         }
     }
@@ -350,7 +395,7 @@ bool AreLetters(PIX* letters, int32_t resolution) {
 
 VObj::CArray<VObj::CRect> TurnInvertedZones(PIX* gray, int32_t resolution) {
     VObj::CArray<VObj::CRect> turned;
-    const CPix small(pixScaleAreaMap(gray, 1.0f / ZoneScale, 1.0f / ZoneScale));
+    const CPix small(pixScaleGrayRankCascade(gray, 2, 2, 2, 0));
     if (small == nullptr) {
         return turned;
     }

@@ -189,20 +189,25 @@ CStraightPage StraightenPage(CCleanPage& page, int32_t quarters) {
         result.pix.binary = Checked(pixRotateOrth(result.pix.binary.get(), quarters));
     }
     const double skew = GetSkew(result.pix.binary.get());
+    CPagePix even;
     if (skew != 0) {
         // What comes in at the corners is white, which in a shadow would be another ground.
         constexpr int32_t white = 255;
-        CPagePix even{Rotate(EvenGround(result.pix.gray.get(), white, page.resolution).get(), skew), nullptr, nullptr};
-        Normalize(even, page.resolution);
-        result.pix = {Rotate(result.pix.gray.get(), skew), std::move(even.normalized), std::move(even.binary)};
-    } else if (quarters != 0) {
-        Normalize(result.pix, page.resolution);
+        even.gray = Rotate(EvenGround(result.pix.gray.get(), white, page.resolution).get(), skew);
+        result.pix.gray = Rotate(result.pix.gray.get(), skew);
     }
     const VObj::CSize straightSize{pixGetWidth(result.pix.gray.get()), pixGetHeight(result.pix.gray.get())};
     result.placement = CPlacement(size, quarters, skew, straightSize, page.scale);
     const CPlacement fromClean(size, quarters, skew, straightSize);
     std::ranges::transform(page.invertedZones, std::back_inserter(result.invertedZones),
                            [&](const VObj::CRect& zone) { return fromClean.FromPicture(zone); });
+    if (skew != 0) {
+        Normalize(even, page.resolution, result.invertedZones);
+        result.pix.normalized = std::move(even.normalized);
+        result.pix.binary = std::move(even.binary);
+    } else if (quarters != 0) {
+        Normalize(result.pix, page.resolution, result.invertedZones);
+    }
     return result;
 }
 
