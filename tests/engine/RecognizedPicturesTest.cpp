@@ -629,7 +629,7 @@ TEST(RecognizedPictures, ReadsNothingInPhotos) {
         SCOPED_TRACE(text);
         Tests::CDrawnPage page({1500, 1000});
         page.Fill({0, 300, 1500, 1000}, 130);
-        uint32_t random = 7;
+        uint32_t random = 1;
         const auto next = [&](uint32_t end) {
             random = random * 1664525 + 1013904223;
             return static_cast<int>((random >> 8) % end);

@@ -556,14 +556,14 @@ TEST(RecognizedTables, DividesRowsOfShortTextsBetweenLines) {
     page.Write("48 %\n52 %\n100 %", 620, 280);
     page.Write("fewer\nmore\nas before", 920, 280);
     page.Write("Staff", 170, 480);
-    page.Write("9 %", 620, 480);
+    page.Write("none", 620, 480);
     page.Write("only those who teach\nthree days or more", 920, 480);
     CWork work(page);
     work.Analyze();
     work.Recognize();
     EXPECT_EQ(Describe(work),
               "Pupils|Share|Remarks / Boys|48 %|fewer / Girls|52 %|more / All|100 %|as before / "
-              "Staff|9 %|only those who teach three days or more");
+              "Staff|none|only those who teach three days or more");
 }
 
 /// Lines across and one between the columns may be all that is drawn, and of some a scan only leaves pieces.

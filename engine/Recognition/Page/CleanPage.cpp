@@ -233,29 +233,35 @@ int32_t MeasurePaper(PIX* gray) {
     return static_cast<int32_t>(paper);
 }
 
-/// Whether nothing is seen on the paper but what lies close to ink: neither grain, nor what is printed overleaf.
-static bool IsPaperClean(PIX* even, PIX* close) {
-    const CPix dark = Checked(pixThresholdToBinary(even, EvenPaper - 15));
-    pixSubtract(dark.get(), dark.get(), close);
-    return GetBlackShare(dark.get()) < 0.03f * (1 - GetBlackShare(close));
+/// Nearly all of the paper is as light, or lighter: neither grain nor what is printed overleaf is darker. Close to ink
+/// there are its edges.
+static int32_t MeasureDarkestPaper(PIX* even, PIX* close) {
+    const CPix free = Checked(pixInvert(nullptr, close));
+    const CNumbers levels(pixGetGrayHistogramMasked(even, free.get(), 0, 0, 4));
+    l_float32 darkest = EvenPaper;  // ink is everywhere
+    numaHistogramGetValFromRank(levels.get(), 0.03f, &darkest);
+    return static_cast<int32_t>(darkest);
 }
 
-/// Stretches the levels between ink and paper, and whitens all that is not close to ink. Of faint letters only parts
-/// are sure to be ink: on clean paper the others may be nearly as pale as that, and as far away as a letter is wide.
-/// The paler all ink is there, the paler are its edges.
+/// Whitens what is not close to ink, and makes what is just dark enough to be ink middle grey. Of faint letters only
+/// parts are as dark. On clean paper the others may be nearly as pale as it, and as far away as a letter is wide; all
+/// shades of ink stay there, so that pale strokes are seen beside black ones.
 static void ClearPaper(PIX* even, PIX* binary, int32_t level, int32_t resolution) {
+    constexpr int32_t middle = 128;
     const int32_t letter = std::clamp(resolution / 15, 7, 31) | 1;
     CPix close = Checked(pixDilateBrick(nullptr, binary, letter, letter));
-    const bool isClean = IsPaperClean(even, close.get());
+    const int32_t darkestPaper = MeasureDarkestPaper(even, close.get());
+    const bool isClean = darkestPaper > EvenPaper - 15;
     if (!isClean) {
         close = Checked(pixDilateBrickDwa(nullptr, binary, 7, 7));
     }
-    const int32_t black = 2 * level - EvenPaper;
-    const int32_t white = EvenPaper - (isClean ? (EvenPaper - level) / 6 : 15);
-    std::array<uint8_t, 256> stretched{};
+    const int32_t white = isClean ? EvenPaper - (EvenPaper - level) / 12 : std::max(darkestPaper, level + 5);
+    const int32_t black = isClean ? -20 : 2 * level - EvenPaper;
+    std::array<uint8_t, 256> shades{};
     for (int32_t i = 0; i < 256; ++i) {
-        stretched[static_cast<std::size_t>(i)] =
-            static_cast<uint8_t>(std::clamp((i - black) * 255 / (white - black), 0, 255));
+        const int32_t lighter =
+            i < level ? (i - level) * middle / (level - black) : (i - level) * (255 - middle) / (white - level);
+        shades[static_cast<std::size_t>(i)] = static_cast<uint8_t>(std::clamp(middle + lighter, 0, 255));
     }
     const int32_t width = pixGetWidth(even);
     for (int32_t y = 0; y < pixGetHeight(even); ++y) {
@@ -266,7 +272,7 @@ static void ClearPaper(PIX* even, PIX* binary, int32_t level, int32_t resolution
                 std::fill(row + x / 4, row + std::min(x / 4 + 8, pixGetWpl(even)), UINT32_MAX);
                 x += 32;
             } else {
-                SET_DATA_BYTE(row, x, GET_DATA_BIT(isClose, x) != 0 ? stretched[GET_DATA_BYTE(row, x)] : 255);
+                SET_DATA_BYTE(row, x, GET_DATA_BIT(isClose, x) != 0 ? shades[GET_DATA_BYTE(row, x)] : 255);
                 ++x;
             }
         }
