@@ -99,7 +99,7 @@ CSigns FindSigns(PIX* page, PIX* ink, int32_t resolution, const CRecognizerSessi
     VObj::CArray<VObj::CRect> shapes = FindShapes(ink);
     VObj::CArray<VObj::CRect> blanks;
     std::ranges::copy_if(shapes, std::back_inserter(blanks), [=](const VObj::CRect& shape) {
-        return Width(shape) > resolution / 10 && Width(shape) > 20 * Height(shape);
+        return Width(shape) > std::max(resolution / 10, 20 * Height(shape)) && Height(shape) <= resolution / 30;
     });
     return {FindLeaders(std::move(shapes), resolution), std::move(boxes), std::move(blanks)};
 }
@@ -107,6 +107,9 @@ CSigns FindSigns(PIX* page, PIX* ink, int32_t resolution, const CRecognizerSessi
 /// The page as the engine can read it.
 void Hide(const CSigns& signs, PIX* ink, PIX* page) {
     Clear(signs.leaders, page);
+    for (const VObj::CRect& blank : signs.blanks) {
+        Fill(page, Widened(blank, 1, 1), PIX_SET);
+    }
     ShowAsRings(signs.boxes, ink, page);
 }
 

@@ -139,6 +139,13 @@ static bool GoesOnWith(const CReadPlace& place, const TextLayout::CRecognizedTex
     return AreOneLine(text.lines.back().rect, part) && gap >= 0 && gap < 2 * Height(part);
 }
 
+/// Where the next word of the line begins; nothing behind the last one.
+static VObj::COptional<int32_t> FindNextBegin(const CReadPlace& place) {
+    CReadPlace next(place);
+    const bool isLast = !next.Next(RIL_WORD) || next.IsAtBeginningOf(RIL_TEXTLINE);
+    return isLast ? VObj::COptional<int32_t>() : GetRect(next, RIL_WORD).left;
+}
+
 void CTextReader::AddBlock(CReadPlace& place, TextLayout::CRecognizedText& text) const {
     bool isLineOpen = false;
     bool isLeftOut = false;
@@ -157,20 +164,14 @@ void CTextReader::AddBlock(CReadPlace& place, TextLayout::CRecognizedText& text)
         if (!isLeftOut && !place.Empty(RIL_WORD) && !(hasNextPart && IsDotOfNextPart(place))) {
             if (!std::exchange(isLineOpen, true)) {
                 text.AddLine(GetRect(place, RIL_TEXTLINE));
+                AddBlankBetween(0, GetRect(place, RIL_WORD).left, place, text);
             }
             AddWord(place, spacing, text);
             AddLeader(place, text);
-            AddNextBlank(place, text);
+            AddBlankBetween(GetRect(place, RIL_WORD).right, FindNextBegin(place).value_or(INT32_MAX), place, text);
         }
     } while (place.Next(RIL_WORD) && !place.IsAtBeginningOf(RIL_BLOCK));
     text.text = InWantedCase(std::move(text.text));  // which corrections may have left
-}
-
-/// Where the next word of the line begins; nothing behind the last one.
-static VObj::COptional<int32_t> FindNextBegin(const CReadPlace& place) {
-    CReadPlace next(place);
-    const bool isLast = !next.Next(RIL_WORD) || next.IsAtBeginningOf(RIL_TEXTLINE);
-    return isLast ? VObj::COptional<int32_t>() : GetRect(next, RIL_WORD).left;
 }
 
 /// Whether another word begins with a letter, which is not the first one.
@@ -179,8 +180,7 @@ static bool IsCutBefore(const CReadWord& word, std::size_t letter, const CSpacin
 }
 
 /// Whether no blank stands between the last word of a text and the next one.
-static bool BelongsToLastWord(const CReadWord& word, const CSpacing& spacing,
-                              const TextLayout::CRecognizedText& text) {
+static bool BelongsToLastWord(const CReadWord& word, const CSpacing& spacing, const TextLayout::CRecognizedText& text) {
     if (text.words.empty() || text.words.back().begin < text.lines.back().begin) {
         return false;
     }
@@ -203,10 +203,6 @@ void CTextReader::AddWord(const CReadPlace& place, const CSpacing& spacing, Text
             return;  // in the gap behind a bullet the engine may see a dash that isn't there
         }
         word.look = MeasureLook(FindWholeStrokes(std::move(pixels), Cut(gray, word.rect).get()).get());
-    }
-    if (const VObj::CRect* const blank = FindBlankAt(word.rect, word.lineHeight)) {
-        AddBlank(*blank, place, text);
-        return;
     }
     CorrectWord(word);
     RestoreBoxes(word, signs.boxes);
@@ -309,34 +305,21 @@ void CTextReader::AddLeader(const CReadPlace& place, TextLayout::CRecognizedText
     }
 }
 
-/// The line to write on that the engine has read as a word; null for any other word.
-const VObj::CRect* CTextReader::FindBlankAt(const VObj::CRect& word, int32_t lineHeight) const {
-    const auto blank = std::ranges::find_if(signs.blanks, [&](const VObj::CRect& line) {
-        const int32_t room = 2 * Height(line);
-        if (word.left < line.left - room || word.right > line.right + room || word.bottom < line.top ||
-            word.top >= line.bottom) {
-            return false;
-        }
-        const CPix above = Cut(ink, {line.left, line.top - lineHeight / 2, line.right, line.top});
-        return above == nullptr || GetBlackShare(above.get()) == 0;
-    });
-    return blank != signs.blanks.end() ? &*blank : nullptr;
-}
-
-/// The line to write on that begins close behind a word, and ends before the next one.
-void CTextReader::AddNextBlank(const CReadPlace& place, TextLayout::CRecognizedText& text) const {
+/// The line to write on that stands close beside a word, between two places of its line.
+void CTextReader::AddBlankBetween(int32_t begin, int32_t end, const CReadPlace& place,
+                                  TextLayout::CRecognizedText& text) const {
     if (signs.blanks.empty()) {
         return;
     }
-    const VObj::CRect last = GetRect(place, RIL_WORD);
-    const int32_t end = FindNextBegin(place).value_or(INT32_MAX);
+    const VObj::CRect word = GetRect(place, RIL_WORD);
     const int32_t height = Height(text.lines.back().rect);
     const int32_t baseline = GetBaseline(place);
     const auto blank = std::ranges::find_if(signs.blanks, [&](const VObj::CRect& line) {
-        return line.left >= last.right && line.right <= end && line.left - last.right < height &&
+        return line.left >= begin && line.right <= end &&
+               std::max(line.left - word.right, word.left - line.right) < height &&
                line.bottom > baseline - height / 8 && line.top < baseline + height / 2;
     });
-    if (blank != signs.blanks.end() && !text.words.empty()) {
+    if (blank != signs.blanks.end()) {
         AddBlank(*blank, place, text);
     }
 }
@@ -353,11 +336,8 @@ static int32_t MeasureUnderscore(const TextLayout::CRecognizedText& text, int32_
     return std::min((right - left) / (last->end - last->begin), GetHeight(text, *last) * 4 / 5);
 }
 
-/// As many underscores as the line is long, once.
+/// As many underscores as the line is long.
 void CTextReader::AddBlank(const VObj::CRect& blank, const CReadPlace& place, TextLayout::CRecognizedText& text) const {
-    if (!text.chars.empty() && text.text.back() == u'_' && text.chars.back().rect.right == blank.right) {
-        return;
-    }
     const int32_t own = MeasureUnderscore(text, static_cast<int32_t>(GetSmallLetterHeight(place)));
     const int32_t count = std::max(Width(blank) / std::max(own, Height(blank)), 2);
     text.AddWord(GetLanguage(place));

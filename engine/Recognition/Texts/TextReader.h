@@ -33,7 +33,7 @@ using CModelLanguages = VObj::CMap<VObj::CString, VObj::CUnicodeString>;
 struct CSigns {
     VObj::CArray<CLeader> leaders;
     VObj::CArray<CTickBox> boxes;
-    /// Lines to write on. The engine has them, and leaves them out or sees letters in them.
+    /// Lines to write on.
     VObj::CArray<VObj::CRect> blanks;
 };
 
@@ -93,8 +93,7 @@ private:
     void AddWord(const CReadPlace& place, const CSpacing& spacing, TextLayout::CRecognizedText& text) const;
     void AddLetters(std::span<CReadLetter> letters, TextLayout::CRecognizedText& text) const;
     void AddLeader(const CReadPlace& place, TextLayout::CRecognizedText& text) const;
-    const VObj::CRect* FindBlankAt(const VObj::CRect& word, int32_t lineHeight) const;
-    void AddNextBlank(const CReadPlace& place, TextLayout::CRecognizedText& text) const;
+    void AddBlankBetween(int32_t begin, int32_t end, const CReadPlace& place, TextLayout::CRecognizedText& text) const;
     void AddBlank(const VObj::CRect& blank, const CReadPlace& place, TextLayout::CRecognizedText& text) const;
     /// The next one of a text.
     CReadWord ReadWord(const CReadPlace& place, const TextLayout::CRecognizedText& text) const;
