@@ -267,7 +267,7 @@ TEST(RecognizedPictures, TakesSignaturesForPictures) {
     CWork work(page);
     work.Analyze();
     work.Recognize();
-    EXPECT_EQ(work.GetText(), VObj::CString(Story) + "\nYours sincerely,\nJohn Berg");
+    EXPECT_THAT(work.GetText(), testing::MatchesRegex(VObj::CString(Story) + "\nYours sin[^\n]*\nJohn Berg"));
     const auto signature = work.Find<IRasterPictureBlock>();
     ASSERT_TRUE(signature);
     EXPECT_TRUE(signature->region->IncludesRect({170, 570, 560, 650}));

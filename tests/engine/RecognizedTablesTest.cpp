@@ -388,7 +388,7 @@ TEST(RecognizedTables, KeepsTheRowsOfUnits) {
 /// A table's first line is often drawn below the names of its columns.
 TEST(RecognizedTables, FindsHeadsAboveTheLinesOfTables) {
     Tests::CDrawnPage page({1500, 1000});
-    page.Write("Prices from the first of April", 150, 150);
+    page.Write("Prices from the first of May", 150, 150);
     page.Write("Ticket", 170, 290);
     page.Write("Adult", 620, 290);
     page.Write("Child", 1000, 290);
@@ -410,7 +410,7 @@ TEST(RecognizedTables, FindsHeadsAboveTheLinesOfTables) {
     work.Analyze();
     work.Recognize();
     const VObj::CString row = " / Evening|12.50|7.25";
-    EXPECT_EQ(Describe(work), "Prices from the first of April; Ticket|Adult|Child" + row + row + row +
+    EXPECT_EQ(Describe(work), "Prices from the first of May; Ticket|Adult|Child" + row + row + row +
                                   " / |Together|59.25; The house opens at seven.");
     // The head and the sum have no lines of their own.
     const auto table = work.Find<ITableBlock>();

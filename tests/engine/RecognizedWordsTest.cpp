@@ -21,6 +21,31 @@ TEST(RecognizedWords, WritesAllLettersInTheWantedCase) {
     }
 }
 
+/// Leaves white gaps between rows and columns of points, as printers with needles do.
+void DivideIntoPoints(PIX* page, int distance, int gap) {
+    for (l_int32 y = 0; y < pixGetHeight(page); ++y) {
+        for (l_int32 x = 0; x < pixGetWidth(page); ++x) {
+            if (y % distance < gap || x % distance < gap) {
+                pixSetPixel(page, x, y, 255);
+            }
+        }
+    }
+}
+
+/// The network of letters that comes with the recogniser takes many of them for others.
+TEST(RecognizedWords, ReadsPrintOfNeedles) {
+    Tests::CDrawnPage page({1500, 700});
+    page.Write(Story, 150, 150);
+    DivideIntoPoints(page.Get(), 5, 2);
+    PIX* blurred = pixBlockconv(page.Get(), 2, 2);
+    pixCopy(page.Get(), blurred);
+    pixDestroy(&blurred);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_EQ(work.GetText(), Story);
+}
+
 TEST(RecognizedWords, TakesNoBarBesideTheirLinesForALetter) {
     for (const int width : {12, 48}) {
         SCOPED_TRACE(width);
@@ -98,9 +123,12 @@ TEST(RecognizedWords, LettersWithSerifsStandOnWideFeet) {
     const auto measure = [](int serif) {
         Tests::CDrawnPage page({1500, 1000});
         page.Write(Story, 150, 250);
-        for (const int x : {150, 178, 206}) {  // "III"
-            page.Fill({x - serif, 635, x + 6 + serif, 638}, 0);
-            page.Fill({x, 600, x + 6, 638}, 0);
+        for (const int x : {150, 200, 250}) {  // "HHH"
+            page.Fill({x, 612, x + 28, 615}, 0);
+            for (const int stem : {x, x + 22}) {
+                page.Fill({stem - serif, 635, stem + 6 + serif, 638}, 0);
+                page.Fill({stem, 600, stem + 6, 638}, 0);
+            }
         }
         CWork work(page);
         work.Analyze();
@@ -190,7 +218,8 @@ TEST(RecognizedWords, FindsThePointsOfSmallNumbers) {
     CWork work(page);
     work.Analyze();
     work.Recognize();
-    EXPECT_THAT(work.GetRows(), testing::EndsWith("\n1.1 Clocks and bells\n7.1 Clocks and bells\n1.1 Clocks and bells"));
+    EXPECT_THAT(work.GetRows(),
+                testing::EndsWith("\n1.1 Clocks and bells\n7.1 Clocks and bells\n1.1 Clocks and bells"));
 }
 
 TEST(RecognizedWords, LosesNoFiguresOfPrices) {

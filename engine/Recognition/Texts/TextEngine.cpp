@@ -1,5 +1,7 @@
 #include "Recognition/Texts/TextEngine.h"
 
+#include "Recognition/Texts/LetterNetworks.h"
+
 #include <omp.h>
 #include <sys/mman.h>
 #include <tesseract/ocrclass.h>
@@ -170,7 +172,8 @@ CTextEngine::CTextEngine(const CEngineSetup& setup) {
         names.emplace_back("user_words_file");
         values.push_back(words->GetPath());
     }
-    const int result = api.Init(setup.folder.c_str(), models.c_str(), setup.kind, nullptr, 0, &names, &values, false);
+    const int result =
+        api.Init(setup.folder.c_str(), 0, models.c_str(), setup.kind, nullptr, 0, &names, &values, false, ReadModel);
     std::vector<std::string> loaded;  // an engine is also made when only some models can be read
     if (result == 0) {
         api.GetLoadedLanguagesAsVector(&loaded);

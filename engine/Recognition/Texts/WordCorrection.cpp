@@ -9,13 +9,6 @@
 
 namespace Recognition {
 
-/// Beside a bullet the engine may see a letter that isn't there.
-static void DropLetterOfBullet(CReadWord& word) {
-    if (word.letters.size() == 2 && word.shapes.size() == 1 && IsBullet(word.look)) {
-        word.letters.pop_back();
-    }
-}
-
 /// In tables of small numbers, "4.7" is read as "47". In longer ones a third shape may be dirt.
 static void AddLostPoint(CReadWord& word) {
     VObj::CArray<CReadLetter>& letters = word.letters;
@@ -33,23 +26,9 @@ static void AddLostPoint(CReadWord& word) {
     }
 }
 
-/// An "I" without serifs is taken for a bar, and so is an "l". But bars reach far below the line.
-static void RestoreBars(CReadWord& word) {
-    char16_t last = 0;
-    for (CReadLetter& letter : word.letters) {
-        const VObj::CRect& rect = letter.found.rect;
-        if (letter.text == u"|" && (rect.bottom - word.baseline) * 8 < Height(rect)) {
-            letter.text = TextLayout::IsSmallLetter(last) ? u"l" : u"I";
-        }
-        last = letter.text.back();
-    }
-}
-
 void CorrectWord(CReadWord& word) {
     PlaceLetters(word);
-    DropLetterOfBullet(word);
     AddLostPoint(word);
-    RestoreBars(word);
 }
 
 }  // namespace Recognition

@@ -1,0 +1,195 @@
+"""The recogniser's network of a model's letters: read from the model, trained in batches, written back.
+
+A stored network is a tree of layers: kind, sizes and flags, then what the kind has. Only matrices matter here. Each is
+
+    uint8     flags: 1 for small integers, to be scaled row by row, and 128
+    int32[2]  rows and columns; the last column is added to what the others give
+    int8      0
+    int8[]    the matrix
+    int32     rows
+    double[]  by how much to multiply each row
+
+The file ends with the layers' description, as "[1,36,0,1Ct3,3,16Mp3,3Lfys48Lfx96Lrx96Lfx192O1c1]", and seven numbers."""
+import ctypes, struct
+
+import numpy as np
+import torch
+
+INTEGERS = 129
+
+
+class Leptonica:
+    """Scales lines as the recogniser does."""
+
+    library = ctypes.CDLL('liblept.so.5')
+    pix, number = ctypes.c_void_p, ctypes.c_int
+    for name, result, arguments in (
+        ('pixCreate', pix, [number] * 3),
+        ('pixScale', pix, [pix, ctypes.c_float, ctypes.c_float]),
+        ('pixGetData', ctypes.POINTER(ctypes.c_uint32), [pix]),
+        ('pixGetWidth', number, [pix]),
+        ('pixGetHeight', number, [pix]),
+        ('pixGetWpl', number, [pix]),
+        ('pixDestroy', None, [ctypes.POINTER(pix)]),
+    ):
+        function = getattr(library, name)
+        function.restype, function.argtypes = result, arguments
+
+    @classmethod
+    def words(cls, image):
+        shape = cls.library.pixGetHeight(image), cls.library.pixGetWpl(image)
+        return np.ctypeslib.as_array(cls.library.pixGetData(image), shape)
+
+    @classmethod
+    def scale(cls, line, height):
+        image = cls.library.pixCreate(line.shape[1], line.shape[0], 8)
+        words = cls.words(image)
+        words[:] = np.pad(line, ((0, 0), (0, words.shape[1] * 4 - line.shape[1]))).view(np.uint32).byteswap()
+        factor = height / line.shape[0]
+        scaled = cls.library.pixScale(image, factor, factor)
+        result = cls.words(scaled).byteswap().view(np.uint8)[:height, : cls.library.pixGetWidth(scaled)].copy()
+        for each in (image, scaled):
+            cls.library.pixDestroy(ctypes.byref(ctypes.c_void_p(each)))
+        return np.pad(result, ((0, height - len(result)), (0, 0)), mode='edge')
+
+
+def prepare(line, height):
+    """Evens the contrast by the line's middle row, as the recogniser does: -1 to 1."""
+    line = Leptonica.scale(line, height)
+    row = line[height // 2].astype(int)
+    last, here, next = row[:-2], row[1:-1], row[2:]
+    dark = np.sort(here[(here < last) & (here <= next) | (here <= last) & (here < next)])
+    light = np.sort(here[(here > last) & (here >= next) | (here >= last) & (here > next)])
+    black = dark[len(dark) // 4] if len(dark) else 0
+    white = light[min(len(light) - 1, len(light) * 3 // 4)] if len(light) else 255
+    return np.clip((line.astype(np.float32) - black) / max((white - black) / 2, 1) - 1, -1, 1)
+
+
+class Codes:
+    """The numbers that the network has for letters."""
+
+    def __init__(self, letters, codes):
+        names = [line.split(' ')[0] for line in letters.decode().split('\n')[1:] if line]
+        names[0] = ' '
+        self.codes, self.letters, place = {}, {}, 4
+        for name in names:
+            (length,) = struct.unpack_from('<i', codes, place + 1)
+            code = struct.unpack_from(f'<{length}i', codes, place + 5)
+            place += 5 + 4 * length
+            if len(name) == 1 and length == 1 and name not in 'ﬀﬆﬅﬄ':
+                self.codes.setdefault(name, code[0])
+                self.letters[code[0]] = name
+
+    def read(self, path, nothing):
+        """The text of a path through the letters, one for each step."""
+        steps = [code for code, last in zip(path, [nothing] + path) if code != last and code != nothing]
+        return ''.join(self.letters.get(code, '?') for code in steps)
+
+
+class Layers(torch.nn.Module):
+    def __init__(self, outputs, strokes, columns, first, second, third):
+        super().__init__()
+        self.strokes = torch.nn.Conv2d(1, strokes, 3, padding=1)
+        self.columns = torch.nn.LSTM(strokes, columns)
+        self.lines = torch.nn.ModuleList(
+            [torch.nn.LSTM(columns, first), torch.nn.LSTM(first, second), torch.nn.LSTM(second, third)]
+        )
+        self.letters = torch.nn.Linear(third, outputs)
+
+    def forward(self, lines):
+        """From lines, rows and columns to steps, lines and letters."""
+        with torch.backends.mkldnn.flags(enabled=False):  # slower here
+            cells = torch.tanh(torch.nn.functional.max_pool2d(self.strokes(lines[:, None]), 3))
+        count, size, height, steps = cells.shape
+        cells = self.columns(cells.permute(2, 0, 3, 1).reshape(height, count * steps, size))[0][-1]
+        cells = self.lines[0](cells.view(count, steps, -1).transpose(0, 1))[0]
+        cells = self.lines[1](cells.flip(0))[0].flip(0)
+        return self.letters(self.lines[2](cells)[0])
+
+
+class Network:
+    """A stored network: the parts between its matrices, and these."""
+
+    def __init__(self, stored):
+        self.stored, self.place, self.begin, self.parts, self.matrices = stored, 0, 0, [], []
+        self.read_layer()
+        length = self.number()
+        self.height = int(self.take(length).decode().split(',')[1])
+        (self.nothing,) = struct.unpack_from('<i', stored, self.place + 12)  # the code between letters
+
+    def take(self, count):
+        self.place += count
+        return self.stored[self.place - count : self.place]
+
+    def number(self):
+        return struct.unpack('<i', self.take(4))[0]
+
+    def read_matrix(self):
+        self.parts.append(self.stored[self.begin : self.place])
+        kind, rows, columns, _ = struct.unpack('<Biib', self.take(10))
+        if kind & INTEGERS != INTEGERS:
+            raise ValueError('not a quick model')
+        matrix = np.frombuffer(self.take(rows * columns), np.int8).reshape(rows, columns)
+        self.matrices.append(matrix * np.frombuffer(self.take(8 * self.number()))[:rows, None])
+        self.begin = self.place
+
+    def read_layer(self):
+        self.take(1)
+        kind = self.take(self.number()).decode()
+        self.take(2)
+        flags = self.number()
+        self.take(12)
+        self.take(self.number())
+        if kind in ('Convolve', 'Maxpool', 'Input'):
+            self.take(20 if kind == 'Input' else 8)
+        elif kind in ('LSTM', 'SummLSTM'):
+            self.number()
+            for _ in range(4):
+                self.read_matrix()
+        elif kind in ('Series', 'RTLReversed', 'XYTranspose'):
+            for _ in range(self.number()):
+                self.read_layer()
+            if flags & 64:
+                self.take(4 * self.number())
+        else:
+            self.read_matrix()
+
+    def make_layers(self):
+        sizes = [len(matrix) for matrix in self.matrices]
+        layers = Layers(sizes[17], sizes[0], sizes[1], sizes[5], sizes[9], sizes[13])
+        matrices = iter(torch.tensor(matrix, dtype=torch.float32) for matrix in self.matrices)
+        with torch.no_grad():
+            strokes = next(matrices)
+            layers.strokes.weight.copy_(strokes[:, :-1].view(-1, 3, 3).transpose(1, 2)[:, None])
+            layers.strokes.bias.copy_(strokes[:, -1])
+            for layer in (layers.columns, *layers.lines):
+                content, entry, keep, exit = (next(matrices) for _ in range(4))
+                gates = torch.cat([entry, keep, content, exit])
+                layer.weight_ih_l0.copy_(gates[:, : layer.input_size])
+                layer.weight_hh_l0.copy_(gates[:, layer.input_size : -1])
+                layer.bias_ih_l0.copy_(gates[:, -1])
+                layer.bias_hh_l0.zero_()
+            letters = next(matrices)
+            layers.letters.weight.copy_(letters[:, :-1])
+            layers.letters.bias.copy_(letters[:, -1])
+        return layers
+
+    def store(self, layers):
+        matrices = [(layers.strokes.weight[:, 0].transpose(1, 2).reshape(-1, 9), layers.strokes.bias)]
+        for layer in (layers.columns, *layers.lines):
+            gates = zip(
+                layer.weight_ih_l0.chunk(4), layer.weight_hh_l0.chunk(4), (layer.bias_ih_l0 + layer.bias_hh_l0).chunk(4)
+            )
+            entry, keep, content, exit = gates
+            matrices += [content, entry, keep, exit]
+        matrices.append((layers.letters.weight, layers.letters.bias))
+        stored = b''
+        for before, parts in zip(self.parts, matrices):
+            matrix = (
+                torch.cat([part if part.dim() > 1 else part[:, None] for part in parts], 1).detach().double().numpy()
+            )
+            scales = np.maximum(np.abs(matrix).max(1), 1e-9) / 127
+            stored += before + struct.pack('<Biib', INTEGERS, *matrix.shape, 0)
+            stored += np.rint(matrix / scales[:, None]).astype(np.int8).tobytes()
+            stored += struct.pack('<i', len(scales)) + scales.tobytes()
+        return stored + self.stored[self.begin :]

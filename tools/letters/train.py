@@ -1,0 +1,196 @@
+#!/usr/bin/env python3
+"""Trains the letters of a model further, on drawn lines of rough print.
+
+    tools/letters/train eng [lines=60000] [minutes=60] [workers=4] [rate=0.001]
+
+The result goes to engine/Recognition/Networks, and back into training when it is run again. What was drawn stays in
+build/letters; delete it after a change to texts.py or drawing.py."""
+import glob, os, pickle, random, re, struct, subprocess, sys, time, zlib
+from concurrent.futures import ProcessPoolExecutor
+
+import numpy as np
+import torch
+import torch.distributed, torch.multiprocessing
+
+import drawing, network, texts
+
+ROOT = os.path.dirname(os.path.dirname(os.path.dirname(os.path.abspath(__file__))))
+MODELS, FOLDER = '/usr/share/tesseract-ocr/5/tessdata', f'{ROOT}/build/letters'
+NETWORK, WORDS, LETTERS, CODES = 17, 19, 21, 22  # parts of a model
+LINES_PER_FILE, LINES_PER_STEP = 600, 32
+NO_TEXT = 0.05  # of the lines
+WORST = 3  # the loss that one line may have: some can't be read by anybody
+
+
+class Model:
+    """A model's network and letters. A network that was trained before takes the place of the model's own."""
+
+    def __init__(self, name):
+        content = open(f'{MODELS}/{name}.traineddata', 'rb').read()
+        (count,) = struct.unpack_from('<i', content)
+        places = list(struct.unpack_from(f'<{count}q', content, 4)) + [len(content)]
+        self.parts = {
+            kind: content[place : min(each for each in places[kind + 1 :] if each > 0)]
+            for kind, place in enumerate(places[:-1])
+            if place > 0
+        }
+        self.name, self.result = name, f'{ROOT}/engine/Recognition/Networks/{name}'
+        self.codes = network.Codes(self.parts[LETTERS], self.parts[CODES])
+        self.original = network.Network(self.parts[NETWORK])
+        self.network = (
+            network.Network(open(self.result, 'rb').read()[4:]) if os.path.exists(self.result) else self.original
+        )
+
+    def unpack_dictionary(self):
+        for kind in (WORDS, LETTERS):
+            with open(f'{FOLDER}/{self.name}.{kind}', 'wb') as file:
+                file.write(self.parts[kind])
+        subprocess.run(
+            [
+                'dawg2wordlist',
+                f'{FOLDER}/{self.name}.{LETTERS}',
+                f'{FOLDER}/{self.name}.{WORDS}',
+                f'{FOLDER}/{self.name}.words',
+            ],
+            check=True,
+            capture_output=True,
+        )
+
+    def read_dictionary(self):
+        with open(f'{FOLDER}/{self.name}.words', encoding='utf8') as file:
+            return file.read().split('\n')[:-1]
+
+    def store(self, layers):
+        """Behind the checksum of the network whose place it takes."""
+        with open(self.result, 'wb') as file:
+            file.write(struct.pack('<I', zlib.crc32(self.parts[NETWORK])) + self.network.store(layers))
+
+
+def gather(lines):
+    """Lines of about one length as one array; with the steps that each has."""
+    width = max(line.shape[1] for line, *_ in lines)
+    gathered = torch.ones(len(lines), len(lines[0][0]), width + -width % 120)
+    for i, (line, *_) in enumerate(lines):
+        gathered[i, :, : line.shape[1]] = torch.from_numpy(line.astype(np.float32) / 127)
+    return gathered, [line.shape[1] // 3 for line, *_ in lines]
+
+
+def draw(name, number):
+    """A file of lines, their codes, and the path of the model's own network through those that it reads."""
+    path = f'{FOLDER}/{name}/{number}'
+    if os.path.exists(path):
+        return
+    torch.set_num_threads(1)
+    model, lines = Model(name), []
+    letters = set(model.codes.codes)
+    source = texts.Texts(name, letters, model.read_dictionary(), f'{FOLDER}/packages', number)
+    drawer = drawing.Drawer(f'{FOLDER}/packages', name == 'Fraktur', number)
+    while len(lines) < LINES_PER_FILE:
+        text = source.line() if drawer.random.random() > NO_TEXT else ''
+        try:
+            line = network.prepare(drawer.draw(text) if text else drawer.draw_no_text(), model.original.height)
+        except ValueError:
+            continue
+        if len(text) * 2 < line.shape[1] // 3 and line.shape[1] < 2200:
+            letters_only = re.sub(' ?_{3,} ?', ' ', text).strip()  # lines to write on are found by other means
+            lines.append(
+                [np.round(line * 127).astype(np.int8), [model.codes.codes[letter] for letter in letters_only], None]
+            )
+    lines.sort(key=lambda line: line[0].shape[1])
+    layers = model.original.make_layers()
+    for begin in range(0, len(lines), LINES_PER_STEP):
+        part = lines[begin : begin + LINES_PER_STEP]
+        gathered, steps = gather(part)
+        with torch.no_grad():
+            paths = layers(gathered).argmax(2)
+        for i, line in enumerate(part):
+            found = paths[: steps[i], i].tolist()
+            if model.codes.read(found, model.original.nothing) == ''.join(
+                model.codes.letters[code] for code in line[1]
+            ):
+                line[2] = found
+    with open(path + '.new', 'wb') as file:
+        pickle.dump(lines, file)
+    os.rename(path + '.new', path)
+
+
+def endless_lines(name, seed):
+    """Parts of files in random order, each with lines of about one length."""
+    order = random.Random(seed)
+    while True:
+        files = glob.glob(f'{FOLDER}/{name}/*[0-9]')
+        order.shuffle(files)
+        for begin in range(0, len(files), 2):
+            lines = [line for path in files[begin : begin + 2] for line in pickle.load(open(path, 'rb'))]
+            lines.sort(key=lambda line: line[0].shape[1] + order.randint(-80, 80))
+            parts = [lines[i : i + LINES_PER_STEP] for i in range(0, len(lines), LINES_PER_STEP)]
+            order.shuffle(parts)
+            yield from parts
+
+
+def get_loss(layers, lines, nothing):
+    gathered, steps = gather(lines)
+    found = layers(gathered).log_softmax(2)
+    codes = torch.tensor([code for _, text, _ in lines for code in text])
+    loss = torch.nn.functional.ctc_loss(
+        found,
+        codes,
+        torch.tensor(steps),
+        torch.tensor([len(text) for _, text, _ in lines]),
+        blank=nothing,
+        reduction='none',
+        zero_infinity=True,
+    ) / torch.tensor(steps)
+    # Letters stay where the model's own network sees them, else their places on the page would drift.
+    drift = sum(
+        torch.nn.functional.nll_loss(found[: len(path), i], torch.tensor(path))
+        for i, (_, _, path) in enumerate(lines)
+        if path
+    )
+    return 10 * loss.clamp(max=WORST).mean() + 0.3 * drift / len(lines)
+
+
+def train(worker, name, workers, seconds, rate, meeting):
+    torch.set_num_threads(1)
+    torch.distributed.init_process_group('gloo', init_method=f'file://{meeting}', rank=worker, world_size=workers)
+    model = Model(name)
+    layers = model.network.make_layers()
+    weights = list(layers.parameters())
+    optimizer = torch.optim.Adam(weights, lr=rate, betas=(0.9, 0.99))
+    begin, losses = time.time(), []
+    for step, lines in enumerate(endless_lines(name, worker)):
+        loss = get_loss(layers, lines, model.network.nothing)
+        optimizer.zero_grad()
+        loss.backward()
+        torch.nn.utils.clip_grad_norm_(weights, 5)
+        done = torch.tensor([(time.time() - begin) / seconds])
+        torch.distributed.broadcast(done, 0)
+        changes = torch.cat([weight.grad.flatten() for weight in weights])
+        torch.distributed.all_reduce(changes)
+        for weight, change in zip(weights, (changes / workers).split([weight.numel() for weight in weights])):
+            weight.grad.copy_(change.view_as(weight))
+        slower = max(0.02, 0.5 + 0.5 * np.cos(np.pi * min(done.item(), 1)))
+        optimizer.param_groups[0]['lr'] = rate * min(1, 0.02 + step / 50) * slower
+        optimizer.step()
+        losses.append(loss.item())
+        if worker == 0 and (step % 100 == 99 or done >= 1):
+            print(f'{time.time() - begin:.0f} s, step {step + 1}: {np.mean(losses[-100:]):.3f}', flush=True)
+            model.store(layers)
+        if done >= 1:
+            return
+
+
+if __name__ == '__main__':
+    name = sys.argv[1]
+    chosen = {'lines': 60000, 'minutes': 60, 'workers': 4, 'rate': 0.001} | {
+        key: float(value) for key, value in (each.split('=') for each in sys.argv[2:])
+    }
+    workers = int(chosen['workers'])
+    os.makedirs(f'{FOLDER}/{name}', exist_ok=True)
+    Model(name).unpack_dictionary()
+    with ProcessPoolExecutor(workers) as drawers:
+        list(drawers.map(draw, [name] * 10**6, range(1, int(chosen['lines']) // LINES_PER_FILE + 1)))
+    meeting = f'{FOLDER}/{name}/meeting'
+    if os.path.exists(meeting):
+        os.remove(meeting)
+    torch.multiprocessing.spawn(train, (name, workers, chosen['minutes'] * 60, chosen['rate'], meeting), nprocs=workers)
