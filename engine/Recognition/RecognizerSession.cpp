@@ -97,9 +97,10 @@ CSigns FindSigns(PIX* page, PIX* ink, int32_t resolution, const CRecognizerSessi
         boxes = FindTickBoxes(all.get(), FindShapes(all.get()), resolution);
     }
     VObj::CArray<VObj::CRect> shapes = FindShapes(ink);
+    const int32_t longestDash = resolution / 4;  // it is as long as its letters are large: 18 points
     VObj::CArray<VObj::CRect> blanks;
     std::ranges::copy_if(shapes, std::back_inserter(blanks), [=](const VObj::CRect& shape) {
-        return Width(shape) > std::max(resolution / 10, 20 * Height(shape)) && Height(shape) <= resolution / 30;
+        return Width(shape) > std::max(longestDash, 20 * Height(shape)) && Height(shape) <= resolution / 30;
     });
     return {FindLeaders(std::move(shapes), resolution), std::move(boxes), std::move(blanks)};
 }
