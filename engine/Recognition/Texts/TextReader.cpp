@@ -328,7 +328,8 @@ void CTextReader::AddBlankBetween(int32_t begin, int32_t end, const CReadPlace& 
 static int32_t MeasureUnderscore(const TextLayout::CRecognizedText& text, int32_t smallLetterHeight) {
     constexpr int32_t fewest = 3;
     const TextLayout::CRecognizedWord* const last = text.words.empty() ? nullptr : &text.words.back();
-    if (last == nullptr || last->end - last->begin < fewest) {
+    if (last == nullptr || last->end - last->begin < fewest ||
+        text.text[static_cast<std::size_t>(last->begin)] == u'_') {  // another line to write on is no letter's height
         return smallLetterHeight;
     }
     const int32_t left = text.chars[static_cast<std::size_t>(last->begin)].rect.left;
