@@ -50,10 +50,11 @@ std::span<char> FindNetwork(std::span<char> model) {
     };
     const auto size = static_cast<int64_t>(model.size());
     const int64_t begin = network < kinds ? getBegin(network) : -1;
-    int64_t end = size;
-    for (int32_t kind = kinds; --kind > network;) {
-        end = getBegin(kind) >= 0 ? getBegin(kind) : end;
+    int32_t next = network + 1;
+    while (next < kinds && getBegin(next) < 0) {  // ends with the file, however many kinds a damaged one claims
+        ++next;
     }
+    const int64_t end = next < kinds ? getBegin(next) : size;
     const bool isThere = begin > 0 && begin < end && end <= size;
     return isThere ? model.subspan(static_cast<std::size_t>(begin), static_cast<std::size_t>(end - begin))
                    : std::span<char>();
