@@ -238,7 +238,7 @@ int32_t MeasurePaper(PIX* gray) {
 static int32_t MeasureDarkestPaper(PIX* even, PIX* close) {
     const CPix free = Checked(pixInvert(nullptr, close));
     const CNumbers levels(pixGetGrayHistogramMasked(even, free.get(), 0, 0, 4));
-    l_float32 darkest = EvenPaper;  // ink is everywhere
+    l_float32 darkest = 0;  // as it stays where ink is everywhere
     numaHistogramGetValFromRank(levels.get(), 0.03f, &darkest);
     return static_cast<int32_t>(darkest);
 }
