@@ -23,7 +23,7 @@ WORST = 3  # the loss that one line may have: some can't be read by anybody
 
 
 class Model:
-    """A model's network and letters. A network that was trained before takes the place of the model's own."""
+    """A model's network and letters. What was trained before from this very network takes its place."""
 
     def __init__(self, name):
         content = open(f'{MODELS}/{name}.traineddata', 'rb').read()
@@ -37,9 +37,9 @@ class Model:
         self.name, self.result = name, f'{ROOT}/engine/Recognition/Networks/{name}'
         self.codes = network.Codes(self.parts[LETTERS], self.parts[CODES])
         self.original = network.Network(self.parts[NETWORK])
-        self.network = (
-            network.Network(open(self.result, 'rb').read()[4:]) if os.path.exists(self.result) else self.original
-        )
+        self.checksum = struct.pack('<I', zlib.crc32(self.parts[NETWORK]))
+        trained = open(self.result, 'rb').read() if os.path.exists(self.result) else b''
+        self.network = network.Network(trained[4:]) if trained.startswith(self.checksum) else self.original
 
     def unpack_dictionary(self):
         for kind in (WORDS, LETTERS):
@@ -63,7 +63,7 @@ class Model:
     def store(self, layers):
         """Behind the checksum of the network whose place it takes."""
         with open(self.result, 'wb') as file:
-            file.write(struct.pack('<I', zlib.crc32(self.parts[NETWORK])) + self.network.store(layers))
+            file.write(self.checksum + self.network.store(layers))
 
 
 def gather(lines):
