@@ -206,12 +206,12 @@ void ShowText(IDocumentPage& page) {
             const IBlock* const parent = block.GetParentBlock();
             return parent == nullptr || parent->GetType() != TBlockType::Table;
         });
-    // What the page's file writes in pictures. Asking it takes long, so that is done once.
+    // What the page's file writes in pictures that weren't read. Asking it takes long, so that is done once.
     const auto source = std::ranges::any_of(blocks, IsPicture) ? page.GetSourceAuxData() : nullptr;
     const auto labels = source ? source->GetTextLayer() : nullptr;
     for (const IBlock* const block : blocks) {
         VObj::CArray<VObj::CUnicodeString> lines = GetLines(page, block->GetId().Guid());
-        if (IsPicture(block) && labels) {
+        if (IsPicture(block) && lines.empty() && labels) {
             lines = labels->GetLinesIn(block->GetRegion());
         }
         for (const VObj::CUnicodeString& line : lines) {

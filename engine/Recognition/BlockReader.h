@@ -24,7 +24,7 @@ public:
     /// Takes what the page's PDF file has as text, as far as the blocks' parameters want it. It needs no recognition.
     void TakeFileText();
     /// Adds what is written in the page's charts and drawings, if nobody has read it yet. Digital pages have it in
-    /// their file.
+    /// their file, unless that doesn't tell which characters its letters are.
     void AddLabels(TextLayout::IPageData& pageData);
     void Read();
     /// Says why the page was read badly, if it was.

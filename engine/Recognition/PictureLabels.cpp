@@ -44,7 +44,10 @@ void CBlockReader::AddLabels(TextLayout::IPageData& pageData) {
         return;
     }
     const Recognizer::CRecognizerParams& params = jobs.front().block->recognizerParams;
-    if (page.GetFileText(params) != nullptr || !CPlaceReader(page, params, report).CanSeeWords()) {
+    const CFileText* const file = page.GetFileText(params);
+    const bool isInFile = file != nullptr && (file->GetLayer().IsReadable() ||
+                                              params.flags.Has(Recognizer::TRecognizerFlag::UseOnlyPdfText));
+    if (isInFile || !CPlaceReader(page, params, report).CanSeeWords()) {
         return;
     }
     CBlocks blocks = CollectLeaves(pageData.GetLayout()->root->children);
