@@ -21,7 +21,7 @@ bool IsRound(PIX* binary, const VObj::CRect& frame, int32_t resolution) {
                                    {outer.left, inner.bottom, inner.left, outer.bottom},
                                    {inner.right, inner.bottom, outer.right, outer.bottom}};
     return std::ranges::any_of(
-        corners, [&](const VObj::CRect& corner) { return GetBlackShare(Cut(binary, corner).get()) < 0.1f; });
+        corners, [&](const VObj::CRect& corner) { return GetBlackShare(Cut(binary, corner).get()) < 0.2f; });
 }
 
 }  // namespace
