@@ -87,6 +87,10 @@ void CBlockReader::AddLabels(const VObj::CPtr<IBlock>& picture, const VObj::CArr
     for (const CRow& row : FindRowsOfTexts(JoinLines(FindSeenWords(std::move(letters), straight.resolution)))) {
         std::ranges::for_each(row, [&](const CPiece& text) { AddLabel(text.rect, 0); });
     }
+    constexpr std::size_t most = 500;
+    if (jobs.size() - firstJob > most) {  // an engraving is full of what looks like letters, and would take minutes
+        jobs.erase(jobs.begin() + static_cast<std::ptrdiff_t>(firstJob), jobs.end());
+    }
     groups.push_back({picture, firstJob, jobs.size()});
 }
 
