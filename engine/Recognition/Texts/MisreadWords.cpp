@@ -60,7 +60,7 @@ VObj::CArray<CChange> CCore::FindJoined() const {
 }
 
 VObj::CArray<CChange> CCore::FindOthers() const {
-    constexpr uint8_t leastQuality = 15;
+    constexpr uint8_t leastQuality = 5;
     VObj::CArray<CChange> changes;
     for (std::size_t i = begin; i < end; ++i) {
         const CReadLetter& letter = word.letters[i];
