@@ -1,7 +1,6 @@
 #include "Recognition/Texts/WordCorrection.h"
 
 #include "Recognition/Texts/LetterPlaces.h"
-#include "Recognition/Texts/WordLook.h"
 
 #include <TextLayout/Letters.h>
 
