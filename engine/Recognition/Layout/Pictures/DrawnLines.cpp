@@ -3,7 +3,6 @@
 #include "Recognition/Page/Shapes.h"
 
 #include <algorithm>
-#include <cmath>
 #include <utility>
 
 namespace Recognition {
@@ -21,7 +20,6 @@ public:
         FindFrames();
         FindLines(true);
         FindLines(false);
-        FindEnds();
         FindStrokes();
         return std::move(found);
     }
@@ -45,8 +43,6 @@ private:
     VObj::CArray<CHole> FindHoles() const;
     void FindFrames();
     void FindLines(bool areLevel);
-    void FindEnd(const VObj::CRect& line, const VObj::CPoint& end);
-    void FindEnds();
     void FindStrokes();
 };
 
@@ -150,44 +146,6 @@ void CLineFinder::FindLines(bool areLevel) {
             } else if (shortest == lengths[1].first) {
                 found.strokes.push_back(place);
             }
-        }
-    }
-}
-
-/// Heads of arrows and points reach as far to one side of their line as to the other; edges of boxes go on.
-void CLineFinder::FindEnd(const VObj::CRect& line, const VObj::CPoint& end) {
-    const int32_t reach = FromPoints(4.5);
-    const int32_t least = FromPoints(1);
-    const VObj::CRect around = Common(Widened({end.x, end.y, end.x, end.y}, reach, reach), BoundsOf(ink.get()));
-    const CPix part = Cut(ink.get(), around);
-    if (part == nullptr) {
-        return;
-    }
-    Fill(part.get(), Moved(Widened(line, 1, 1), -around.left, -around.top), PIX_CLR);
-    const VObj::CArray<VObj::CRect> shapes = FindShapes(part.get());
-    if (shapes.empty()) {
-        return;
-    }
-    const VObj::CRect mark = Moved(FrameOf(shapes), around.left, around.top);
-    const bool isLevel = Width(line) > Height(line);
-    const int32_t before = isLevel ? end.y - mark.top : end.x - mark.left;
-    const int32_t behind = isLevel ? mark.bottom - end.y : mark.right - end.x;
-    if (Widened(around, -1, -1).IncludesRect(mark) && std::min(before, behind) > least &&
-        std::abs(before - behind) <= least) {
-        found.strokes.push_back(mark);
-    }
-}
-
-void CLineFinder::FindEnds() {
-    const int32_t shortest = FromPoints(12);
-    for (const VObj::CRect& line : found.lines) {
-        const auto [x, y] = MiddleOf(line);
-        if (Width(line) > shortest) {
-            FindEnd(line, {line.left, y});
-            FindEnd(line, {line.right, y});
-        } else if (Height(line) > shortest) {
-            FindEnd(line, {x, line.top});
-            FindEnd(line, {x, line.bottom});
         }
     }
 }
