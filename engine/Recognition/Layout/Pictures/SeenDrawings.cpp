@@ -59,18 +59,12 @@ private:
     void RemoveIn(const VObj::CRect& place);
     void AddKnown();
     double MeasureLetters(VObj::CRect line) const;
-    void RemoveBars();
     void AddWords(std::span<const CPiece> ofLine);
     void FindWords();
     bool IsDark(const VObj::CRect& place) const;
     bool IsFrameOfTitle(const CPlace& place) const;
     bool IsSigned(const CPlace& place) const;
 };
-
-template <typename T>
-bool AreSame(const T& place, const T& other) {
-    return Area(Common(place, other)) * 10 > Area(Joined(place, other)) * 7;
-}
 
 /// Solid, and as large as the squares and points that tell the colours of a chart.
 bool CDrawingSeeker::IsKey(const VObj::CRect& shape) const {
@@ -104,11 +98,6 @@ void CDrawingSeeker::FindLetters() {
             Fill(letterInk.get(), shape, isLetter ? PIX_SET : PIX_CLR);
         }
     }
-    const auto isLetter = [this](const VObj::CRect& place) {  // bold ones are as dark as pictures
-        return std::ranges::any_of(letters, [&](const VObj::CRect& letter) { return AreSame(letter, place); });
-    };
-    std::erase_if(known.photos, isLetter);
-    std::erase_if(known.drawn, isLetter);
 }
 
 /// Lines that are longer than the strokes of any letters but those of headings.
@@ -240,20 +229,6 @@ double CDrawingSeeker::MeasureLetters(VObj::CRect line) const {
     return (Height(line) - top) / capital;
 }
 
-/// Bars, and the squares of a legend, are as solid as some letters.
-void CDrawingSeeker::RemoveBars() {
-    std::vector<CPlace> areas;
-    for (const auto& [kind, place] : seen) {
-        if (kind == EKind::Area) {
-            areas.push_back(place);
-        }
-    }
-    std::erase_if(letters, [&](const VObj::CRect& letter) {
-        return std::ranges::any_of(areas,
-                                   [place = ToPoints(letter)](const CPlace& area) { return AreSame(area, place); });
-    });
-}
-
 /// They are as high as their font. What is huge and lies on something drawn is none, nor is a large sign that stands
 /// alone there, nor a part of an upright line.
 void CDrawingSeeker::AddWords(std::span<const CPiece> ofLine) {
@@ -280,7 +255,6 @@ void CDrawingSeeker::AddWords(std::span<const CPiece> ofLine) {
 }
 
 void CDrawingSeeker::FindWords() {
-    RemoveBars();
     std::ranges::transform(TakeTurnedLines(letters, resolution), std::back_inserter(words),
                            [this](const VObj::CRect& line) { return ToPoints(line); });
     const CPieces pieces = FindSeenWords(std::move(letters), resolution);
