@@ -464,27 +464,6 @@ TEST(RecognizedColumns, TellsAListFromTheTextBesideIt) {
         "it for an hour, but never ask why. The cat may help you. Then it is ready, and the children can have it.");
 }
 
-/// All lines stand at the same heights, but the text goes on where items begin.
-TEST(RecognizedColumns, TellsAListFromTheSentencesBesideIt) {
-    const VObj::CString text =
-        "John from the mill has more bread\nthan all of us can eat in a week\nand in the evening he gives some\n"
-        "to the horses, who wait for him\nbecause the children hardly ever\nbring any.";
-    const char* const items[] = {"The old clock on the\nwall", "A box of apples for\nthe way",
-                                 "What you cannot eat\nhere"};
-    Tests::CDrawnPage page({1600, 900});
-    VObj::CString list;
-    for (int i = 0; i < 3; ++i) {
-        page.Write(std::to_string(i + 1), 150, 300 + 120 * i);
-        page.Write(items[i], 215, 300 + 120 * i);
-        list += std::to_string(i + 1) + " " + items[i] + "\n";
-    }
-    page.Write(text, 800, 300);
-    CWork work(page);
-    work.Analyze();
-    work.Recognize();
-    EXPECT_EQ(work.GetText(), list + text);
-}
-
 /// They look like lists beside each other, but begin together in each row.
 TEST(RecognizedColumns, KeepsNumberedTextsOfOneRowTogether) {
     Tests::CDrawnPage page({1900, 1300});

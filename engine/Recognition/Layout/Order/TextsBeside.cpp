@@ -1,7 +1,6 @@
 #include "Recognition/Layout/Order/TextsBeside.h"
 
 #include "Recognition/Layout/Words/JoinedWords.h"
-#include "Text/LineLooks.h"
 
 #include <algorithm>
 #include <cmath>
@@ -25,12 +24,6 @@ bool HoldsWords(const CWrittenCell& text) {
         wordCount += std::max<std::size_t>(line.words.size(), 1);
     }
     return count > 1 && letterCount >= shortLine * count && wordCount * 2 >= count * 3;
-}
-
-double GetOffset(const VObj::CArray<double>& lines, const CRow& row) {
-    const double baseline = row.front().baseline;
-    const double nearest = *std::ranges::min_element(lines, {}, [=](double line) { return std::abs(line - baseline); });
-    return (baseline - nearest) / row.front().size;
 }
 
 namespace {
@@ -162,107 +155,7 @@ bool AreUneven(const CWrittenRow& row) {
            (isLevel(middleOf) || (lineCount(*first) == 1 && isLevel(endOf)));
 }
 
-/// The lines of a column, put together where one follows a long one closely.
-VObj::CArray<CPieces> FindParagraphs(const CPieces& column) {
-    VObj::CArray<CPieces> paragraphs;
-    for (const CRow& row : FindRowsOfTexts(column)) {
-        const CPiece* const last = paragraphs.empty() ? nullptr : &paragraphs.back().back();
-        if (last == nullptr || row.front().baseline - last->baseline > MostStep * row.front().size ||
-            !AreFlush(last->rect.left, row.front().rect.left, row.front().size) || last->letterCount < LongLine) {
-            paragraphs.emplace_back();
-        }
-        paragraphs.back().push_back(row.front());
-        std::for_each(row.begin() + 1, row.end(), [&](const CPiece& part) { Join(paragraphs.back().back(), part); });
-    }
-    return paragraphs;
-}
-
-/// Those of the rows beside a text. They may also stand a little above its first line, or below its last one.
-VObj::CArray<double> FindOffsets(const VObj::CArray<double>& lines, const VObj::CArray<CRow>& rows, double little) {
-    VObj::CArray<double> offsets;
-    for (const CRow& row : rows) {
-        if (row.front().baseline > lines.front() - little && row.front().baseline < lines.back() + little) {
-            offsets.push_back(GetOffset(lines, row));
-        }
-    }
-    return offsets;
-}
-
 }  // namespace
-
-bool StandsBesideRows(const CPieces& text, const CPieces& table) {
-    constexpr std::size_t fewestLines = 3;  // an address has short ones
-    constexpr std::size_t fewestRows = 2;
-    constexpr double near = 2 * SameLine;
-    VObj::CArray<CRow> rows = FindRowsOfTexts(table);
-    std::erase_if(rows, [](const CRow& row) { return row.size() == 1; });
-    return std::ranges::any_of(FindParagraphs(text), [&](const CPieces& lines) {
-        VObj::CArray<double> baselines;
-        std::ranges::transform(lines, std::back_inserter(baselines), &CPiece::baseline);
-        const VObj::CArray<double> offsets = FindOffsets(baselines, rows, near * lines.front().size);
-        if (lines.size() < fewestLines || offsets.size() < fewestRows) {
-            return false;
-        }
-        const double usual = TextLayout::MedianOf(offsets);
-        const auto isUsual = [&](double offset) { return std::abs(offset - usual) < SameLine; };
-        return std::ranges::any_of(offsets, [=](double offset) { return std::abs(offset) > near; }) &&
-               std::ranges::count_if(offsets, isUsual) * 2 <= std::ssize(offsets);
-    });
-}
-
-bool GoOnEvenly(const CPieces& column, const CPieces& other) {
-    constexpr std::size_t fewestLines = 5;
-    constexpr std::ptrdiff_t fewestOdd = 2;
-    constexpr double even = 0.1;
-    const VObj::CArray<CRow> lines = FindRowsOfTexts(column);
-    const VObj::CArray<CRow> others = FindRowsOfTexts(other);
-    for (std::size_t begin = 0, end = 0; begin < lines.size(); begin = end) {
-        const double size = lines[begin].front().size;
-        VObj::CArray<double> baselines{lines[begin].front().baseline};
-        for (end = begin + 1; end < lines.size(); ++end) {
-            const double step = GetStep(lines[end - 1], lines[end]);
-            if (step >= MostStep * size || std::abs(step - GetStep(lines[begin], lines[begin + 1])) >= even * size) {
-                break;
-            }
-            baselines.push_back(lines[end].front().baseline);
-        }
-        if (baselines.size() < fewestLines) {
-            continue;
-        }
-        const VObj::CArray<double> offsets = FindOffsets(baselines, others, 0.5 * size);
-        const double usual = TextLayout::MedianOf(offsets);
-        const auto isOdd = [=](double offset) { return std::abs(offset - usual) > 2 * SameLine; };
-        if (std::ranges::count_if(offsets, isOdd) >= fewestOdd) {
-            return true;
-        }
-    }
-    return false;
-}
-
-bool HaveRowsByTurns(const CPieces& left, const CPieces& right) {
-    constexpr std::size_t fewest = 6;  // less may be the lines of cells with others in their middle
-    struct CSideRow {
-        double baseline;
-        double size;
-        bool isLeft;
-    };
-    VObj::CArray<CSideRow> rows;
-    for (const CPieces* const side : {&left, &right}) {
-        for (const CRow& row : FindRowsOfTexts(*side)) {
-            if (row.size() > 1) {
-                rows.push_back({row.front().baseline, row.front().size, side == &left});
-            }
-        }
-    }
-    std::ranges::stable_sort(rows, {}, &CSideRow::baseline);
-    std::size_t count = 1;
-    for (std::size_t i = 1; i < rows.size() && count < fewest; ++i) {
-        const bool isBetween = rows[i].isLeft != rows[i - 1].isLeft &&
-                               rows[i].baseline - rows[i - 1].baseline > 2 * SameLine * rows[i].size;
-        count = isBetween ? count + 1 : 1;
-    }
-    return count >= fewest;
-}
 
 std::size_t FindUnevenRow(std::span<const CRow> lines, std::size_t first, CWrittenRow& row) {
     constexpr std::size_t most = 20;

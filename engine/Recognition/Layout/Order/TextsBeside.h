@@ -22,20 +22,4 @@ std::size_t FindTextsBeside(std::span<const CRow> lines, CWrittenRow& texts);
 /// are from each other. Answers how many lines of the page it takes; 0 if there is none.
 std::size_t FindUnevenRow(std::span<const CRow> lines, std::size_t first, CWrittenRow& row);
 
-/// How far below the nearest of some lines a row stands, in letters; there must be a line. The rows of a table all
-/// stand at one height with their lines, or a little lower if the page lies askew.
-double GetOffset(const VObj::CArray<double>& lines, const CRow& row);
-
-/// Whether a column of text has nothing to do with the rows beside it: several stand beside one of its paragraphs, and
-/// at other heights than its lines. The text of a cell has one row beside it.
-bool StandsBesideRows(const CPieces& text, const CPieces& table);
-
-/// Whether the lines of one column follow each other closely and evenly, while those beside them stand now at the same
-/// heights and now at others. Even lines are one cell or a row each, and both have all others at one distance.
-bool GoOnEvenly(const CPieces& column, const CPieces& other);
-
-/// Whether rows of several texts stand at both sides, and those of one side between those of the other, as in two lists
-/// of prices beside each other. The rows of one table go across.
-bool HaveRowsByTurns(const CPieces& left, const CPieces& right);
-
 }  // namespace Recognition

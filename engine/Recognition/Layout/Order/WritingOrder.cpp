@@ -41,29 +41,35 @@ VObj::CArray<CRow> FindLines(const CPieces& pieces) {
     return lines;
 }
 
-/// Whether the lines of two long columns have nothing to do with each other. Those of a table's rows stand at one
-/// height, or all a little lower at one side if the page lies askew.
+/// How far below the nearest of some lines a row stands, in letters.
+double GetOffset(const VObj::CArray<CRow>& lines, const CRow& row) {
+    const auto below = [&](const CRow& line) { return GetStep(line, row) / row.front().size; };
+    return below(*std::ranges::min_element(lines, {}, [&](const CRow& line) { return std::abs(below(line)); }));
+}
+
+/// Whether texts side by side have nothing to do with each other: of the lines that stand beside others, many do so at a
+/// height of their own. Those of a table's rows stand at one height, or all a little lower at one side if the page lies
+/// askew.
 bool StandApart(const CColumns& columns) {
-    constexpr std::size_t fewest = 10;
-    const VObj::CArray<CRow> left = FindRowsOfTexts(columns.left);
-    const VObj::CArray<CRow> right = FindRowsOfTexts(columns.right);
-    const auto isText = [](const VObj::CArray<CRow>& lines) {
-        const auto isWord = [](const CRow& line) { return line.front().letterCount > 2; };
-        return lines.size() >= fewest && std::ranges::count_if(lines, isWord) * 2 > std::ssize(lines);
-    };
-    if (!isText(left) || !isText(right)) {
+    constexpr std::size_t fewest = 3;
+    constexpr double beside = 0.75;
+    VObj::CArray<CRow> fewer = FindRowsOfTexts(columns.left);
+    VObj::CArray<CRow> more = FindRowsOfTexts(columns.right);
+    if (fewer.size() > more.size()) {
+        std::swap(fewer, more);
+    }
+    VObj::CArray<double> offsets;
+    for (const CRow& line : fewer) {
+        if (const double offset = GetOffset(more, line); std::abs(offset) < beside) {
+            offsets.push_back(offset);
+        }
+    }
+    if (offsets.size() < fewest) {
         return false;
     }
-    const auto& [fewer, more] =
-        std::minmax(left, right, [](const auto& a, const auto& b) { return a.size() < b.size(); });
-    VObj::CArray<double> baselines;
-    std::ranges::transform(more, std::back_inserter(baselines), [](const CRow& line) { return line.front().baseline; });
-    VObj::CArray<double> offsets;
-    std::ranges::transform(fewer, std::back_inserter(offsets),
-                           [&](const CRow& line) { return GetOffset(baselines, line); });
-    const double usual = TextLayout::MedianOf(offsets);
-    const auto isUsual = [&](double offset) { return std::abs(offset - usual) < SameLine; };
-    return std::ranges::count_if(offsets, isUsual) * 3 < std::ssize(offsets);
+    const double usual = std::clamp(TextLayout::MedianOf(offsets), -2 * SameLine, 2 * SameLine);
+    const auto isOther = [=](double offset) { return std::abs(offset - usual) > 1.5 * SameLine; };
+    return std::ranges::count_if(offsets, isOther) * 2 >= std::ssize(offsets);
 }
 
 /// Whether a line is a word of an index with the number of a page, as far as one sees.
@@ -77,81 +83,6 @@ bool IsEntry(const CPiece& line) {
 bool IsIndex(const CPieces& lines) {
     constexpr std::size_t fewest = 10;
     return lines.size() >= fewest && std::ranges::count_if(lines, IsEntry) * 5 > std::ssize(lines) * 4;
-}
-
-/// The baselines where the items of a list of sentences begin; none if the column is no such list. Its numbers or marks
-/// stand apart, and nearly all lines begin with one or below the texts behind them. What stands behind the numbers of a
-/// table is a word, or has other cells beside it.
-VObj::CArray<double> FindItems(const CPieces& column) {
-    constexpr std::size_t fewest = 3;
-    VObj::CArray<int32_t> begins;
-    VObj::CArray<int32_t> itemBegins;
-    VObj::CArray<double> items;
-    std::size_t wordCount = 0;
-    for (const CRow& line : FindRowsOfTexts(column)) {
-        CPieces words;
-        std::ranges::for_each(line, [&](const CPiece& part) { AddWords(part, words); });
-        const bool isItem = BeginWithMark(words);
-        const auto text = words.begin() + (isItem ? 1 : 0);
-        const auto isApart = [](const CPiece& word, const CPiece& next) { return RoomBetween(word, next) > WideBlank; };
-        if (std::adjacent_find(text, words.end(), isApart) != words.end()) {
-            return {};
-        }
-        begins.push_back(text->rect.left);
-        if (isItem) {
-            itemBegins.push_back(text->rect.left);
-            items.push_back(line.front().baseline);
-        }
-        wordCount += static_cast<std::size_t>(words.end() - text);
-    }
-    if (itemBegins.size() < fewest || wordCount < 2 * begins.size()) {
-        return {};
-    }
-    const int32_t usual = TextLayout::MedianOf(itemBegins);
-    const auto isInList = [&](int32_t begin) { return AreFlush(begin, usual, column.front().size); };
-    return std::ranges::count_if(begins, isInList) * 4 >= std::ssize(begins) * 3 ? items : VObj::CArray<double>();
-}
-
-/// Whether both are lists. Where the items of one all begin beside those of the other, though some before the last have
-/// several lines, they are the rows of a table.
-bool AreLists(const CPieces& left, const CPieces& right) {
-    const VObj::CArray<double> items = FindItems(left);
-    const VObj::CArray<double> others = FindItems(right);
-    if (items.empty() || others.empty()) {
-        return false;
-    }
-    const double near = 2 * SameLine * left.front().size;
-    const auto standsIn = [=](double line, const VObj::CArray<double>& lines) {
-        return std::ranges::any_of(lines, [=](double other) { return std::abs(line - other) < near; });
-    };
-    const auto hasLongItem = [&](const CPieces& column, const VObj::CArray<double>& own) {
-        return std::ranges::any_of(column, [&](const CPiece& part) {
-            return part.baseline > own.front() && part.baseline < own.back() && !standsIn(part.baseline, own);
-        });
-    };
-    const VObj::CArray<double>& fewer = items.size() < others.size() ? items : others;
-    const VObj::CArray<double>& more = &fewer == &items ? others : items;
-    return !(hasLongItem(left, items) || hasLongItem(right, others)) ||
-           !std::ranges::all_of(fewer, [&](double item) { return standsIn(item, more); });
-}
-
-/// Whether a text goes on beside most items of a list: they begin in the middle of its sentences, and not where other
-/// cells of a row do.
-bool IsBesideList(const CPieces& text, const CPieces& list) {
-    const VObj::CArray<double> items = FindItems(list);
-    if (items.empty() || !IsRunningText(text)) {
-        return false;
-    }
-    const CPieces lines = JoinRows(text);
-    const int32_t end = GetFrame(lines).right;
-    std::ptrdiff_t balance = 0;
-    for (std::size_t i = 1; i < lines.size(); ++i) {
-        const double near = 2 * SameLine * lines[i].size;
-        if (std::ranges::any_of(items, [&](double item) { return std::abs(item - lines[i].baseline) < near; })) {
-            balance += IsBroken(lines[i - 1], lines[i], end) ? 1 : -1;
-        }
-    }
-    return balance > 0;
 }
 
 /// The cell that a part of a line may go on with: it stands in line with that, in letters of the same size, close
@@ -420,11 +351,7 @@ void AddInOrder(const CPieces& own, const CPieces& lines, bool isRunning, CPiece
     const auto areRunning = [](CColumns columns) {
         RemoveLines(columns);
         return (IsRunningText(columns.left) && IsRunningText(columns.right)) || StandApart(columns) ||
-               (IsIndex(columns.left) && IsIndex(columns.right)) || AreLists(columns.left, columns.right) ||
-               IsBesideList(columns.left, columns.right) || IsBesideList(columns.right, columns.left) ||
-               HaveTitles(columns.left, columns.right) || HaveRowsByTurns(columns.left, columns.right) ||
-               StandsBesideRows(columns.left, columns.right) || StandsBesideRows(columns.right, columns.left) ||
-               GoOnEvenly(columns.left, columns.right) || GoOnEvenly(columns.right, columns.left);
+               (IsIndex(columns.left) && IsIndex(columns.right)) || HaveTitles(columns.left, columns.right);
     };
     const CPieces parts = DivideBetweenColumns(JoinWords(InRows(own)));
     CPieces all = parts;
