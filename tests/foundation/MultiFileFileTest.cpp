@@ -101,10 +101,14 @@ TEST_F(MultiFileFile, KeepsOldStreamsUntilTheHeaderFileIsOnTheDisk) {
         Store(*file, {{7, "new"}});
         EXPECT_EQ(Content(data).substr(0, 3), "old");
     }
+    Store(*file, {{8, "secret"}});
+    Store(*file, {{8, ""}});
     file = std::make_unique<CMultiFileFile>();
+    EXPECT_EQ(Content(data).find("old"), std::string::npos);
+    EXPECT_EQ(Content(data).find("secret"), std::string::npos);
     const auto length = DataLength();
     Store(*file, {{7, "newer"}});
-    EXPECT_EQ(Content(data).substr(0, 5), "newer");
+    EXPECT_EQ(Load(*file)[7], "newer");
     EXPECT_EQ(DataLength(), length);
 
     // A container that is never let go does so by itself now and then.

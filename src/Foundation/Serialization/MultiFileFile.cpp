@@ -4,7 +4,7 @@
 /// lies behind a stream means nothing.
 ///
 /// A stream is always written to a free region, and the one it leaves stays as it is until the header
-/// file is at rest. So whichever of its states the header file returns to after a failure, the data
+/// file is at rest, and is overwritten then. So whichever of its states the header file returns to after a failure, the data
 /// file still has the streams. Only a loss of power can cost some, of those written since the rest, and then the header
 /// file returns to the state before the first of them. That is found out by the note that each commit of the table has:
 ///
@@ -104,7 +104,10 @@ void CMultiFileFile::CPlace::Leave() noexcept {
 }
 
 CMultiFileFile::~CMultiFileFile() {
-    VObj::WarnAndContinue([this] { Close(); });
+    VObj::WarnAndContinue([this] {
+        Close();
+        Rest();
+    });
 }
 
 void CMultiFileFile::Open(VObj::CUnicodeStringView headerPath, VObj::CUnicodeStringView dataPath, EOpen mode,
@@ -125,7 +128,9 @@ void CMultiFileFile::Open(VObj::CUnicodeStringView headerPath, VObj::CUnicodeStr
     }
     if (mode != EOpen::Read) {
         StoreRecovered();
-        ReclaimSpace();
+        if (table.GetSizeLeft() > LargestSizeLeft) {
+            VObj::WarnAndContinue([this] { ReclaimSpace(); });
+        }
         RemoveLostStreams();
     }
     unlocking.Commit();
@@ -299,13 +304,17 @@ void CMultiFileFile::StartAnew() {
     StoreWholeTable();
 }
 
+/// Once no failure can bring back the streams that were left, their bytes go: somebody may have removed them to keep
+/// them from others.
 void CMultiFileFile::ReclaimSpace() {
-    if (table.GetSizeLeft() > LargestSizeLeft) {
-        VObj::WarnAndContinue([this] {
-            header->BringToRest();
-            table.ReuseRegions();
-        });
+    header->BringToRest();
+    const int64_t end = data.GetLength();
+    for (const auto& [offset, length] : table.FindLeftStreams()) {
+        const VObj::CBytes nothing(static_cast<std::size_t>(std::clamp<int64_t>(end - offset, 0, length)));
+        data.Seek(offset);
+        data.Write(nothing.data(), nothing.size());
     }
+    table.ReuseRegions();
 }
 
 /// The file has no room for them, and must not seem to have it once it grows.
@@ -327,6 +336,7 @@ void CMultiFileFile::Close() {
     const VObj::CRollback unlocking([this] { Unlock(); });
     if (isWritable && table.IsChanged()) {
         SaveTable();
+        hasLeftStreams = table.GetSizeLeft() > 0;
     }
 }
 
@@ -348,6 +358,14 @@ void CMultiFileFile::Flush() {
 
 void CMultiFileFile::Rest() {
     Verify(!IsOpen());
+    const VObj::CUnicodeString dataPath = data.GetFileName();
+    if (hasLeftStreams && VObj::FileSystem::AccessFile(header->GetFileName()) &&
+        VObj::FileSystem::AccessFile(dataPath)) {
+        Open(header->GetFileName(), dataPath, EOpen::Update, VeskTools::CBusyFileAccessSettings(1000, nullptr, 1, 16));
+        const VObj::CRollback closing([this] { Close(); });
+        ReclaimSpace();
+    }
+    hasLeftStreams = false;
     if (header) {
         header->Close();
     }

@@ -45,7 +45,7 @@ public:
     /// longer take it.
     void Flush();
     /// Brings what a closed container has changed to the disk, where the two files then are the whole, and lets go of
-    /// them. After a failure nothing is lost, and it may be called again.
+    /// them. Nothing is left there of streams that it has removed or replaced. After a failure nothing is lost, and it may be called again.
     void Rest();
 
     bool Has(uint32_t id) const;
@@ -94,6 +94,8 @@ private:
     const bool isCompressed;
     bool isOpen = false;
     bool isWritable = false;
+    /// Since it last rested.
+    bool hasLeftStreams = false;
     CPlace place;
     VObj::CFile data;
     int64_t dataLength = 0;  // as last looked up; the file never gets shorter

@@ -125,6 +125,16 @@ void CMultiFileFileHeader::ReuseRegions() {
     sizeLeft = 0;
 }
 
+VObj::CArray<std::pair<int64_t, int64_t>> CMultiFileFileHeader::FindLeftStreams() const {
+    VObj::CArray<std::pair<int64_t, int64_t>> left;
+    for (const CEntry& entry : entries) {
+        if (entry.id == FreeId && !entry.isReusable) {
+            left.emplace_back(entry.offset, std::clamp<int64_t>(entry.used, 0, entry.allocated));
+        }
+    }
+    return left;
+}
+
 void CMultiFileFileHeader::Reset() {
     *this = CMultiFileFileHeader();
 }

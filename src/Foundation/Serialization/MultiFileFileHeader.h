@@ -59,6 +59,8 @@ public:
     bool Recover(VObj::CArchive& archive, int64_t dataLength);
     /// Lets all regions without a stream be used: the table is on the disk, and no other can return.
     void ReuseRegions();
+    /// Where the streams were whose regions wait for that: their offsets and lengths.
+    VObj::CArray<std::pair<int64_t, int64_t>> FindLeftStreams() const;
     /// How much space waits for that, at most.
     int64_t GetSizeLeft() const noexcept { return sizeLeft; }
     /// Forgets everything; the next reading starts anew.
