@@ -3,10 +3,10 @@
 /// the table's entries, one after the other, each with its stream at the start. It is never shortened, and what
 /// lies behind a stream means nothing.
 ///
-/// A stream is always written to a free region, and the one it leaves stays as it is until the header
-/// file is at rest, and is overwritten then. So whichever of its states the header file returns to after a failure, the data
-/// file still has the streams. Only a loss of power can cost some, of those written since the rest, and then the header
-/// file returns to the state before the first of them. That is found out by the note that each commit of the table has:
+/// A stream is always written to a free region, and the one it leaves stays as it is until the header file is at rest,
+/// and is overwritten then. So whichever of its states the header file returns to after a failure, the data file still
+/// has the streams. Only a loss of power can cost some, of those written since the rest, and then the header file
+/// returns to the state before the first of them. That is found out by the note that each commit of the table has:
 ///
 ///     machine  uint64, VObj::SystemCalls::GetMachine
 ///     start    uint64, WhileRunning

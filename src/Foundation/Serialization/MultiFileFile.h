@@ -45,7 +45,8 @@ public:
     /// longer take it.
     void Flush();
     /// Brings what a closed container has changed to the disk, where the two files then are the whole, and lets go of
-    /// them. Nothing is left there of streams that it has removed or replaced. After a failure nothing is lost, and it may be called again.
+    /// them. Nothing is left there of streams that it has removed or replaced. After a failure nothing is lost, and it
+    /// may be called again.
     void Rest();
 
     bool Has(uint32_t id) const;
