@@ -2,7 +2,6 @@
 
 #include "Recognition/Layout/Tables/TablesInRows.h"
 #include "Recognition/Layout/Tables/WrittenTables.h"
-#include "Text/LineLooks.h"
 
 #include <algorithm>
 #include <span>
@@ -37,42 +36,15 @@ CStrips FindStripsOfFull(const CTextLines& texts) {
     return FindStrips(full);
 }
 
-/// Sums stand at the right.
-bool IsParagraph(const CRow& text, const VObj::CRect& line) {
-    return CountTexts(text) == 1 && text.front().rect.left < line.left + Width(line) / 4;
-}
-
-/// Whether the next line doesn't belong to the texts, as the head of another table below them.
-bool HasRoomBelow(const CTextLines& texts, const VObj::CRect& line, const VObj::CRect& next) {
-    const CPiece& first = texts.front().front();
-    const CPiece& last = texts.back().front();
-    return next.top - last.baseline > first.baseline - line.bottom + 0.3 * last.size;
-}
-
-/// Whether texts between two lines have nothing to do with each other: there is much room between some, one is a
-/// heading or running text, or all are paragraphs. In a chart, most stand for themselves.
-bool AreOfNoTable(const CTextLines& texts, const VObj::CRect& line) {
-    constexpr double farthest = 3;
-    VObj::CArray<double> steps;
-    for (std::size_t i = 1; i < texts.size(); ++i) {
-        steps.push_back(GetStep(texts[i - 1], texts[i]) / texts[i].front().size);
-    }
-    if (steps.empty()) {
-        return false;
-    }
-    const double usual = TextLayout::MedianOf(steps);
+/// Whether one of several texts between two lines is a heading, or running text. Cells are in no larger letters than
+/// those beside them, and shorter.
+bool HoldOtherTexts(const CTextLines& texts, const VObj::CRect& line) {
     const auto isOther = [&](const CRow& text) {
         const CRow& next = &text == &texts.back() ? texts[texts.size() - 2] : *(&text + 1);
         return CountTexts(text) == 1 &&
                (text.front().size > 1.15 * next.front().size || Width(text.front().rect) * 4 > Width(line) * 3);
     };
-    const auto apart = std::ranges::count_if(texts, [&](const CRow& text) {
-        return IsParagraph(text, line) &&
-               (&text == &texts.front() || GetStep(*(&text - 1), text) > MostStep * text.front().size);
-    });
-    return 2 * apart > std::ssize(texts) || steps.back() > 1.4 * usual ||
-           std::ranges::max(steps) > std::max(farthest, 1.5 * usual) || std::ranges::any_of(texts, isOther) ||
-           std::ranges::all_of(texts, [&](const CRow& text) { return IsParagraph(text, line); });
+    return texts.size() > 1 && std::ranges::any_of(texts, isOther);
 }
 
 bool AreClose(const CRow& line, const CRow& next) {
@@ -123,38 +95,11 @@ void AddRows(std::span<const CRow> texts, const CStrips& strips, CWrittenRows& r
     }
 }
 
-/// Whether a row rather holds columns of running text.
-bool HoldsColumns(const CWrittenRow& row) {
-    return std::ranges::count_if(row.cells, [](const CWrittenCell& cell) {
-               return cell.lines.size() > 1 && cell.lines.front().letterCount > LongLine;
-           }) > 1;
-}
-
-/// Whether something stands in each column of a table more than once. Else a single line divides it.
-bool AreColumnsUsed(const CTableGrid& grid, const CWrittenRows& rows) {
-    for (std::size_t i = 1; i < grid.columns.size(); ++i) {
-        const auto isIn = [&](const CWrittenCell& cell) {
-            return cell.rect.left < grid.columns[i] && cell.rect.right > grid.columns[i - 1];
-        };
-        if (std::ranges::count_if(rows, [&](const CWrittenRow& row) { return std::ranges::any_of(row.cells, isIn); }) <
-            2) {
-            return false;
-        }
-    }
-    return true;
-}
-
 /// Looks for tables among lines that begin and end together.
 class CRuledTableFinder {
 public:
     CRuledTableFinder(const CPieces& allWords, std::span<const VObj::CRect> ownLines)
-        : words(allWords), lines(ownLines) {
-        VObj::CArray<double> sizes;
-        for (const CRow& text : FindTexts(lines.front().top, lines.back().bottom)) {
-            sizes.push_back(text.front().size);
-        }
-        usualSize = sizes.empty() ? 0 : TextLayout::MedianOf(std::move(sizes));
-    }
+        : words(allWords), lines(ownLines) {}
 
     /// The table that begins with a line, if one does. The line becomes the next one to begin with.
     VObj::COptional<CTableGrid> Find(std::size_t& line) const {
@@ -164,8 +109,7 @@ public:
         std::size_t last = first;
         for (; last + 1 < lines.size(); ++last) {
             const CTextLines group = FindTexts(lines[last].bottom, lines[last + 1].top);
-            if (group.empty() || AreOfNoTable(group, lines[last]) || IsHeading(group) ||
-                HasRoomBelow(group, lines[last], lines[last + 1])) {
+            if (group.empty() || HoldOtherTexts(group, lines[last])) {
                 break;
             }
             std::ranges::copy(group, std::back_inserter(texts));
@@ -179,24 +123,12 @@ public:
             texts.insert(texts.begin(), head.begin(), head.end());
             groups.insert(groups.begin(), std::move(head));
         }
-        const double room = groups.back().front().front().baseline - lines[last - 1].bottom;
-        if (CTextLines sum = FindSum(lines[last], room, texts); !sum.empty()) {
-            texts.push_back(sum.front());
-            groups.push_back(std::move(sum));
-        }
         return MakeGrid(groups, FindStripsOfFull(texts), first, last);
     }
 
 private:
     const CPieces& words;
     const std::span<const VObj::CRect> lines;
-    /// Of the letters between all of them.
-    double usualSize = 0;
-
-    /// Whether a line of larger letters stands alone, as the title of another table does.
-    bool IsHeading(const CTextLines& texts) const {
-        return texts.size() == 1 && CountTexts(texts.front()) == 1 && texts.front().front().size > 1.15 * usualSize;
-    }
 
     /// From one height to another. Signs that reach below their line let a word seem to stand lower.
     CTextLines FindTexts(int32_t top, int32_t bottom) const {
@@ -263,15 +195,6 @@ private:
         return head;
     }
 
-    /// There may be no line below the last row, which stands about as far below its own as others do.
-    CTextLines FindSum(const VObj::CRect& line, double room, const CTextLines& texts) const {
-        const auto furthest = static_cast<int32_t>(room + 0.5 * texts.back().front().size);
-        CTextLines below = FindTexts(line.bottom, line.bottom + furthest);
-        return below.size() == 1 && !IsParagraph(below.front(), line) && StandsInColumns(below.front(), texts)
-                   ? below
-                   : CTextLines();
-    }
-
     /// There are only several rows between two lines where a head names the columns. Otherwise the lines are those
     /// below headings.
     VObj::COptional<CTableGrid> MakeGrid(const VObj::CArray<CTextLines>& groups, const CStrips& strips,
@@ -281,12 +204,11 @@ private:
         for (const CTextLines& group : strips.empty() ? VObj::CArray<CTextLines>() : groups) {
             AddRows(group, strips, rows);
         }
-        if (rows.empty() || (rows.size() > groups.size() && rows.front().cells.size() < fewestNames) ||
-            std::ranges::count_if(rows, HoldsColumns) * 3 > std::ssize(rows)) {
+        if (rows.empty() || (rows.size() > groups.size() && rows.front().cells.size() < fewestNames)) {
             return std::nullopt;
         }
         VObj::COptional<CTableGrid> grid = MakeTable(rows);
-        if (!grid || !AreColumnsUsed(*grid, rows)) {
+        if (!grid) {
             return std::nullopt;
         }
         const auto baselineOf = [&](std::size_t row) { return rows[row].cells.front().lines.front().baseline; };
