@@ -102,14 +102,15 @@ bool IsRunningText(const CPieces& parts) {
     return (longCount + restCount) * 5 >= std::ssize(lines) * 3;
 }
 
+namespace {
+
+/// How large the letters of a column's headings are at least: larger than those of the text below them.
 double FindSizeOfHeadings(const CPieces& column) {
     constexpr double larger = 1.1;
     VObj::CArray<double> sizes;
     std::ranges::transform(column, std::back_inserter(sizes), &CPiece::size);
     return larger * TextLayout::MedianOf(std::move(sizes));
 }
-
-namespace {
 
 /// Whether each line goes on with the one above it, which is long and ends because the next word had no room, or begins
 /// an item.

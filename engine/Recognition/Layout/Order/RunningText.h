@@ -14,9 +14,6 @@ bool IsBroken(const CPiece& line, const CPiece& next, int32_t end);
 /// Columns of a page hold long lines, what these go on with, and hardly anything else.
 bool IsRunningText(const CPieces& parts);
 
-/// How large the letters of a column's headings are at least: larger than those of the text below them.
-double FindSizeOfHeadings(const CPieces& column);
-
 /// Whether texts side by side begin at the same height, each below a heading of its own. Both columns may hold several.
 bool HaveTitles(CPieces left, CPieces right);
 

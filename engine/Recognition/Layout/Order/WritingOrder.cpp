@@ -264,84 +264,10 @@ CPieces InRows(const CPieces& words) {
     return inRows;
 }
 
-/// A heading below the end of the shorter column begins what follows both.
-void MoveRest(CColumns& columns) {
-    const auto endOf = [](const CPieces& column) { return GetFrame(column).bottom; };
-    CPieces& longer = endOf(columns.left) > endOf(columns.right) ? columns.left : columns.right;
-    const int32_t end = endOf(&longer == &columns.left ? columns.right : columns.left);
-    const double size = FindSizeOfHeadings(longer);
-    const auto isAlone = [&](const CPiece& part) {
-        return std::ranges::none_of(longer, [&](const CPiece& other) {
-            return &other != &part && std::abs(other.baseline - part.baseline) < SameLine * part.size;
-        });
-    };
-    const auto heading = std::ranges::find_if(
-        longer, [&](const CPiece& part) { return part.rect.top > end && part.size > size && isAlone(part); });
-    if (columns.below.empty() || heading == longer.end()) {
-        return;
-    }
-    const int32_t top = heading->rect.top;
-    const auto rest = std::ranges::stable_partition(longer, [&](const CPiece& part) { return part.rect.top < top; });
-    columns.below.insert(columns.below.begin(), rest.begin(), rest.end());
-    longer.erase(rest.begin(), rest.end());
-}
-
-/// Rows of texts side by side may stand far apart, as where each text has a picture above it. Adds lines that end the
-/// columns there.
-void AddLinesBetween(const CPieces& parts, CPieces& all) {
-    constexpr double farApart = 5;
-    constexpr int32_t farAway = INT32_MAX / 2;
-    CPieces sorted = parts;
-    std::ranges::sort(sorted, {}, [](const CPiece& part) { return part.rect.top; });
-    int32_t bottom = sorted.empty() ? 0 : sorted.front().rect.bottom;
-    for (const CPiece& part : sorted) {
-        if (part.rect.top - bottom > farApart * part.size) {
-            CPiece& line = all.emplace_back();
-            line.rect = {-farAway, bottom, farAway, bottom + 1};
-            line.thing = 0;
-            line.isRule = true;
-        }
-        bottom = std::max(bottom, part.rect.bottom);
-    }
-}
-
 void RemoveLines(CColumns& columns) {
     for (CPieces* const column : {&columns.above, &columns.left, &columns.right, &columns.below}) {
         std::erase_if(*column, [](const CPiece& piece) { return !IsText(piece); });
     }
-}
-
-/// Whether the room between two words lies between texts of another line, too.
-bool GoesOnIn(const CRow& line, const CPiece& word, const CPiece& next) {
-    return std::ranges::adjacent_find(line, [&](const CPiece& part, const CPiece& other) {
-               return std::min(next.rect.left, other.rect.left) - std::max(word.rect.right, part.rect.right) >
-                      WideRoom * word.size;
-           }) != line.end();
-}
-
-/// Lines that were stretched have blanks as wide as the room between two columns, which tells itself by the lines above
-/// and below.
-CPieces DivideBetweenColumns(const CPieces& parts) {
-    const VObj::CArray<CRow> lines = FindRowsOfTexts(parts);
-    CPieces divided;
-    for (std::size_t i = 0; i < lines.size(); ++i) {
-        for (const CPiece& part : lines[i]) {
-            CPieces words;
-            AddWords(part, words);
-            divided.push_back(words.front());
-            for (std::size_t word = 1; word < words.size(); ++word) {
-                const bool isBetweenColumns = i > 0 && i + 1 < lines.size() &&
-                                              GoesOnIn(lines[i - 1], words[word - 1], words[word]) &&
-                                              GoesOnIn(lines[i + 1], words[word - 1], words[word]);
-                if (isBetweenColumns) {
-                    divided.push_back(words[word]);
-                } else {
-                    Join(divided.back(), words[word]);
-                }
-            }
-        }
-    }
-    return divided;
 }
 
 /// How far the words of a line stand apart is only told by those of its own column. Columns end at lines that are drawn
@@ -353,17 +279,15 @@ void AddInOrder(const CPieces& own, const CPieces& lines, bool isRunning, CPiece
         return (IsRunningText(columns.left) && IsRunningText(columns.right)) || StandApart(columns) ||
                (IsIndex(columns.left) && IsIndex(columns.right)) || HaveTitles(columns.left, columns.right);
     };
-    const CPieces parts = DivideBetweenColumns(JoinWords(InRows(own)));
+    const CPieces parts = JoinWords(InRows(own));
     CPieces all = parts;
     std::ranges::copy(lines, std::back_inserter(all));
-    AddLinesBetween(parts, all);
     VObj::COptional<CColumns> columns = parts.size() > most ? std::nullopt : FindColumns(all, areRunning);
     if (!columns) {
         AddRows(parts, isRunning, words);
         return;
     }
     RemoveLines(*columns);
-    MoveRest(*columns);
     for (const CPieces* const column : {&columns->above, &columns->left, &columns->right, &columns->below}) {
         const bool isBeside = column == &columns->left || column == &columns->right;
         const bool isIndex = isBeside && IsIndex(*column);
