@@ -51,16 +51,6 @@ private:
     VObj::CArray<VObj::CInterval> rooms;
 };
 
-/// Where a cell stands among the columns. Below a table the name of a sum ends with its column, but may begin further
-/// left than that.
-VObj::CInterval GetPlace(const CWrittenCell& cell, const CWrittenRow& row, const CWrittenRow& head) {
-    constexpr int32_t sureLetters = 2;
-    const bool isSum =
-        &cell == &row.cells.front() && row.cells.size() == 2 && cell.rect.left > head.cells.front().rect.right;
-    const auto end = static_cast<int32_t>(sureLetters * cell.lines.front().size);
-    return {isSum ? std::max(cell.rect.left, cell.rect.right - end) : cell.rect.left, cell.rect.right};
-}
-
 /// What the columns take, from left to right. A heading may stand at the other side of its column than what is below
 /// it: places side by side are one column if no row has texts in both.
 VObj::CArray<VObj::CInterval> FindColumnsOfCells(std::span<const CWrittenRow> rows) {
@@ -69,7 +59,7 @@ VObj::CArray<VObj::CInterval> FindColumnsOfCells(std::span<const CWrittenRow> ro
     for (const CWrittenRow& row : rows) {
         for (const CWrittenCell& cell : row.cells) {
             if (!rooms.AreBelow(cell.rect) || !IsOverSeveral(cell, rows)) {
-                places.push_back(GetPlace(cell, row, rows.front()));
+                places.push_back({cell.rect.left, cell.rect.right});
             }
         }
     }
@@ -86,8 +76,7 @@ VObj::CArray<VObj::CInterval> FindColumnsOfCells(std::span<const CWrittenRow> ro
         const auto hasBoth = [&](const CWrittenRow& row) {
             const auto isIn = [&](const VObj::CInterval& column) {
                 return std::ranges::any_of(row.cells, [&](const CWrittenCell& cell) {
-                    const VObj::CInterval place = GetPlace(cell, row, rows.front());
-                    return place.begin < column.end && place.end > column.begin;
+                    return cell.rect.left < column.end && cell.rect.right > column.begin;
                 });
             };
             return isIn(columns[i - 1]) && isIn(columns[i]);
@@ -126,8 +115,7 @@ bool IsItem(CWrittenRow row) {
         return !IsItemMark(cell.lines.front()) && RoomBetween(cell.lines.back(), next.lines.front()) < WideBlank;
     };
     row.cells.erase(std::unique(row.cells.begin() + 1, row.cells.end(), goesOn), row.cells.end());
-    const CPiece& first = row.cells.front().lines.front();
-    if (row.cells.size() == 1 || (first.beginsItem && first.letterCount == 1)) {  // lines of its text may be stretched
+    if (row.cells.size() == 1) {
         return true;
     }
     const auto isItem = [&](std::size_t cell) {  // lists may stand beside each other
@@ -152,36 +140,16 @@ bool AreTable(std::span<const CWrittenRow> rows, const VObj::CArray<VObj::CInter
            std::ranges::count_if(columns, hasOne) * 2 <= std::ssize(columns) && std::ranges::all_of(columns, isAligned);
 }
 
-/// Whether a cell over two columns is one in each: no word stands in the room between them, and those beside it stand
-/// a little further apart than the words of a text do.
-bool IsDivided(const CWrittenCell& cell, const VObj::CInterval& column, const VObj::CInterval& next) {
-    constexpr double closest = 0.35;
-    const auto isBefore = [&](const CPiece& word) { return word.rect.right <= column.end + SameLine * word.size; };
-    const auto isBehind = [&](const CPiece& word) { return word.rect.left >= next.begin - SameLine * word.size; };
-    const auto isClose = [&](const CPiece& word, const CPiece& other) {
-        return isBefore(word) && isBehind(other) && RoomBetween(word, other) < closest;
+/// Adds those of a row's cells that span several columns.
+void AddSpans(const CWrittenRow& row, int32_t index, CTableGrid& grid) {
+    const auto find = [&](int32_t x) {
+        return static_cast<int32_t>(std::ranges::upper_bound(grid.columns, x) - grid.columns.begin()) - 1;
     };
-    return std::ranges::all_of(cell.lines, [&](const CPiece& line) {
-        const CPieces words = line.words.empty() ? CPieces{line} : line.words;
-        return std::ranges::all_of(words, [&](const CPiece& word) { return isBefore(word) || isBehind(word); }) &&
-               std::ranges::adjacent_find(words, isClose) == words.end();
-    });
-}
-
-/// Adds those of a row's cells that span several columns. Headings over some may begin in the room before them.
-void AddSpans(const CWrittenRow& row, const VObj::CArray<VObj::CInterval>& columns, int32_t index, CTableGrid& grid) {
-    const auto find = [&](int32_t x) { return std::ranges::upper_bound(grid.columns, x) - grid.columns.begin() - 1; };
     for (const CWrittenCell& cell : row.cells) {
-        const auto last = static_cast<int32_t>(find(cell.rect.right - 1));
-        auto first = static_cast<int32_t>(find(cell.rect.left));
-        for (int32_t end = first + 1; end <= last + 1; ++end) {
-            const auto next = static_cast<std::size_t>(end);
-            if (end > last || IsDivided(cell, columns[next - 1], columns[next])) {
-                if (end - first > 1) {
-                    grid.spans.push_back({first, index, end, index + 1});
-                }
-                first = end;
-            }
+        const int32_t first = find(cell.rect.left);
+        const int32_t end = find(cell.rect.right - 1) + 1;
+        if (end - first > 1) {
+            grid.spans.push_back({first, index, end, index + 1});
         }
     }
 }
@@ -205,7 +173,7 @@ CTableGrid MakeGridOfCells(std::span<const CWrittenRow> rows, const VObj::CArray
             grid.rows.push_back((bottom + rect.top) / 2);
         }
         bottom = std::max(bottom, rect.bottom);
-        AddSpans(rows[i], columns, static_cast<int32_t>(i), grid);
+        AddSpans(rows[i], static_cast<int32_t>(i), grid);
     }
     grid.rows.push_back(frame.bottom + 2);
     return grid;
@@ -222,8 +190,6 @@ public:
         }
     }
     std::size_t GetCount() const { return count; }
-    /// Those above the last row for which the columns had to be found anew. Other rows may follow a table closely.
-    std::size_t GetCountBefore() const { return countBefore; }
 
 private:
     const std::span<const CWrittenRow> rows;
@@ -232,7 +198,6 @@ private:
     /// Between two rows.
     double mostRoom = 0;
     std::size_t count = 1;
-    std::size_t countBefore = 1;
 
     double GetSize(std::size_t row) const { return rows[row].cells.front().lines.front().size; }
     double GetRoomAbove(std::size_t row) const { return rows[row].GetRect().top - rows[row - 1].GetRect().bottom; }
@@ -318,24 +283,21 @@ private:
                GetRoomAbove(row) < GetRoomAbove(row + 1) + emptyLine * GetSize(row);
     }
 
-    /// False where a cell of the row lies in no column or in several, or shares its own. Initials stand a little
-    /// further from a name than other words.
+    /// False where a cell of the row lies in no column or in several, or shares its own.
     bool Widen(std::size_t row) {
-        constexpr double widestBlank = 0.6;
         VObj::CArray<VObj::CInterval> wider = columns;
         const VObj::CInterval* last = nullptr;
         for (const CWrittenCell& cell : rows[row].cells) {
-            const VObj::CInterval place = GetPlace(cell, rows[row], rows.front());
+            const VObj::CRect& place = cell.rect;
             const auto isOver = [&](const VObj::CInterval& column) {
-                return place.begin < column.end && place.end > column.begin;
+                return place.left < column.end && place.right > column.begin;
             };
             const auto own = std::ranges::find_if(wider, isOver);
-            const bool isShared = own != wider.end() && &*own == last &&
-                                  RoomBetween((&cell - 1)->lines.back(), cell.lines.front()) > widestBlank;
+            const bool isShared = own != wider.end() && &*own == last;
             if (own == wider.end() || isShared || std::find_if(own + 1, wider.end(), isOver) != wider.end()) {
                 return false;
             }
-            *own = {std::min(own->begin, place.begin), std::max(own->end, place.end)};
+            *own = {std::min(own->begin, place.left), std::max(own->end, place.right)};
             last = &*own;
         }
         columns = std::move(wider);
@@ -350,10 +312,9 @@ private:
             return false;
         }
         columns = FindColumnsOfCells(all);
-        countBefore = count;
         return std::ranges::all_of(all, [&](const CWrittenRow& row) {
             return std::ranges::adjacent_find(row.cells, [&](const CWrittenCell& cell, const CWrittenCell& next) {
-                       return FindColumnAt(columns, GetPlace(cell, row, rows.front()).begin) ==
+                       return FindColumnAt(columns, cell.rect.left) ==
                               FindColumnAt(columns, next.rect.left);
                    }) == row.cells.end();
         });
@@ -361,7 +322,7 @@ private:
 };
 
 /// The last rows may be the first of the sums that follow a table: they begin where these do, and not where it does.
-/// Its head may have nothing above the first column. All sums may seem to be of the table, but for the room above them.
+/// Its head may have nothing above the first column.
 std::size_t CountWithoutSums(std::span<const CWrittenRow> rows, std::size_t count) {
     const auto beginTogether = [](const CWrittenRow& row, const CWrittenRow& other) {
         return AreFlush(row.GetRect().left, other.GetRect().left, row.cells.front().lines.front().size);
@@ -371,18 +332,6 @@ std::size_t CountWithoutSums(std::span<const CWrittenRow> rows, std::size_t coun
         return beginTogether(rows[last], rows[last + 1]) &&
                std::ranges::none_of(first, [&](const auto& row) { return beginTogether(row, rows[last]); });
     };
-    const auto getRoom = [&](std::size_t row) { return rows[row].GetRect().top - rows[row - 1].GetRect().bottom; };
-    std::size_t begin = count - 1;
-    while (begin > 1 && isSum(begin - 1)) {
-        --begin;
-    }
-    int32_t usual = 0;
-    for (std::size_t row = 1; row < begin; ++row) {
-        usual = std::max(usual, getRoom(row));
-    }
-    if (begin > 1 && begin + 1 < count && getRoom(begin) > usual + 0.3 * rows[begin].cells.front().lines.front().size) {
-        return begin;
-    }
     while (count > 1 && count < rows.size() && isSum(count - 1)) {
         --count;
     }
@@ -437,15 +386,12 @@ void AddTables(std::span<const CWrittenRow> rows, VObj::CArray<CTableGrid>& tabl
         if (IsHeadingOfWords(rest)) {
             continue;
         }
-        for (const std::size_t most : {found.GetCount(), found.GetCountBefore()}) {
-            const std::span own = rest.first(CountWithoutSums(rest, most));
-            if (AreTable(own, FindColumnsOfCells(own))) {
-                const std::size_t headCount = begin > end && NamesSomeColumns(rows[begin - 1], own) ? 1 : 0;
-                const std::span table = rows.subspan(begin - headCount, own.size() + headCount);
-                tables.push_back(MakeGridOfCells(table, FindColumnsOfCells(table)));
-                next = end = begin + own.size();
-                break;
-            }
+        const std::span own = rest.first(CountWithoutSums(rest, found.GetCount()));
+        if (AreTable(own, FindColumnsOfCells(own))) {
+            const std::size_t headCount = begin > end && NamesSomeColumns(rows[begin - 1], own) ? 1 : 0;
+            const std::span table = rows.subspan(begin - headCount, own.size() + headCount);
+            tables.push_back(MakeGridOfCells(table, FindColumnsOfCells(table)));
+            next = end = begin + own.size();
         }
     }
 }
