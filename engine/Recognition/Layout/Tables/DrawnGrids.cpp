@@ -1,6 +1,5 @@
 #include "Recognition/Layout/Tables/DrawnGrids.h"
 
-#include "Recognition/Layout/Tables/TableLines.h"
 #include "Recognition/Page/Shapes.h"
 
 #include <algorithm>
@@ -110,22 +109,6 @@ bool AreRooms(const VObj::CArray<CCell>& cells, const CTableGrid& grid) {
 }
 
 }  // namespace
-
-bool HoldsLetters(PIX* binary, const VObj::CRect& table, int32_t resolution) {
-    const CPix ink = Cut(binary, table);
-    if (ink == nullptr) {
-        return false;
-    }
-    constexpr int32_t uneven = 5;  // else the edges of lines would be left
-    const CPix across = FindLinePixels(ink.get(), EWay::Across);
-    const CPix down = FindLinePixels(ink.get(), EWay::Down);
-    pixSubtract(ink.get(), ink.get(), Checked(pixDilateBrick(nullptr, across.get(), 1, uneven)).get());
-    pixSubtract(ink.get(), ink.get(), Checked(pixDilateBrick(nullptr, down.get(), uneven, 1)).get());
-    const int32_t tallest = resolution / 2;
-    const CPix letters =
-        Checked(pixSelectBySize(ink.get(), tallest, tallest, 8, L_SELECT_IF_BOTH, L_SELECT_IF_LT, nullptr));
-    return GetBlackShare(letters.get()) * 2 > GetBlackShare(ink.get());
-}
 
 bool IsDrawnGrid(const CTableGrid& grid, PIX* binary, int32_t resolution) {
     const VObj::CArray<CCell> cells = FindCells(grid, binary, resolution);

@@ -1,7 +1,6 @@
 #include "Recognition/Layout/Tables/Tables.h"
 
 #include "Recognition/Layout/Tables/CellGrounds.h"
-#include "Recognition/Layout/Tables/DrawnGrids.h"
 #include "Recognition/Layout/Tables/TableLines.h"
 #include "Recognition/Layout/Tables/TableSpans.h"
 #include "Recognition/Page/Shapes.h"
@@ -228,8 +227,7 @@ void DivideByWords(CTableGrid& grid, const VObj::CArray<VObj::CRect>& words, int
 class CLinedTableFinder {
 public:
     CLinedTableFinder(const CStraightPage& searchedPage, const Lorvane::CTableAnalysisParams& parameters)
-        : invertedZones(searchedPage.invertedZones),
-          page(searchedPage.pix),
+        : page(searchedPage.pix),
           resolution(searchedPage.resolution),
           params(parameters),
           grounds(FindLinesOfGrounds(searchedPage)),
@@ -237,19 +235,15 @@ public:
           lines(FindAllLines()) {}
 
     CLinedTables Find() {
-        const VObj::CArray<VObj::CRect> places = FindPlaces();
-        for (const VObj::CRect& place : places) {
-            if (!IsEdgeOfPaper(place, places)) {
-                constexpr int32_t margin = 4;
-                AddTable(Common(Widened(place, margin, margin), BoundsOf(binary.get())), margin);
-            }
+        for (const VObj::CRect& place : FindPlaces()) {
+            constexpr int32_t margin = 4;
+            AddTable(Common(Widened(place, margin, margin), BoundsOf(binary.get())), margin);
         }
         FindOtherLines();
         return std::move(found);
     }
 
 private:
-    const VObj::CArray<VObj::CRect>& invertedZones;
     const CPagePix& page;
     const int32_t resolution;
     const Lorvane::CTableAnalysisParams& params;
@@ -281,12 +275,6 @@ private:
     void FindOtherLines() {
         const CPix across = Checked(pixOr(nullptr, lines.get(), grounds.edges.get()));
         found.linesAcross = FindShapes(FindLinesAcross(across.get()).get());
-        const int32_t edge = resolution / 60;  // its letters have been made dark, which leaves scraps there
-        for (const VObj::CRect& zone : invertedZones) {
-            const VObj::CRect ground = Widened(zone, -edge, -edge);
-            found.linesAcross.push_back({ground.left, ground.top, ground.right, ground.top + 1});
-            found.linesAcross.push_back({ground.left, ground.bottom, ground.right, ground.bottom + 1});
-        }
         std::erase_if(found.linesAcross, [this](const VObj::CRect& line) {
             const auto isOver = [&](const CTableGrid& table) { return !Common(table.GetRect(), line).IsEmpty(); };
             return Width(line) < resolution || Height(line) > resolution / 25 ||
@@ -294,14 +282,6 @@ private:
         });
         found.linesDown = FindShapes(FindLinesDown(lines.get()).get());
         std::erase_if(found.linesDown, [this](const VObj::CRect& line) { return Height(line) < resolution / 4; });
-    }
-
-    /// Copies have a shadow round the page.
-    bool IsEdgeOfPaper(const VObj::CRect& place, const VObj::CArray<VObj::CRect>& places) const {
-        const int32_t edge = resolution / 5;
-        return Widened(place, edge, edge).IncludesRect(BoundsOf(binary.get())) &&
-               std::ranges::any_of(
-                   places, [&](const VObj::CRect& other) { return other != place && place.IncludesRect(other); });
     }
 
     /// Whether lines only go around one part of the page, maybe several times. What stands in there has its own.
@@ -350,10 +330,8 @@ private:
         if (grid.rows.size() == 2 && !AreFields(grid, text.get(), resolution)) {
             return;
         }
-        const VObj::CRect frame = Moved(grid.GetRect(), place.left, place.top);
-        if (!HoldsLetters(binary.get(), frame, resolution) ||
-            CountLetters(region.get(), resolution) < static_cast<int32_t>(grid.columns.size())) {
-            found.withoutLetters.push_back(frame);
+        if (CountLetters(region.get(), resolution) < static_cast<int32_t>(grid.columns.size())) {
+            found.withoutLetters.push_back(Moved(grid.GetRect(), place.left, place.top));
             return;
         }
         AddEdgesOfGrounds(grid, place, drawn.get());
