@@ -116,12 +116,10 @@ void CLineFinder::FindFrames() {
         const auto isBeside = [around = Widened(hole.place, thickest, thickest), &hole](const CHole& other) {
             return Common(other.place, hole.place).IsEmpty() && !Common(around, other.place).IsEmpty();
         };
-        const auto [narrow, wide] = std::minmax({Width(hole.place), Height(hole.place)});
-        const bool isBoard = narrow < FromPoints(10) && wide > 4 * narrow;
         const VObj::CRect frame = Widened(hole.place, edge, edge);
         if (hole.share < 0.88f) {
             found.strokes.push_back(frame);
-        } else if (isBoard || std::ranges::none_of(holes, isBeside)) {
+        } else if (std::ranges::none_of(holes, isBeside)) {
             found.frames.push_back(frame);
         }
     }
@@ -150,19 +148,6 @@ void CLineFinder::FindLines(bool areLevel) {
     }
 }
 
-/// Letters that touch a line leave some.
-void RemoveWords(VObj::CArray<VObj::CRect>& strokes, int32_t resolution) {
-    constexpr int32_t shortest = 3;
-    VObj::CArray<VObj::CRect> letters = strokes;
-    std::erase_if(letters, [](const VObj::CRect& stroke) { return Width(stroke) > 2 * Height(stroke); });
-    VObj::CArray<CShapeRow> words = FindRows(std::move(letters));
-    std::erase_if(words,
-                  [&](const CShapeRow& row) { return row.count < shortest || Height(row.rect) >= resolution / 4; });
-    std::erase_if(strokes, [&](const VObj::CRect& stroke) {
-        return std::ranges::any_of(words, [&](const CShapeRow& word) { return word.rect.IncludesRect(stroke); });
-    });
-}
-
 /// What is left without level and upright lines.
 void CLineFinder::FindStrokes() {
     const int32_t shortest = std::max(resolution / 8, 1);
@@ -178,7 +163,6 @@ void CLineFinder::FindStrokes() {
         return thickness < resolution / 50 || length < resolution / 14 || isEndOfLine ||
                std::ranges::any_of(rows, isGround);
     });
-    RemoveWords(strokes, resolution);
     std::ranges::copy(strokes, std::back_inserter(found.strokes));
 }
 

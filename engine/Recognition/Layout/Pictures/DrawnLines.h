@@ -10,7 +10,7 @@ struct CDrawnLines {
     VObj::CArray<VObj::CRect> lines;
     /// Parts of slanted and bent ones, and what they go around, if it is round.
     VObj::CArray<VObj::CRect> strokes;
-    /// Boxes that stand apart, or are too thin for a text. Their lines are there, too.
+    /// Boxes that stand apart. Their lines are there, too.
     VObj::CArray<VObj::CRect> frames;
     /// Marks and lines that are thicker than others.
     VObj::CArray<VObj::CRect> marks;

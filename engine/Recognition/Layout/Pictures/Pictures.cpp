@@ -83,18 +83,6 @@ CGround FindGround(PIX* gray, int32_t resolution) {
     return ground;
 }
 
-/// Whether a dark area ends abruptly, as pictures do. The shadow in the fold of a book fades away.
-bool HasEdge(PIX* dark, const CGround& ground, const VObj::CRect& shape) {
-    constexpr int32_t rimWidth = 3;
-    const VObj::CRect around = Common(Widened(shape, rimWidth, rimWidth), BoundsOf(dark));
-    const CPix area = Cut(dark, around);
-    const CPix rim = Checked(pixDilateBrick(nullptr, area.get(), rimWidth, rimWidth));
-    pixXor(rim.get(), rim.get(), area.get());
-    const float length = GetBlackShare(rim.get());
-    pixAnd(rim.get(), rim.get(), Cut(ground.steps.get(), around).get());
-    return GetBlackShare(rim.get()) * 2 > length;
-}
-
 /// How many letters stand in lines on even ground. Much in pictures looks like letters, but not so.
 int32_t CountTextLetters(const CStraightPage& page, const CGround& ground, const VObj::CRect& place) {
     constexpr int32_t shortestLine = 3;
@@ -112,23 +100,6 @@ int32_t CountTextLetters(const CStraightPage& page, const CGround& ground, const
         count += row.count >= shortestLine ? row.count : 0;
     }
     return count;
-}
-
-/// Whether text or lines come close to the left or right edge of a dark area, as they run on over what shows through
-/// the paper.
-bool ShowsThrough(PIX* binary, const VObj::CRect& area, int32_t resolution) {
-    constexpr std::ptrdiff_t fewest = 3;
-    const int32_t edge = resolution / 75;
-    const int32_t close = resolution / 25;
-    std::ptrdiff_t count = 0;
-    for (const VObj::CRect& side : {VObj::CRect{area.left - close, area.top, area.left - edge, area.bottom},
-                                    VObj::CRect{area.right + edge, area.top, area.right + close, area.bottom}}) {
-        const CPix ink = Cut(binary, side);
-        count += ink ? std::ranges::count_if(FindShapes(ink.get()),
-                                             [=](const VObj::CRect& shape) { return Width(shape) > edge; })
-                     : 0;
-    }
-    return count >= fewest;
 }
 
 /// What is darker than the paper, in the scale of the ground.
@@ -162,7 +133,7 @@ bool IsPicture(const CStraightPage& page, const CGround& ground, const CDarkArea
     const int32_t resolution = page.resolution;
     if (std::min(Width(place), Height(place)) < resolution * 2 / 5 ||
         GetBlackShare(Cut(areas.solid.get(), shape).get()) < 0.6f ||
-        GetBlackShare(Cut(areas.filled.get(), shape).get()) < 0.7f || !HasEdge(areas.solid.get(), ground, shape)) {
+        GetBlackShare(Cut(areas.filled.get(), shape).get()) < 0.7f) {
         return false;
     }
     const int32_t letters = CountTextLetters(page, ground, place);
@@ -211,11 +182,9 @@ VObj::CArray<VObj::CRect> FindPictures(const CStraightPage& page, const VObj::CA
         const bool isAround = Widened(place, resolution / 10, resolution / 10).IncludesRect(BoundsOf(gray));
         if (!isAround && IsPicture(page, ground, areas, shape, place)) {
             const VObj::CRect found = WithLightEdges(gray, paper, place);
-            if (!ShowsThrough(page.pix.binary.get(), found, resolution)) {
-                const bool isFull = GetBlackShare(Cut(areas.solid.get(), shape).get()) > 0.85f;
-                const bool isAtEdge = !Widened(BoundsOf(gray), -edge, -edge).IncludesRect(found);  // as no chart
-                (isFull && (isAtEdge || !HasFewColors(gray, found)) ? known.photos : known.drawn).push_back(found);
-            }
+            const bool isFull = GetBlackShare(Cut(areas.solid.get(), shape).get()) > 0.85f;
+            const bool isAtEdge = !Widened(BoundsOf(gray), -edge, -edge).IncludesRect(found);  // as no chart
+            (isFull && (isAtEdge || !HasFewColors(gray, found)) ? known.photos : known.drawn).push_back(found);
         }
     }
     return FindSeenDrawings(page, shapes, known, ground.levels.get(), CGround::Scale);

@@ -61,7 +61,6 @@ private:
     double MeasureLetters(VObj::CRect line) const;
     void AddWords(std::span<const CPiece> ofLine);
     void FindWords();
-    bool IsDark(const VObj::CRect& place) const;
     bool IsFrameOfTitle(const CPlace& place) const;
     bool IsSigned(const CPlace& place) const;
 };
@@ -269,14 +268,6 @@ void CDrawingSeeker::FindWords() {
     }
 }
 
-/// Whether most of a place is dark, though light letters that could be read have been made dark ones on paper.
-bool CDrawingSeeker::IsDark(const VObj::CRect& place) const {
-    const CPix part = Cut(page.pix.gray.get(), place);
-    return part != nullptr &&
-           GetBlackShare(Checked(pixThresholdToBinary(part.get(), MeasurePaper(page.pix.gray.get()) * 3 / 5)).get()) >
-               0.5f;
-}
-
 /// Whether there is a single line in the middle that is more than a label, or the letter of a logo: it would be lost in
 /// a picture.
 bool CDrawingSeeker::IsFrameOfTitle(const CPlace& place) const {
@@ -325,7 +316,7 @@ VObj::CArray<VObj::CRect> CDrawingSeeker::Find(PIX* ground, int32_t scale) {
             Common({static_cast<int32_t>(place.left * pixels), static_cast<int32_t>(place.top * pixels),
                     static_cast<int32_t>(place.right * pixels) + 1, static_cast<int32_t>(place.bottom * pixels) + 1},
                    BoundsOf(gray));
-        if (isRaster || IsDark(picture) || !(IsFrameOfTitle(place) || IsSigned(place))) {
+        if (isRaster || !(IsFrameOfTitle(place) || IsSigned(place))) {
             pictures.push_back(picture);
         }
     }
