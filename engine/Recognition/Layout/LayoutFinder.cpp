@@ -63,11 +63,7 @@ void CLayoutFinder::FindSolids(const VObj::CRect& part, const Image::IRegion* ex
         return;
     }
     const auto add = [&](CSolid solid) {
-        const auto isOver = [&](const CSolid& other) {  // what lies across a table's edge shows through the paper
-            return CoversMost(other.place, solid.place) ||
-                   (other.kind == CSolid::EKind::Table && !filePictures &&
-                    Area(Common(other.place, solid.place)) * 4 > Area(solid.place));
-        };
+        const auto isOver = [&](const CSolid& other) { return CoversMost(other.place, solid.place); };
         if (CoversMost(part, solid.place) && std::ranges::none_of(solids, isOver)) {
             solids.push_back(std::move(solid));
         }
@@ -90,27 +86,6 @@ void CLayoutFinder::FindSolids(const VObj::CRect& part, const Image::IRegion* ex
         }
     }
     std::ranges::sort(solids, {}, [](const CSolid& solid) { return std::pair(solid.place.top, solid.place.left); });
-}
-
-/// Whether a line of its own goes below most of a mark, as below links. Those to sign on are longer than a name.
-static bool IsUnderlined(PIX* binary, const VObj::CRect& mark) {
-    const VObj::CRect below = Widened({mark.left, MiddleOf(mark).y, mark.right, mark.bottom}, Height(mark), 0);
-    const CPix ink = Cut(binary, below);
-    if (ink == nullptr) {  // a corner that was cut off when the page was made level
-        return false;
-    }
-    const CPix lines = FindBricks(ink.get(), Width(mark) * 3 / 4, 1);
-    return std::ranges::any_of(FindShapes(lines.get()), [&](const VObj::CRect& line) {
-        return mark.IncludesRect(Moved(line, std::max(below.left, 0), std::max(below.top, 0)));
-    });
-}
-
-/// Ticks side by side may be read as a word that there isn't, and has more letters than there are strokes. Underlined
-/// letters are one shape with their line, and a few of a longer text may touch each other.
-bool CLayoutFinder::AreStrokes(const VObj::CRect& mark) const {
-    const auto isInside = [&](const VObj::CRect& shape) { return mark.IncludesRect(shape); };
-    return !IsUnderlined(straight.pix.binary.get(), mark) &&
-           5 * std::ranges::count_if(shapes, isInside) < 4 * std::ssize(reader.Read({mark}).chars);
 }
 
 /// Whether a mark, or a letter of it, stands in a line with others beside it, as only print does.
@@ -140,7 +115,7 @@ VObj::CArray<VObj::CRect> CLayoutFinder::FindIllegibleMarks() const {
         if (std::min(Width(mark), Height(mark)) > straight.resolution / 8 && std::ranges::none_of(solids, isOver) &&
             std::ranges::none_of(grounds, isGround) &&  // that is what shows between the letters there
             !IsPrintedInLine(straight.pix.binary.get(), mark, shapes) &&
-            (reader.MeasureReading(mark, 0) < LegibleConfidence || AreStrokes(mark)) && !reader.HasSureWord({mark})) {
+            reader.MeasureReading(mark, 0) < LegibleConfidence && !reader.HasSureWord({mark})) {
             illegible.push_back(mark);
         }
     }

@@ -64,7 +64,6 @@ private:
     bool CanHaveTables() const { return !IsForTextsOnly() && !params.page.suppressTables; }
     void FindSolids(const VObj::CRect& part, const Image::IRegion* excluded);
     VObj::CArray<VObj::CRect> FindIllegibleMarks() const;
-    bool AreStrokes(const VObj::CRect& mark) const;
     CLinedTables FindDrawnTables() const;
     VObj::CArray<VObj::CRect> FindSeenPictures(CLinedTables& lined);
     bool IsText(const VObj::CRect& picture) const;
