@@ -86,7 +86,7 @@ bool ArePairs(const VObj::CArray<CRow>& rows, std::size_t begin, std::size_t end
         return piece.words.size() > 1 ? IsItemMark(piece.words.front()) : piece.beginsItem;
     };
     const auto areItems = [&](const CRow& row) { return std::ranges::all_of(row, beginsItem); };
-    if (AreOfColumns(rows, begin, end) || AreTiles(run) ||
+    if (AreOfColumns(rows, begin, end) ||
         std::ranges::count_if(run, areItems) * 2 > std::ssize(run)) {  // two lists, with their titles
         return false;
     }

@@ -69,11 +69,6 @@ bool AddLine(const CRow& line, bool hasValues, CWrittenRow& texts) {
     return true;
 }
 
-/// Whether it begins with a heading, as the names of a company and of what it sends are.
-bool HasTitle(const CWrittenCell& text) {
-    return text.lines.size() > 1 && text.lines[0].size > 1.4 * text.lines[1].size;
-}
-
 /// Whether each line of one text stands a little lower beside those of the other than the line above it does. Those of
 /// a table's rows don't.
 bool DriftApart(const CWrittenCell& one, const CWrittenCell& other) {
@@ -112,8 +107,7 @@ std::size_t FindTwoTexts(std::span<const CRow> lines, bool hasValues, CWrittenRo
     }
     std::ranges::sort(texts.cells, {}, [](const CWrittenCell& text) { return text.rect.left; });
     return texts.cells.size() == 2 && std::ranges::all_of(texts.cells, HoldsWords) &&
-                   ((!hasValues && (hasOdd || std::ranges::all_of(texts.cells, HasTitle))) ||
-                    DriftApart(texts.cells[0], texts.cells[1]))
+                   ((!hasValues && hasOdd) || DriftApart(texts.cells[0], texts.cells[1]))
                ? count
                : 0;
 }

@@ -47,9 +47,9 @@ double GetOffset(const VObj::CArray<CRow>& lines, const CRow& row) {
     return below(*std::ranges::min_element(lines, {}, [&](const CRow& line) { return std::abs(below(line)); }));
 }
 
-/// Whether texts side by side have nothing to do with each other: of the lines that stand beside others, many do so at a
-/// height of their own. Those of a table's rows stand at one height, or all a little lower at one side if the page lies
-/// askew.
+/// Whether texts side by side have nothing to do with each other: of the lines that stand beside others, many do so at
+/// a height of their own. Those of a table's rows stand at one height, or all a little lower at one side if the page
+/// lies askew.
 bool StandApart(const CColumns& columns) {
     constexpr std::size_t fewest = 3;
     constexpr double beside = 0.75;

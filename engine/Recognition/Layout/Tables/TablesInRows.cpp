@@ -262,14 +262,16 @@ bool AreTexts(const CFoundTable& table) {
     return table.cells.size() >= fewestLines && balance >= 0 && IsWrittenInColumns(table);
 }
 
-}  // namespace
-
+/// Whether rows are rather texts side by side, each with larger letters above smaller ones: one text is written
+/// after the other.
 bool AreTiles(std::span<const CRow> rows) {
     return std::ranges::adjacent_find(rows, [](const CRow& above, const CRow& row) {
                return above.front().size > 1.1 * row.front().size &&
                       !AreWrittenApart(GetWrittenPart(above), GetWrittenPart(row));
            }) != rows.end();
 }
+
+}  // namespace
 
 bool IsWrittenInColumns(const CFoundTable& table) {
     VObj::CArray<CWrittenPart> columns(table.grid.columns.size() - 1);

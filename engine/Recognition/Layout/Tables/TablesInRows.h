@@ -22,10 +22,6 @@ VObj::CArray<VObj::CInterval> FindStrips(std::span<const CRow> rows);
 /// The texts at both sides of such strips. Those of neighbouring cells may stand as close as words do, but not quite.
 CRow DivideAtStrips(const CRow& row, const VObj::CArray<VObj::CInterval>& strips);
 
-/// Whether rows are rather texts side by side, each with larger letters above smaller ones: one text is written
-/// after the other.
-bool AreTiles(std::span<const CRow> rows);
-
 /// Whether each column is written as a whole.
 bool IsWrittenInColumns(const CFoundTable& table);
 

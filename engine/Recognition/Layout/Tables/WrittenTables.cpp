@@ -314,8 +314,7 @@ private:
         columns = FindColumnsOfCells(all);
         return std::ranges::all_of(all, [&](const CWrittenRow& row) {
             return std::ranges::adjacent_find(row.cells, [&](const CWrittenCell& cell, const CWrittenCell& next) {
-                       return FindColumnAt(columns, cell.rect.left) ==
-                              FindColumnAt(columns, next.rect.left);
+                       return FindColumnAt(columns, cell.rect.left) == FindColumnAt(columns, next.rect.left);
                    }) == row.cells.end();
         });
     }

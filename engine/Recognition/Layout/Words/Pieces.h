@@ -29,8 +29,6 @@ struct CPiece {
     /// None for a text.
     VObj::COptional<std::size_t> thing;
     bool isRule = false;
-    /// A line is drawn between it and the word before it.
-    bool isBehindRule = false;
 };
 inline bool IsText(const CPiece& piece) {
     return !piece.thing;
@@ -75,10 +73,9 @@ CWrittenPart GetWrittenPart(const Range& pieces) {
     return part;
 }
 
-/// In parts of the size of their letters. Where a line is drawn between them, they have nothing to do with each other.
+/// In parts of the size of their letters.
 inline double RoomBetween(const CPiece& word, const CPiece& next) {
-    constexpr double mostRoom = 100;
-    return next.isBehindRule ? mostRoom : (next.rect.left - word.rect.right) / std::max(word.size, next.size);
+    return (next.rect.left - word.rect.right) / std::max(word.size, next.size);
 }
 /// Columns of a page may stand as close as this, which is also the room between some words.
 constexpr double WideRoom = 0.7;

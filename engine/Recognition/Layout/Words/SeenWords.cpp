@@ -203,20 +203,6 @@ void RemoveFrames(CLetters& shapes) {
     });
 }
 
-/// The first words behind upright lines.
-void MarkBehindLines(const VObj::CArray<VObj::CRect>& uprightLines, CPieces& words) {
-    for (CPiece& word : uprightLines.empty() ? std::span<CPiece>() : std::span(words)) {
-        const CPiece* before = nullptr;
-        for (const CPiece& other : words) {
-            const int32_t middle = (other.rect.top + other.rect.bottom) / 2;
-            const bool isBefore =
-                other.rect.left < word.rect.left && middle > word.rect.top && middle < word.rect.bottom;
-            before = isBefore && (before == nullptr || other.rect.left > before->rect.left) ? &other : before;
-        }
-        word.isBehindRule = before != nullptr && AreDivided(before->rect, word.rect, uprightLines);
-    }
-}
-
 }  // namespace
 
 CPieces FindSeenWords(VObj::CArray<VObj::CRect> shapes, int32_t resolution,
@@ -260,7 +246,6 @@ CPieces FindSeenWords(VObj::CArray<VObj::CRect> shapes, int32_t resolution,
     CPieces words;
     std::ranges::for_each(lines, [&](const CSeenLine& line) { AddWords(line, words); });
     AddLeaders(leaders, words);
-    MarkBehindLines(uprightLines, words);
     return words;
 }
 
