@@ -1055,6 +1055,20 @@ TEST(RecognizedTables, KeepsFiguresUprightThatNoLinesDivide) {
     }
 }
 
+/// Old books fill their lines with blanks of any width, some of which lie below each other.
+TEST(RecognizedTables, TakesNoLinesWithWideBlanksForRows) {
+    Tests::CDrawnPage page({1500, 700});
+    page.Write(
+        "to mend the old clock  that  had  stopped  long\n"
+        "ago,  and so they learned to read  the  time  from\n"
+        "the  shadow of the church tower  in  the  square\n"
+        "when  the summer came to an end,  and  a  man",
+        150, 200);
+    CWork work(page);
+    work.Analyze();
+    EXPECT_EQ(work.Find<ITableBlock>(), nullptr);
+}
+
 /// They may seem to be the letters of one word that stand apart.
 TEST(RecognizedTables, TellsNarrowColumnsOfNumbersApart) {
     Tests::CDrawnPage page({1500, 700});

@@ -198,18 +198,10 @@ void AddRows(const VObj::CArray<CRow>& rows, CFoundTable& table) {
     }
 }
 
-constexpr int32_t longText = 24;
-
-/// Most cells are short. Dots lead to the numbers of a contents or an index, not from cell to cell.
+/// Dots lead to the numbers of a contents or an index, not from cell to cell.
 bool MayBeCells(std::span<const CRow> rows) {
-    std::ptrdiff_t count = 0;
-    std::ptrdiff_t longOnes = 0;
-    for (const CRow& row : rows) {
-        count += std::ssize(row);
-        longOnes += std::ranges::count_if(row, [](const CPiece& piece) { return piece.letterCount > longText; });
-    }
     const auto hasLeader = [](const CRow& row) { return std::ranges::any_of(row, &CPiece::isLeader); };
-    return longOnes * 2 < count && std::ranges::none_of(rows, hasLeader);
+    return !AreLinesOfText(rows) && std::ranges::none_of(rows, hasLeader);
 }
 
 /// How many columns of a table make an entry of a list that goes on in the next ones; 0 for a table.

@@ -129,6 +129,21 @@ bool IsItem(CWrittenRow row) {
     return areItems;
 }
 
+/// Cells may go on below.
+bool AreLinesOfText(std::span<const CWrittenRow> rows) {
+    VObj::CArray<CRow> lines;
+    for (const CWrittenRow& row : rows) {
+        CRow& line = lines.emplace_back();
+        for (const CWrittenCell& cell : row.cells) {
+            if (cell.lines.size() > 1) {
+                return false;
+            }
+            line.push_back(cell.lines.front());
+        }
+    }
+    return AreLinesOfText(lines);
+}
+
 bool AreTable(std::span<const CWrittenRow> rows, const VObj::CArray<VObj::CInterval>& columns) {
     const auto hasSeveral = [](const CWrittenRow& row) { return row.cells.size() > 1; };
     // A cell alone is always in line with itself, as the boxes to tick behind questions of other lengths are.
@@ -136,8 +151,9 @@ bool AreTable(std::span<const CWrittenRow> rows, const VObj::CArray<VObj::CInter
     const auto isAligned = [&](const VObj::CInterval& column) {
         return hasOne(column) || AreAligned(FindCellsIn(rows, column), rows.front().cells.front().lines.front().size);
     };
-    return columns.size() > 1 && std::ranges::count_if(rows, hasSeveral) > 1 && !std::ranges::all_of(rows, IsItem) &&
-           std::ranges::count_if(columns, hasOne) * 2 <= std::ssize(columns) && std::ranges::all_of(columns, isAligned);
+    return columns.size() > 1 && std::ranges::count_if(rows, hasSeveral) > 1 && !AreLinesOfText(rows) &&
+           !std::ranges::all_of(rows, IsItem) && std::ranges::count_if(columns, hasOne) * 2 <= std::ssize(columns) &&
+           std::ranges::all_of(columns, isAligned);
 }
 
 /// Adds those of a row's cells that span several columns.

@@ -186,6 +186,19 @@ VObj::CArray<CRow> FindRowsOfTexts(const CPieces& pieces) {
     return rows;
 }
 
+bool AreLinesOfText(std::span<const CRow> rows) {
+    constexpr double least = 0.75;
+    constexpr double widest = 2.5;  // where a few letters are faded
+    const double most = Width(GetFrame(rows));
+    const auto isApart = [](const CPiece& text, const CPiece& next) { return RoomBetween(text, next) > widest; };
+    const auto isLine = [&](const CRow& row) {
+        const int32_t filled = std::accumulate(row.begin(), row.end(), 0,
+                                               [](int32_t sum, const CPiece& text) { return sum + Width(text.rect); });
+        return filled > least * most && std::ranges::adjacent_find(row, isApart) == row.end();
+    };
+    return std::ranges::count_if(rows, isLine) * 2 > std::ssize(rows);
+}
+
 VObj::CRect GetFrame(const CPieces& pieces) {
     return std::accumulate(pieces.begin(), pieces.end(), pieces.front().rect,
                            [](const VObj::CRect& frame, const CPiece& piece) { return Joined(frame, piece.rect); });

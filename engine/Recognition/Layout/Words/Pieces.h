@@ -115,6 +115,9 @@ using CRow = VObj::CArray<CPiece>;
 
 VObj::CArray<CRow> FindRowsOfTexts(const CPieces& pieces);
 
+/// Whether most of some rows are lines of a text, which fill their place but for blanks. Cells leave more of it free.
+bool AreLinesOfText(std::span<const CRow> rows);
+
 inline double GetStep(const CRow& above, const CRow& row) {
     return row.front().baseline - above.front().baseline;
 }
