@@ -70,6 +70,17 @@ TEST(RecognizedWords, TakesNoBarBesideTheirLinesForALetter) {
     }
 }
 
+/// A picture may show only a part of a page, and end within its lines.
+TEST(RecognizedWords, ReadsLettersAtTheEdgeOfThePicture) {
+    Tests::CDrawnPage page({1500, 700});
+    page.WriteBefore("Nobody in the village knew it, nor did I", 1498, 200);
+    page.WriteBefore("and if they had asked me, so would I", 1498, 260);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_EQ(work.GetText(), "Nobody in the village knew it, nor did I\nand if they had asked me, so would I");
+}
+
 TEST(RecognizedWords, TellsWhatWordsLookLike) {
     const auto measure = [](const std::function<void(Tests::CDrawnPage&)>& change) {
         Tests::CDrawnPage page({1500, 1000});

@@ -45,6 +45,17 @@ static bool IsOnRim(const VObj::CRect& band, const VObj::CRect& shape, const VOb
                                        (band.bottom > printed.bottom && shape.top > inside.bottom));
 }
 
+/// Whether a letter at the edge of a picture, which may cut it, goes on with a line. What lies around the paper, and
+/// shadows at its edges, leave scraps there, too.
+static bool GoesOnWithLine(const VObj::CRect& letter, const VObj::CArray<VObj::CRect>& inside) {
+    return std::ranges::any_of(inside, [&](const VObj::CRect& other) {
+        const int32_t larger = std::max(Height(letter), Height(other));
+        const int32_t common = std::min(letter.bottom, other.bottom) - std::max(letter.top, other.top);
+        const int32_t room = std::max(other.left - letter.right, letter.left - other.right);
+        return common * 2 > larger && room < larger;
+    });
+}
+
 /// Those of the texts.
 VObj::CArray<VObj::CRect> CLayoutFinder::FindLetters(const CThings& things, const Image::IRegion* part) const {
     VObj::CArray<VObj::CRect> wanted = {BoundsOf(straight.pix.binary.get())};
@@ -53,7 +64,6 @@ VObj::CArray<VObj::CRect> CLayoutFinder::FindLetters(const CThings& things, cons
         std::ranges::transform(wanted, wanted.begin(),
                                [&](const VObj::CRect& rect) { return straight.placement.FromPicture(rect); });
     }
-    // What lies around the paper, and shadows at its edges, leave scraps there.
     const int32_t edge = straight.resolution / 15;
     VObj::CArray<VObj::CRect> letters = shapes;
     std::erase_if(letters, [&](const VObj::CRect& letter) {
@@ -64,12 +74,16 @@ VObj::CArray<VObj::CRect> CLayoutFinder::FindLetters(const CThings& things, cons
         const auto isOnRim = [&](const VObj::CRect& ground) {
             return IsOnRim(ground, letter, BoundsOf(straight.pix.binary.get()), edge);
         };
-        return straight.placement.IsAtEdge(letter, edge) || std::ranges::none_of(wanted, isWanted) ||
-               things.Hold(letter) || std::ranges::any_of(solids, isScribble) ||
-               std::ranges::any_of(grounds, isOnRim) ||
+        return std::ranges::none_of(wanted, isWanted) || things.Hold(letter) ||
+               std::ranges::any_of(solids, isScribble) || std::ranges::any_of(grounds, isOnRim) ||
                IsPunchHole(straight.pix.binary.get(), letter, straight.resolution) ||
                IsThinDrawing(straight.pix.binary.get(), letter, straight.resolution);
     });
+    const auto isAtEdge = [&](const VObj::CRect& letter) { return straight.placement.IsAtEdge(letter, edge); };
+    VObj::CArray<VObj::CRect> inside = letters;
+    std::erase_if(inside, isAtEdge);
+    std::erase_if(letters,
+                  [&](const VObj::CRect& letter) { return isAtEdge(letter) && !GoesOnWithLine(letter, inside); });
     return letters;
 }
 
