@@ -1,5 +1,8 @@
 #include "Synthesis/PageScales.h"
 
+#include <cmath>
+#include <map>
+
 namespace Synthesis {
 
 namespace {
@@ -129,8 +132,55 @@ void FindOtherFonts(CDocumentFacts& facts, const CFontChoice& fonts) {
 
 }  // namespace
 
+/// From the baseline of the line above; nothing for a line that has none close by.
+static VObj::COptional<double> FindLineDistance(const CDocumentFacts& facts, std::size_t index) {
+    const CParagraphFacts& own = facts.paragraphs[index];
+    if (own.lines.size() > 1) {
+        return (own.lines.back().baseline - own.lines.front().baseline) / (static_cast<double>(own.lines.size()) - 1);
+    }
+    if (index == 0 || facts.paragraphs[index - 1].text != own.text) {
+        return std::nullopt;
+    }
+    const CLineFacts& line = own.lines.front();
+    const CLineFacts& above = facts.paragraphs[index - 1].lines.back();
+    const double distance = line.baseline - above.baseline;
+    const bool isBelow = above.left < line.right && above.right > line.left && distance > 0.6 * own.GetSize();
+    return isBelow && distance < 1.6 * own.GetSize() ? VObj::COptional(distance) : std::nullopt;
+}
+
+/// Printers of receipts have letters that are higher than those of any font against their widths and the distance of
+/// their lines. They become no larger than that distance, and so equally large.
+static void FitSizesToLines(CDocumentFacts& facts, const CPageFacts& page) {
+    constexpr std::size_t enough = 5;
+    const auto getHeight = [](const CParagraphFacts& paragraph) {
+        const double tall = paragraph.letters.heights.GetTall();
+        return paragraph.letters.fileSize == 0 && tall > 0 ? static_cast<int32_t>(std::log(tall) * 12) : INT32_MIN / 2;
+    };
+    std::map<int32_t, VObj::CArray<double>> ofHeights;
+    for (std::size_t i = page.beginParagraph; i < page.endParagraph; ++i) {
+        if (const auto distance = FindLineDistance(facts, i)) {
+            const int32_t height = getHeight(facts.paragraphs[i]);
+            for (const int32_t near : {-1, 0, 1}) {
+                ofHeights[height + near].push_back(*distance);
+            }
+        }
+    }
+    std::map<int32_t, double> largest;
+    for (auto& [height, distances] : ofHeights) {
+        largest[height] = distances.size() >= enough ? TextLayout::MedianOf(std::move(distances)) : HUGE_VAL;
+    }
+    for (std::size_t i = page.beginParagraph; i < page.endParagraph; ++i) {
+        CParagraphFacts& own = facts.paragraphs[i];
+        const auto found = largest.find(getHeight(own));
+        if (found != largest.end() && own.letters.fileSize == 0) {
+            own.letters.excess = std::max(own.GetSize() - found->second, 0.0);
+        }
+    }
+}
+
 void CorrectSizes(CDocumentFacts& facts, const CFontChoice& fonts) {
     constexpr double largestExcess = 0.07;
+    std::ranges::for_each(facts.pages, [&](const CPageFacts& page) { FitSizesToLines(facts, page); });
     FindOtherFonts(facts, fonts);
     for (const CPageFacts& page : facts.pages) {
         CWidths widths;
@@ -143,7 +193,7 @@ void CorrectSizes(CDocumentFacts& facts, const CFontChoice& fonts) {
         const double excess = widths.expected - widths.seen;
         if (widths.AreEnough() && excess > 0 && excess < largestExcess * widths.expected) {
             for (std::size_t i = page.beginParagraph; i < page.endParagraph; ++i) {
-                facts.paragraphs[i].letters.excess = excess / widths.units;
+                facts.paragraphs[i].letters.excess += excess / widths.units;
             }
         }
     }

@@ -201,6 +201,9 @@ public:
     CLetterHeights GetHeights() const {
         const int32_t small = GetSmall();
         const int32_t digits = MedianOf(digitHeights);
+        if (HasOthersPlaces(small)) {
+            return {0, static_cast<double>(std::ranges::max(digitHeights)), MedianOf(steps)};
+        }
         const int32_t tall = HasTall()                    ? MedianOf(tallHeights)
                              : digits > small + small / 4 ? digits
                              : smallHeights.empty()       ? MedianOf(descendingHeights)
@@ -253,6 +256,12 @@ private:
     }
     /// Those that seem lower than small letters were cut.
     bool HasTall() const { return !tallHeights.empty() && MedianOf(tallHeights) > 0.9 * GetSmall(); }
+    /// Whether all letters seem higher than any digit, as when a word touches the dashes below it.
+    bool HasOthersPlaces(int32_t small) const {
+        const int32_t tall = MedianOf(tallHeights);
+        return digitHeights.size() > 2 && 5 * tall > 6 * std::ranges::max(digitHeights) &&
+               (small == 0 || 20 * small > 19 * tall);
+    }
     /// Without small letters that seem higher than tall ones, unless all do: they have the places of others.
     int32_t GetSmall() const {
         const int32_t small = MedianOf(smallHeights);

@@ -880,6 +880,35 @@ TEST(LetterHeights, AreNotThoseOfOtherLetters) {
     EXPECT_EQ(look.GetHeights().tall, 32);
 }
 
+/// "CASH" touches the dashes below it.
+TEST(LetterHeights, AreThoseOfDigitsWhereWordsTouchOthers) {
+    TextLayout::CRecognizedText text;
+    text.text = u"CASH 4035";
+    for (int32_t i = 0; i < 9; ++i) {
+        text.chars.push_back({.rect = i == 4 ? VObj::CRect() : VObj::CRect{20 * i, 0, 20 * i + 15, i < 4 ? 42 : 28}});
+    }
+    text.words = {{.begin = 0, .end = 4}, {.begin = 5, .end = 9}};
+    TextLayout::CLook look;
+    look.Add(text, 0, 9);
+    EXPECT_EQ(look.GetHeights().tall, 28);
+}
+
+/// Printers of receipts have higher letters than any font, against the distance of their lines.
+TEST_F(Synthesis, MakesLettersNoLargerThanTheirLinesAreApart) {
+    Tests::CComposedPage& page = document->AddPage();
+    page.BeginBlock(1);
+    for (int line = 0; line < 8; ++line) {
+        const double size = line % 2 == 0 ? 12 : 12.9;
+        page.MoveTo(100 + 10 * line - size);
+        page.AddParagraph(u"White bread and rolls", {.size = size});
+    }
+    page.EndBlock();
+    Run();
+    for (std::size_t line = 0; line < 8; ++line) {
+        EXPECT_NEAR(Paragraph(1, 1, line).params.At(0).size, 200, 10) << line;
+    }
+}
+
 /// The figures of some fonts are higher than their letters, and headings hardly larger than the bold sums.
 TEST_F(Synthesis, CellsOfATableAreOfOneSize) {
     Tests::CComposedPage& heading = document->AddPage();

@@ -308,6 +308,37 @@ TEST(WordExport, LinesNeedNoMoreRoomThanOnThePage) {
     EXPECT_LT(findSize(fonts), findSize(nullptr));
 }
 
+/// Or the end of a receipt would come onto another page.
+TEST(WordExport, CloseLinesNeedNoMoreRoomThanOnThePage) {
+    constexpr int lineCount = 10;
+    constexpr int distance = 28;
+    const auto document = VObj::Make<CExportedDocument>();
+    auto& page = document->AddPage();
+    for (int line = 0; line < lineCount; ++line) {
+        page.AddParagraph(line + 1, {{u"White bread and rolls    2.50", 200, 300 + distance * line}},
+                          [](TextLayout::CParagraph& paragraph) {
+                              TextLayout::CCharParams looks = paragraph.params.At(0);
+                              looks.size = 140;
+                              paragraph.params = {};
+                              paragraph.params.Append(paragraph.GetLength(), looks);
+                          });
+    }
+    const auto params = MakeParams<Export::CWordParams>([&](auto& changed) {
+        changed.layout = Word::Columns;
+        changed.attributes.Set(Kavari::TRtfExportOptions::KeepCharacterSpacing, true);
+        changed.fonts = VObj::CreateObject<Fonts::ICachedFontServices>(u"FontSupport.CacheFontServices")
+                            ->GetFactory(Fonts::EBuiltInFonts::OfSystem);
+    });
+    const CXmlElement docx = Tests::ReadXml(Write(EFormat::Docx, params, *document)["word/document.xml"]);
+    double height = 0;
+    for (const CXmlElement* const spacing : docx.FindAll("w:spacing")) {
+        const double line = std::stoi(spacing->Get("w:line"));
+        height += std::stoi(spacing->Get("w:before")) +
+                  (spacing->Get("w:lineRule") == "exact" ? line : line / 240 * 1.15 * 140);
+    }
+    EXPECT_LT(height, (lineCount + 0.5) * distance * 1440 / 300);
+}
+
 /// Columns are a little wider than their texts, which must not bring up a short word from the next line.
 TEST(WordExport, LinesBreakWhereTheyDoOnThePage) {
     const auto params = MakeParams<Export::CWordParams>([](auto& changed) {

@@ -114,4 +114,24 @@ double CTextFitter::FindScale(const CPage& page, const CParagraph& paragraph, VO
     return isKnown && room > 0 && widest.width > tolerated * room ? room / widest.width : 1;
 }
 
+double CTextFitter::FindScaleBeforeGaps(const CPage& page, const CParagraph& paragraph) {
+    constexpr double gap = 0.8;  // in letters as wide as they are high
+    constexpr double blank = 0.25;
+    double scale = 1;
+    if (paragraph.lines.size() != 1) {
+        return scale;
+    }
+    const CLine& line = paragraph.lines.front();
+    for (std::size_t begin = 0, i = 1; i < line.words.size(); ++i) {
+        const CWord& last = line.words[i - 1];
+        if (page.ToTwips(line.words[i].rect.left - last.rect.right) > gap * line.size) {
+            const CWidth width = Measure(line, line.words[begin].begin, last.end);
+            const double room = page.ToTwips(line.words[i].rect.left - line.words[begin].rect.left) - blank * line.size;
+            scale = !width.isGuessed && width.width > room ? std::min(scale, room / width.width) : scale;
+            begin = i;
+        }
+    }
+    return scale;
+}
+
 }  // namespace OcrExport

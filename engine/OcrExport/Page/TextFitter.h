@@ -19,6 +19,10 @@ public:
     /// of a point.
     double FindScale(const CPage& page, const CParagraph& paragraph, VObj::COptional<int32_t> cell = std::nullopt);
 
+    /// The same for a line whose words stand far apart, as in columns: those before a gap must not reach what is
+    /// behind.
+    double FindScaleBeforeGaps(const CPage& page, const CParagraph& paragraph);
+
     /// In twentieths of a point.
     int32_t FindWidth(VObj::CUnicodeStringView text, const TextLayout::CCharParams& looks);
     /// That of the widest line.

@@ -7,12 +7,12 @@ namespace OcrExport {
 
 using VObj::CRect;
 
-/// Whether a single line has enough of it for letters of any font.
-static bool HasRoomBehind(const CPage& page, const CParagraph& paragraph, const CBand::CColumn& column) {
+/// Whether a single line has enough of it for letters of any font, as wide as they are there.
+static bool HasRoomBehind(const CPage& page, const CParagraph& paragraph, const CBand::CColumn& column, int32_t width) {
     const CRect& line = paragraph.lines.front().rect;
     const int32_t room =
         page.ToTwips(column.right - column.left) - FindIndent(page, paragraph, column.left, column.right);
-    return paragraph.lines.size() == 1 && 4 * page.ToTwips(line.right - line.left) < 3 * room;
+    return paragraph.lines.size() == 1 && 4 * page.ToTwips(line.right - line.left) < 3 * room && width < room;
 }
 
 /// Whether every line stands in the middle of a box, so that its place doesn't tell where the others would begin.
@@ -118,7 +118,10 @@ void CWordWriter::AddColumnBlock(const CPage& page, const CBlock& block, const C
     const CBand::CColumn beside = FindRoomBesidePictures(block, column);
     for (const CParagraph& own : block.paragraphs) {
         KeepGap(page, own, bottom);
-        CParagraph paragraph = HasRoomBehind(page, own, column) ? own : Condense(page, own);
+        CParagraph paragraph =
+            HasRoomBehind(page, own, column, fitter.FindWidth(own)) && fitter.FindScaleBeforeGaps(page, own) == 1
+                ? own
+                : Condense(page, own);
         const CRect first = own.lines.front().rect;
         const bool isBeside = first.left >= beside.left && first.right <= beside.right;
         for (CLine& line : paragraph.lines) {
@@ -140,7 +143,7 @@ void CWordWriter::AddColumnBlock(const CPage& page, const CBlock& block, const C
         const bool isFoot = isBarAcross && &block == column.blocks.back();
         AddGap(top - (isFoot ? std::clamp((top - bottom) / 4, 0, 400) : 0), bottom);
         AddNonText(page, block, isBarAcross ? 0 : textWidth, position);
-        bottom += page.ToTwips(block.rect.bottom - block.rect.top);
+        bottom += page.ToTwips(block.rect.bottom - block.rect.top) + FindGrowth(page, block);
     }
 }
 

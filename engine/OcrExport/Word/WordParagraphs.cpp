@@ -69,6 +69,16 @@ struct CLineRoom {
     }
 };
 
+/// Where half of the lines behind the first one begin. A few may stand beside a large initial.
+static int32_t FindUsualStart(const CLineRoom& room, const CParagraph& paragraph) {
+    VObj::CArray<int32_t> starts;
+    std::transform(paragraph.lines.begin() + 1, paragraph.lines.end(), std::back_inserter(starts),
+                   [&](const CLine& line) { return room.GetStart(line.rect); });
+    const auto middle = starts.begin() + std::ssize(starts) / 2;
+    std::ranges::nth_element(starts, middle);
+    return *middle;
+}
+
 /// `rect` is that of the paragraph.
 static void FitIndents(const CLineRoom& room, const CParagraph& paragraph, const CRect& rect, CParagraphLooks& looks) {
     using TextLayout::EAlignment;
@@ -83,7 +93,7 @@ static void FitIndents(const CLineRoom& room, const CParagraph& paragraph, const
     }
     if (looks.alignment == EAlignment::Left) {
         const int32_t first = room.GetStart(paragraph.lines.front().rect);
-        const int32_t others = paragraph.lines.size() > 1 ? room.GetStart(paragraph.lines[1].rect) : first;
+        const int32_t others = paragraph.lines.size() > 1 ? FindUsualStart(room, paragraph) : first;
         // What is less than half a letter wide comes from the scan, too.
         const auto round = [&](int32_t indent) {
             return std::abs(indent) < looks.lineDistance / 3 ? 0 : RoundIndent(indent);
@@ -128,6 +138,21 @@ int32_t CWordWriter::FitLines(const CParagraph& paragraph, CMeasures& measures) 
     return share;
 }
 
+/// Lines that follow each other closely, as on receipts, get no more room than they have there, or the last ones would
+/// come onto another page.
+static void LowerLine(const CParagraph& paragraph, int32_t lastBottom, CMeasures& measures, int32_t& share) {
+    constexpr int32_t nearly = 5;
+    constexpr int32_t leastHeight = 93;  // of capitals and what reaches below the line, in hundredths of the size
+    const int32_t end = measures.top + measures.lineDistance;
+    const int32_t size =
+        std::ranges::max(paragraph.runs, {}, [](const CRun& run) { return run.params.size; }).params.size;
+    const int32_t distance = std::max(end - lastBottom, size * leastHeight / 100);
+    if (100 * distance < (100 - nearly) * measures.lineDistance) {
+        measures = {measures.rect, distance, end - distance};
+        share = 0;
+    }
+}
+
 /// Columns are a little wider than their texts. Lines that would break elsewhere for that end where they do on the
 /// page, and so do those that fill their column.
 void CWordWriter::KeepLineBreaks(const CParagraph& paragraph, int32_t width, int32_t firstLineIndent, int32_t spare,
@@ -157,7 +182,10 @@ void CWordWriter::AddColumnParagraph(const CPage& page, CParagraph paragraph, co
                                      int32_t& bottom) {
     VObj::CArray<CTabStop> tabs = MakeTabs(page, paragraph, column.left, column.right);
     CMeasures measures = Measure(page, paragraph);
-    const int32_t lineShare = FitLines(paragraph, measures);
+    int32_t lineShare = FitLines(paragraph, measures);
+    if (paragraph.lines.size() == 1) {
+        LowerLine(paragraph, bottom, measures, lineShare);
+    }
     const CLineRoom room{page, column, IsRightToLeft(paragraph)};
     CParagraphLooks looks = GetLooks(paragraph);
     looks.tabs = std::move(tabs);

@@ -16,6 +16,9 @@ using Kavari::TRtfExportPageFormat;
 using VObj::CRect;
 using VObj::CSize;
 
+/// That of a table's lines, which rows need beside their texts.
+constexpr int32_t LineWidth = 20;
+
 /// On small pages they must leave room for the text.
 CRect FitMargins(const CRect& margins, CSize paper) {
     const auto fit = [](int32_t& first, int32_t& second, int32_t length) {
@@ -328,7 +331,10 @@ CParagraphLooks CWordWriter::GetLooks(const CParagraph& paragraph) const {
 
 /// Where a page's letters are narrower than those of the font, they become so, too. Texts would else take more lines.
 CParagraph CWordWriter::Condense(const CPage& page, CParagraph paragraph, VObj::COptional<int32_t> room) {
-    const double scale = Has(TRtfExportOptions::KeepCharacterSpacing) ? fitter.FindScale(page, paragraph, room) : 1;
+    const double scale =
+        Has(TRtfExportOptions::KeepCharacterSpacing)
+            ? std::min(fitter.FindScale(page, paragraph, room), fitter.FindScaleBeforeGaps(page, paragraph))
+            : 1;
     for (CRun& run : paragraph.runs) {
         run.params.scaling = static_cast<int32_t>(run.params.scaling * scale);
     }
@@ -413,7 +419,8 @@ CTableLooks CWordWriter::GetLooks(const CPage& page, const CBlock& table, const 
     looks.emptyLineDistance = usualDistance;
     for (std::size_t i = 1; i < table.rows.size(); ++i) {
         looks.heights.push_back(std::max(page.ToTwips(table.rows[i] - table.rows[i - 1]), 1));
-        looks.emptyLineDistance = std::min(looks.emptyLineDistance, looks.heights.back());
+        looks.emptyLineDistance =
+            std::min(looks.emptyLineDistance, std::max(looks.heights.back() - (table.hasLines ? LineWidth : 0), 1));
     }
     looks.textEdges = CTextEdges(table);
     const auto hasLine = [](const CTableCell& cell) {
@@ -469,6 +476,31 @@ void CWordWriter::AddNonText(const CPage& page, const CBlock& block, int32_t wid
     }
 }
 
+/// The room that a cell needs for its text, without any above it.
+int32_t CWordWriter::FindHeight(const CPage& page, const CBlock& cell, bool hasLines) {
+    int32_t height = hasLines ? LineWidth : 0;
+    for (const CParagraph& paragraph : cell.paragraphs) {
+        CMeasures measures = Measure(page, paragraph);
+        FitLines(paragraph, measures);
+        height += measures.lineDistance * static_cast<int32_t>(paragraph.lines.size());
+    }
+    return height;
+}
+
+/// How much higher a table becomes than it is on the page.
+int32_t CWordWriter::FindGrowth(const CPage& page, const CBlock& table) {
+    std::map<int32_t, int32_t> ofRows;
+    for (const CTableCell& cell : table.cells) {
+        if (cell.GetRowCount() == 1 && cell.content.content == EContent::Text && !cell.content.IsSideways()) {
+            int32_t& growth = ofRows[cell.grid.top];
+            growth = std::max(growth, FindHeight(page, cell.content, table.hasLines) -
+                                          page.ToTwips(cell.content.rect.bottom - cell.content.rect.top));
+        }
+    }
+    return std::accumulate(ofRows.begin(), ofRows.end(), 0,
+                           [](int32_t sum, const auto& row) { return sum + row.second; });
+}
+
 /// Where places count, texts stand in their cells as on the page.
 void CWordWriter::AddCellContent(const CPage& page, const CTableLooks& looks, const CTableCell& cell, int32_t width) {
     const CBlock& content = cell.content;
@@ -482,7 +514,13 @@ void CWordWriter::AddCellContent(const CPage& page, const CTableLooks& looks, co
         const int32_t padding = looks.padding * page.resolution / 1440;
         const int32_t shift = looks.textEdges.FindShift(page, cell);
         const CBand::CColumn column{content.rect.left + padding + shift, content.rect.right - padding + shift, {}};
-        int32_t bottom = page.ToTwips(content.rect.top);
+        // In fonts that are higher than the page's, the text begins further up, or each row would become higher.
+        const int32_t height = page.ToTwips(content.rect.bottom - content.rect.top);
+        const int32_t spare = std::max(height - FindHeight(page, content, looks.hasLines), 0);
+        CMeasures first = Measure(page, content.paragraphs.front());
+        FitLines(content.paragraphs.front(), first);
+        const int32_t above = first.top - page.ToTwips(content.rect.top);
+        int32_t bottom = page.ToTwips(content.rect.top) + std::max(above - spare, 0);
         for (const CParagraph& paragraph : content.paragraphs) {
             const int32_t room = width - 2 * looks.padding - FindIndent(page, paragraph, column.left, column.right);
             AddColumnParagraph(page, Condense(page, paragraph, room), column, bottom);
