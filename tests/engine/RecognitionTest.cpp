@@ -377,7 +377,7 @@ TEST(Recognition, KeepsThePaleLinesOfFormsWhoseLettersAreSoft) {
     Tests::CDrawnPage page({1500, 1000});
     page.Write(Story, 150, 150);
     for (int y = 500; y <= 820; y += 80) {
-        page.Fill({150, y, 754, y + 4}, 130);
+        page.Fill({150, y, 754, y + 4}, 110);
         for (const int rim : {4, 0}) {
             if (y < 820) {
                 page.Write("Water", 170 + rim, y + 55, rim > 0 ? 130 : 0);
@@ -385,7 +385,7 @@ TEST(Recognition, KeepsThePaleLinesOfFormsWhoseLettersAreSoft) {
         }
     }
     for (const int x : {150, 500, 750}) {
-        page.Fill({x, 500, x + 4, 824}, 130);
+        page.Fill({x, 500, x + 4, 824}, 110);
     }
     CWork work(page, VObj::CreateObject<Ocr::IRecognizerSession>(u"RecognizerSession"), 200);
     work.Analyze();

@@ -21,6 +21,9 @@ constexpr int32_t SmallScale = 8;
 /// The level of paper whose ground was made even. What is lighter than it stays so.
 constexpr int32_t EvenPaper = 200;
 
+/// The strokes of lower letters are partly paler than the middle between ink and paper, and would fall into pieces.
+constexpr int32_t SmallLetters = 26;
+
 /// Whether a dark area ends abruptly, as what lies around a sheet does. A shadow fades away, and may have text.
 bool HasEdge(PIX* area, PIX* ground) {
     constexpr float abrupt = 1.15f;  // soft shadows reach 1.08, a dark sheet on a dark table 1.2
@@ -233,6 +236,12 @@ int32_t MeasurePaper(PIX* gray) {
     return static_cast<int32_t>(paper);
 }
 
+/// What lies as close to ink as a letter is wide.
+static CPix FindPlacesOfLetters(PIX* binary, int32_t resolution) {
+    const int32_t letter = std::clamp(resolution / 15, 7, 31) | 1;
+    return Checked(pixDilateBrick(nullptr, binary, letter, letter));
+}
+
 /// Nearly all of the paper is as light, or lighter: neither grain nor what is printed overleaf is darker. Close to ink
 /// there are its edges.
 static int32_t MeasureDarkestPaper(PIX* even, PIX* close) {
@@ -243,15 +252,18 @@ static int32_t MeasureDarkestPaper(PIX* even, PIX* close) {
     return static_cast<int32_t>(darkest);
 }
 
+static bool IsClean(int32_t darkestPaper) {
+    return darkestPaper > EvenPaper - 15;
+}
+
 /// Whitens what is not close to ink, and makes what is just dark enough to be ink middle grey. Of faint letters only
 /// parts are as dark. On clean paper the others may be nearly as pale as it, and as far away as a letter is wide; all
 /// shades of ink stay there, so that pale strokes are seen beside black ones.
 static void ClearPaper(PIX* even, PIX* binary, int32_t level, int32_t resolution) {
     constexpr int32_t middle = 128;
-    const int32_t letter = std::clamp(resolution / 15, 7, 31) | 1;
-    CPix close = Checked(pixDilateBrick(nullptr, binary, letter, letter));
+    CPix close = FindPlacesOfLetters(binary, resolution);
     const int32_t darkestPaper = MeasureDarkestPaper(even, close.get());
-    const bool isClean = darkestPaper > EvenPaper - 15;
+    const bool isClean = IsClean(darkestPaper);
     if (!isClean) {
         close = Checked(pixDilateBrickDwa(nullptr, binary, 7, 7));
     }
@@ -299,9 +311,15 @@ static void RemoveShowingThrough(PIX* binary, PIX* even, int32_t level) {
 
 void Normalize(CPagePix& pix, int32_t resolution, const VObj::CArray<VObj::CRect>& invertedZones) {
     CPix even = EvenGround(pix.gray.get(), EvenPaper, resolution);
-    const int32_t level = std::clamp(FindInkLevel(even.get()), 1, EvenPaper - 10);
+    int32_t level = std::clamp(FindInkLevel(even.get()), 1, EvenPaper - 10);
     const bool isSharp = RestoreFadedInk(even.get(), EvenPaper, 2 * level - EvenPaper, resolution, invertedZones);
     pix.binary = Checked(pixThresholdToBinary(even.get(), level));
+    if (MeasureLetters(FindShapes(pix.binary.get())) < SmallLetters &&
+        IsClean(MeasureDarkestPaper(even.get(), FindPlacesOfLetters(pix.binary.get(), resolution).get()))) {
+        level += (EvenPaper - level) / 5;
+        const CPix paler = Checked(pixThresholdToBinary(even.get(), level));
+        pix.binary = Checked(pixSeedfillBinary(nullptr, pix.binary.get(), paler.get(), 8));
+    }
     if (!isSharp) {
         RemoveShowingThrough(pix.binary.get(), even.get(), level);
     }
