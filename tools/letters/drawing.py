@@ -20,6 +20,7 @@ USUAL = re.compile(
 )
 SLANTED = re.compile(r'(?i)(liberation|dejavu|carlito|caladea|texgyre|nimbus|lato|free).*(italic|oblique)')
 OLD_ROMAN = re.compile(r'(?i)IMFe.*[rm|it]28P|oldstandard|ebgaramond.*(regular|12-r|12-i)|libertine.*R|junicode')
+OLD_FIGURES = re.compile(r'(?i)IMFe.*(rm|it)28P|GoudyBookletter')
 
 
 class Bitmaps:
@@ -71,16 +72,18 @@ class Bitmaps:
 class Drawer:
     """Of lines in the fonts below a folder. Not every line can be drawn: then ValueError is raised."""
 
-    def __init__(self, folder, is_old, seed):
-        self.random, self.is_old, self.fonts = random.Random(seed), is_old, {}
+    def __init__(self, folder, has_gothic, seed):
+        self.random, self.fonts = random.Random(seed), {}
         np.random.seed(seed)
         found = [path for kind in ('ttf', 'otf') for path in sorted(glob.glob(f'{folder}/**/*.{kind}', recursive=True))]
         named = lambda expression: [path for path in found if expression.search(os.path.basename(path))]
         self.upright = [path for path in found if not UNFIT.search(os.path.basename(path)) and 'texlive' not in path]
         self.usual = [path for path in self.upright if USUAL.search(os.path.basename(path))]
-        self.slanted, self.old_roman = named(SLANTED), named(OLD_ROMAN)
+        self.slanted, self.old_roman, self.old_figures = named(SLANTED), named(OLD_ROMAN), named(OLD_FIGURES)
         self.gothic = (
             named(re.compile('yfrak')) * 5 + named(re.compile('yswab')) * 4 + named(re.compile('ygoth|QTFraktur'))
+            if has_gothic
+            else []
         )
         self.bitmaps = [
             Bitmaps(path)
@@ -94,10 +97,10 @@ class Drawer:
 
     # Letters at a large size, 0 to 1, with the rows where capitals begin, where they end, and where "p" ends.
 
-    def choose_font(self):
+    def choose_font(self, is_old):
         r = self.random
-        if self.is_old:
-            return r.choice(self.gothic if r.random() < 0.8 else self.old_roman)
+        if is_old:
+            return r.choice(self.gothic if self.gothic and r.random() < 0.8 else self.old_roman)
         if r.random() < 0.07:
             return r.choice(self.slanted)
         return r.choice(self.usual if r.random() < 0.6 else self.upright)
@@ -106,23 +109,23 @@ class Drawer:
         if (path, size) not in self.fonts:
             if len(self.fonts) > 400:
                 self.fonts.clear()
-            self.fonts[path, size] = ImageFont.truetype(path, size)
+            try:
+                self.fonts[path, size] = ImageFont.truetype(path, size)
+            except OSError as error:
+                raise ValueError(path) from error
         return self.fonts[path, size]
 
-    def draw_outlines(self, text):
-        r, path = self.random, self.choose_font()
+    def draw_outlines(self, text, is_old):
+        r, path = self.random, self.choose_font(is_old)
         if r.random() < 0.5:  # models have one apostrophe for both shapes
             text = re.sub(r"(?<=\w)'(?=\w)", '’', text)
-        try:
-            font = self.open_font(path)
-        except OSError as error:
-            raise ValueError(path) from error
+        font = self.open_font(path)
         missing = bytes(font.getmask('\uffff'))
         if any(bytes(font.getmask(letter)) in (missing, b'') for letter in set(text + NEEDED) - {' '}):
             raise ValueError(text)
-        spacing = r.choice([0, 0, 0, 0, -2, 2, 5, r.randint(-3, 10)] if path not in self.gothic else [0] * 12 + [5])
-        narrowest = 0.35 if path in self.gothic else 0.7
-        blank = font.getlength(' ') * r.choice([1, *(r.uniform(narrowest, widest) for widest in (1, 1.6, 3))]) + spacing
+        spacing = r.choice([0, 0, 0, 0, -2, 2, 5, r.randint(-6, 10)] if path not in self.gothic else [0] * 12 + [5])
+        narrowest, widths = (0.35, (0.5, 0.7, 1, 3)) if path in self.gothic else (0.7, (1, 1.6, 3))
+        blank = font.getlength(' ') * r.choice([1, *(r.uniform(narrowest, widest) for widest in widths)]) + spacing
         image = Image.new(
             'L',
             (
@@ -134,15 +137,23 @@ class Drawer:
         )
         canvas, x = ImageDraw.Draw(image), 20
         draw = self.draw_with_small_e if path in self.gothic and r.random() < 0.4 else self.draw_word
+        choose = self.mix_in_roman(font) if path in self.gothic else lambda word: font
         for word in text.split(' '):
+            chosen = choose(word)
             for part in word if spacing else [word]:
-                draw(canvas, x, part, font)
-                x += font.getlength(part) + spacing
+                draw(canvas, x, part, chosen)
+                x += chosen.getlength(part) + spacing
             x += blank
         ink = np.asarray(image, np.float32) / 255
         if r.random() < 0.12:
             ink = ndimage.grey_dilation(ink, (r.choice([1, 3]), 3))
         return ink, 90 + font.getbbox('Hd', anchor='ls')[1], 90, 90 + font.getbbox('pq', anchor='ls')[3]
+
+    def mix_in_roman(self, gothic):
+        """Old prints may have other types for figures, and for words from Latin."""
+        r, roman = self.random, self.open_font(self.random.choice(self.old_figures))
+        figures, words = r.random() < 0.5, r.choice([0, 0, 0, 0.3])
+        return lambda word: roman if figures and re.search(r'\d', word) or r.random() < words else gothic
 
     @staticmethod
     def draw_word(canvas, x, word, font):
@@ -159,16 +170,29 @@ class Drawer:
                     (middle - small.getlength('e') / 2, 88 + font.getbbox('x', anchor='ls')[1]), 'e', 255, small, 'ls'
                 )
 
-    def draw_points(self, text):
+    def draw_bitmaps(self, text):
         r, font = self.random, self.random.choice(self.bitmaps).letters
         if any(letter not in font for letter in text):
             raise ValueError(text)
         gap = r.choice([0, 0, 0, 1, 2])
-        ink = np.pad(np.concatenate([np.pad(font[letter], ((0, 0), (0, gap))) for letter in text], 1), 2).astype(
-            np.float32
-        )
+        ink = np.pad(np.concatenate([np.pad(font[letter], ((0, 0), (0, gap))) for letter in text], 1), 2)
         capital, low = font['H'].any(1).nonzero()[0] + 2, font['p'].any(1).nonzero()[0][-1] + 3
-        size, kind = max(3, 62 // len(font['H'])), r.random()
+        return ink.astype(np.float32), capital[0], capital[-1] + 1, low
+
+    def draw_small_outlines(self, text):
+        """As tills print the fonts of a computer."""
+        font = self.open_font(self.random.choice(self.usual), self.random.randint(11, 24))
+        if any(not font.getmask(letter).getbbox() for letter in set(text) - {' '}):
+            raise ValueError(text)
+        top, bottom = font.getbbox('Hd', anchor='ls')[1], font.getbbox('pq', anchor='ls')[3]
+        image = Image.new('1', (int(font.getlength(text)) + 8, bottom - top + 8), 0)
+        ImageDraw.Draw(image).text((4, 4 - top), text, 1, font, 'ls')
+        return np.asarray(image, np.float32), 4, 4 - top, 4 - top + bottom
+
+    def draw_points(self, text):
+        r = self.random
+        ink, capital, base, low = (self.draw_bitmaps if r.random() < 0.7 else self.draw_small_outlines)(text)
+        size, kind = max(3, round(40 / (base - capital))), r.random()
         if kind < 0.35:  # round points of a needle printer
             radius = size * r.uniform(0.36, 0.62)
             distance = np.hypot(*np.mgrid[-size : size + 1, -size : size + 1])
@@ -181,7 +205,7 @@ class Drawer:
                 ink = (ndimage.gaussian_filter(ink, size * r.uniform(0.3, 0.55)) > r.uniform(0.38, 0.55)).astype(
                     np.float32
                 )
-        return ink, capital[0] * size, (capital[-1] + 1) * size, low * size
+        return ink, capital * size, base * size, low * size
 
     # What happens to them on paper and in the scanner.
 
@@ -207,8 +231,11 @@ class Drawer:
         return ink
 
     def age(self, ink):
-        """Ink spreads, and paper gets spots."""
+        """Ink spreads, the other page shows through, and paper gets spots."""
         r = self.random
+        if r.random() < 0.3:
+            behind = ndimage.gaussian_filter(ink[:, ::-1], r.uniform(1, 4)) * r.uniform(0.1, 0.5)
+            ink = np.maximum(ink, np.roll(behind, (r.randint(-60, 60), r.randint(-200, 200)), (0, 1)))
         if r.random() < 0.6:
             rough = ndimage.gaussian_filter(np.random.randn(*ink.shape), 2) * r.uniform(0, 1.6)
             ink = ndimage.gaussian_filter(ink + rough, r.uniform(0.5, 2.5)) * r.uniform(1.1, 2.2) - r.uniform(0, 0.5)
@@ -286,11 +313,11 @@ class Drawer:
             raise ValueError(kind)
         return line
 
-    def draw(self, text):
+    def draw(self, text, is_old):
         """The line's picture as the recogniser cuts it out of a page, with a margin of about four points."""
         r, margin = self.random, 40
-        ink, top, base, bottom = (self.draw_points if not self.is_old and r.random() < 0.38 else self.draw_outlines)(
-            text
+        ink, top, base, bottom = (
+            self.draw_outlines(text, is_old) if is_old or r.random() > 0.38 else self.draw_points(text)
         )
         ink = np.pad(ink, ((margin, margin), (24, 24)))
         top, base, bottom = top + margin, base + margin, bottom + margin
@@ -299,12 +326,12 @@ class Drawer:
             r.uniform(18, 45)
             if is_clean
             else r.uniform(15, 44)
-            if self.is_old
+            if is_old
             else r.uniform(9, 16)
             if r.random() < 0.55
             else r.uniform(14, 34)
         )
-        stretch = 1 if is_clean else r.choice([1, 1, r.uniform(0.85, 1.15) if self.is_old else r.uniform(0.55, 1.2)])
+        stretch = 1 if is_clean else r.choice([1, 1, r.uniform(0.85, 1.15) if is_old else r.uniform(0.55, 1.2)])
         if r.random() < 0.35:
             slope = r.choice([0.012, 0.012, 0.035]) * r.uniform(-1, 1)
             ink = ndimage.affine_transform(ink, [[1, slope], [0, 1]], [-slope * ink.shape[1] / 2, 0], order=1)
@@ -312,7 +339,7 @@ class Drawer:
         inked = (ink > 0.15).any(0).nonzero()[0]
         if len(inked) < 4:
             raise ValueError(text)
-        ink = self.age(ink) if self.is_old and not is_clean else ink
+        ink = self.age(ink) if is_old and not is_clean else ink
         line, scale = self.scan(ink, capitals / (base - top), stretch)
         shift = lambda most: r.choice([0, 0, 0, 1, -1]) * r.uniform(0, most)
         high = (bottom - top) * scale * 0.12

@@ -4,16 +4,28 @@ import glob, gzip, random, re
 RUNNING_TEXT = {
     'eng': ['/usr/share/doc/**/*.txt', '/usr/share/doc/**/README*', '/usr/share/perl/**/*.pod'],
     'deu': ['{packages}/usr/share/man/de/**/*.gz'],
+    'fra': ['{packages}/usr/share/man/fr/**/*.gz'],
     'Fraktur': ['{packages}/usr/share/man/de/**/*.gz'],
 }
-SHOP = '''TAX INVOICE TOTAL SUBTOTAL Sub Total CASH CHANGE Change Due ROUNDING Rounding Adjustment AMOUNT Amount QTY Qty PRICE
+SHOP = {
+    'eng': '''TAX INVOICE TOTAL SUBTOTAL Sub Total CASH CHANGE Change Due ROUNDING Rounding Adjustment AMOUNT Amount QTY Qty PRICE
 Price DISC Discount GST SST VAT ITEM Items DESCRIPTION Description CASHIER Cashier COUNTER BILL RECEIPT Receipt NO No. DATE
 Date TIME Time TEL Tel: FAX Fax: THANK YOU PLEASE COME AGAIN GOODS SOLD ARE NOT RETURNABLE REFUNDABLE EXCHANGE WITHIN DAYS
 WITH ORIGINAL SUMMARY CODE RATE TAXABLE SR ZRL ZR NET GROSS UNIT MEMBER POINTS BALANCE VISA CARD MASTER CREDIT DEBIT APPROVAL
 SERVER TABLE PAX COVER TAKE AWAY DINE IN SERVICE CHARGE INCLUSIVE EXCLUDING PAYMENT PAID ID: REG COMPANY STORE BRANCH JALAN
 TAMAN BANDAR KUALA LUMPUR SELANGOR JOHOR BAHRU SDN BHD SDN. BHD. LOT GROUND FLOOR STREET ROAD AVENUE TRADING ENTERPRISE
-RESTAURANT MARKET HARDWARE PHARMACY BOOKS STATIONERY CENTRE PCS KG ML GM PKT BOX BTL TIN SET POWERED BY WELCOME'''.split()
-REFERENCES = 'S. Z. E. A. B. D. Seite Zeile Kap. Nr. §. Bl. Th. No. — ſtatt lies Anm. Vergl. u. ſ. v.'.split()
+RESTAURANT MARKET HARDWARE PHARMACY BOOKS STATIONERY CENTRE PCS KG ML GM PKT BOX BTL TIN SET POWERED BY WELCOME''',
+    'deu': '''RECHNUNG Quittung Beleg Bon-Nr. Summe SUMME Gesamt Gesamtbetrag Zwischensumme BAR Bar EUR EURO Gegeben Rückgeld
+Wechselgeld MwSt. MWST USt-IdNr. Steuer-Nr. Netto Brutto Steuer Betrag Datum Uhrzeit Kasse Kassierer Bediener Filiale Markt
+Artikel Menge Stück Stk. Einzelpreis Preis Rabatt Pfand Leergut Karte Girocard Kundenbeleg Terminal Genehmigung Vielen Dank
+für Ihren Einkauf Besuch Auf Wiedersehen Tel. Telefon Fax Straße Str. Platz GmbH AG KG Inh. Öffnungszeiten Mo-Sa Uhr Tisch
+Bedienung Speisen Getränke Umtausch nur gegen Vorlage innerhalb von Tagen kg g ml l Pkg. Dose Fl. Nr. Kunden-Nr.''',
+    'fra': '''FACTURE Reçu Ticket TOTAL Total Sous-total ESPECES Espèces Rendu Monnaie Montant TVA T.V.A. TTC HT Taux Remise
+Prix Quantité Qté Article Articles Unité Date Heure Caisse Caissier Vendeur Magasin Client Carte Bancaire CB Débit Ticket
+MERCI de votre visite A bientôt Merci Bonjour Tél. Fax Rue Avenue Place Boulevard SARL SA SIRET RCS Paris N° Réf. Ouvert du
+lundi au samedi Table Couverts Service compris Échange sous jours avec le ticket kg g ml L Pièce Boîte Bouteille € EUR''',
+}
+REFERENCES = 'S. Z. E. A. B. D. Seite Zeile Kap. Nr. §. Bl. Th. No. — ſtatt lies Anm. Vergl. u. ſ. v. Cap. fol.'.split()
 PARTS = 'Part Annex Chapter Title Table Section War Article Appendix Volume Phase Type Louis'.split()
 ROMAN = 'I II III IV V VI VII VIII IX X XI XII XIII XIV XV XIX XX XXI'.split()
 DIGITS = '0123456789'
@@ -47,7 +59,7 @@ def running_text(model, letters, packages):
 
 
 def with_long_s(dictionary):
-    """Gives texts the long s where the dictionary has it, else before letters."""
+    """Gives texts the long s where the dictionary has it, else before small letters."""
     known = {
         word.replace('ſ', 's'): word
         for word in dictionary
@@ -56,12 +68,26 @@ def with_long_s(dictionary):
     return lambda text: re.sub(r'\w+', lambda word: known.get(word[0]) or re.sub('s(?=[a-zäöüßſ])', 'ſ', word[0]), text)
 
 
+SPELLINGS = [  # of the centuries before 1800
+    (r'\bu(?=[bmnr])', 'v'),
+    (r'f\b', 'ff'),
+    (r'([nr])k', '\\1ck'),
+    (r'\bt(?=[aeu])', 'th'),
+    (r'ei', 'ey'),
+    (r'(?<=[aeiou])m(?=[aeio])', 'mm'),
+    (r'(?<=[aeiou])n(?=[e])', 'nn'),
+    (r',', '/'),
+    (r'ie', 'i'),
+]
+
+
 class Texts:
     def __init__(self, model, letters, dictionary, packages, seed):
-        self.random, self.letters, self.is_old = random.Random(seed), letters, model == 'Fraktur'
+        self.random, self.letters, self.is_german = random.Random(seed), letters, model in ('Fraktur', 'deu')
         self.words, self.dictionary = running_text(model, letters, packages), dictionary
-        if self.is_old:
-            self.old_spelling = with_long_s(dictionary)
+        self.shop = SHOP.get(model, SHOP['deu']).split()
+        self.old_spelling = with_long_s(dictionary)
+        if model == 'Fraktur':
             self.dictionary = [word for word in dictionary if re.search('[ſäöüß]', word)]
             self.dictionary += random.Random(2).sample(dictionary, 60000)
 
@@ -141,10 +167,13 @@ class Texts:
         after = r.choice(['', '', self.word(), self.number(), '_' * r.randint(5, 20)])
         return ' '.join(part for part in (before, r.choice('___..-=*') * r.randint(5, 40), after) if part)
 
+    def shop_word(self):
+        return self.random.choice(self.shop)
+
     def receipt(self):
         r = self.random
         text = ' '.join(
-            r.choice([lambda: r.choice(SHOP), lambda: r.choice(SHOP), self.word, self.number, self.number])()
+            r.choice([self.shop_word, self.shop_word, self.word, self.number, self.number])()
             for _ in range(r.randint(1, 7))
         )
         if r.random() < 0.5:
@@ -157,7 +186,7 @@ class Texts:
 
     def old_words(self):
         r = self.random
-        if r.random() < 0.2:
+        if self.is_german and r.random() < 0.2:
             return ' '.join(
                 r.choice(REFERENCES) + ' ' + r.choice(['%d.', '%d', '%d,', '%d:']) % r.randint(1, 400)
                 for _ in range(r.randint(1, 6))
@@ -167,14 +196,14 @@ class Texts:
             for _ in range(r.randint(1, 8))
         )
 
-    def line(self):
-        """At most 70 letters, all of which the model knows."""
+    def line(self, is_old):
+        """At most 70 letters, all of which the model knows, but for the long s of old prints."""
         r, kind = self.random, self.random.random()
         if r.random() < 0.05:
             text = self.rule()
-        elif r.random() < 0.15 and not self.is_old:
+        elif r.random() < 0.15 and not is_old:
             text = ' '.join(r.choice([self.mark, self.word])() for _ in range(r.randint(1, 6)))
-        elif self.is_old and kind < 0.52:
+        elif is_old and kind < 0.52:
             text = self.old_words()
         elif kind < 0.40:
             text = self.receipt()
@@ -185,9 +214,14 @@ class Texts:
         else:
             begin = r.randrange(len(self.words) - 20)
             text = ' '.join(self.words[begin : begin + r.randint(3, 13)])
-            if self.is_old:
-                text = self.old_spelling(text)
-            elif r.random() < 0.6:
-                text = self.set(text + r.choice([' - ', ' ', ' ']) + r.choice(['"%s"', "'%s'", '%s', '%s']) % self.word())
+            if is_old and self.is_german:
+                for modern, old in r.sample(SPELLINGS, r.choice([0, 0, 3, 6])):
+                    text = re.sub(modern, old, text)
+            elif not is_old and r.random() < 0.6:
+                text = self.set(
+                    text + r.choice([' - ', ' ', ' ']) + r.choice(['"%s"', "'%s'", '%s', '%s']) % self.word()
+                )
         text = ' '.join(''.join(letter for letter in text if letter in self.letters).split())
+        if is_old and (self.is_german or r.random() < 0.4):
+            text = self.old_spelling(text)
         return text if len(text) <= 70 else text[: r.randint(20, 70)].strip()

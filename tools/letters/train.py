@@ -19,6 +19,7 @@ MODELS, FOLDER = '/usr/share/tesseract-ocr/5/tessdata', f'{ROOT}/build/letters'
 NETWORK, WORDS, LETTERS, CODES = 17, 19, 21, 22  # parts of a model
 LINES_PER_FILE, LINES_PER_STEP = 600, 32
 NO_TEXT = 0.05  # of the lines
+OLD_PRINT = {'Fraktur': 1, 'deu': 0.4}  # of the lines; for other models, a tenth
 WORST = 3  # the loss that one line may have: some can't be read by anybody
 
 
@@ -84,18 +85,18 @@ def draw(name, number):
     model, lines = Model(name), []
     letters = set(model.codes.codes)
     source = texts.Texts(name, letters, model.read_dictionary(), f'{FOLDER}/packages', number)
-    drawer = drawing.Drawer(f'{FOLDER}/packages', name == 'Fraktur', number)
+    drawer = drawing.Drawer(f'{FOLDER}/packages', source.is_german, number)
     while len(lines) < LINES_PER_FILE:
-        text = source.line() if drawer.random.random() > NO_TEXT else ''
+        is_old = drawer.random.random() < OLD_PRINT.get(name, 0.1)
+        text = source.line(is_old) if drawer.random.random() > NO_TEXT else ''
         try:
-            line = network.prepare(drawer.draw(text) if text else drawer.draw_no_text(), model.original.height)
+            line = network.prepare(drawer.draw(text, is_old) if text else drawer.draw_no_text(), model.original.height)
         except ValueError:
             continue
         if len(text) * 2 < line.shape[1] // 3 and line.shape[1] < 2200:
             letters_only = re.sub(' ?_{3,} ?', ' ', text).strip()  # lines to write on are found by other means
-            lines.append(
-                [np.round(line * 127).astype(np.int8), [model.codes.codes[letter] for letter in letters_only], None]
-            )
+            codes = [model.codes.codes[letter if letter in letters else 's'] for letter in letters_only]
+            lines.append([np.round(line * 127).astype(np.int8), codes, None])
     lines.sort(key=lambda line: line[0].shape[1])
     layers = model.original.make_layers()
     for begin in range(0, len(lines), LINES_PER_STEP):
