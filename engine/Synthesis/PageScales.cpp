@@ -130,10 +130,8 @@ void FindOtherFonts(CDocumentFacts& facts, const CFontChoice& fonts) {
     }
 }
 
-}  // namespace
-
 /// From the baseline of the line above; nothing for a line that has none close by.
-static VObj::COptional<double> FindLineDistance(const CDocumentFacts& facts, std::size_t index) {
+VObj::COptional<double> FindLineDistance(const CDocumentFacts& facts, std::size_t index) {
     const CParagraphFacts& own = facts.paragraphs[index];
     if (own.lines.size() > 1) {
         return (own.lines.back().baseline - own.lines.front().baseline) / (static_cast<double>(own.lines.size()) - 1);
@@ -150,7 +148,7 @@ static VObj::COptional<double> FindLineDistance(const CDocumentFacts& facts, std
 
 /// Printers of receipts have letters that are higher than those of any font against their widths and the distance of
 /// their lines. They become no larger than that distance, and so equally large.
-static void FitSizesToLines(CDocumentFacts& facts, const CPageFacts& page) {
+void FitSizesToLines(CDocumentFacts& facts, const CPageFacts& page) {
     constexpr std::size_t enough = 5;
     const auto getHeight = [](const CParagraphFacts& paragraph) {
         const double tall = paragraph.letters.heights.GetTall();
@@ -177,6 +175,8 @@ static void FitSizesToLines(CDocumentFacts& facts, const CPageFacts& page) {
         }
     }
 }
+
+}  // namespace
 
 void CorrectSizes(CDocumentFacts& facts, const CFontChoice& fonts) {
     constexpr double largestExcess = 0.07;

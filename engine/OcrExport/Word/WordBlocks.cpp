@@ -7,7 +7,7 @@ namespace OcrExport {
 
 using VObj::CRect;
 
-/// Whether a single line has enough of it for letters of any font, as wide as they are there.
+/// Whether a single line has enough of it for letters of any font. `width` is what it takes in its own.
 static bool HasRoomBehind(const CPage& page, const CParagraph& paragraph, const CBand::CColumn& column, int32_t width) {
     const CRect& line = paragraph.lines.front().rect;
     const int32_t room =

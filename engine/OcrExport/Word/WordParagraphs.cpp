@@ -2,6 +2,7 @@
 #include "OcrExport/Page/PageColors.h"
 #include "OcrExport/Word/WordWriter.h"
 #include "Text/Colors.h"
+#include "Text/LineLooks.h"
 
 #include <cmath>
 
@@ -74,9 +75,7 @@ static int32_t FindUsualStart(const CLineRoom& room, const CParagraph& paragraph
     VObj::CArray<int32_t> starts;
     std::transform(paragraph.lines.begin() + 1, paragraph.lines.end(), std::back_inserter(starts),
                    [&](const CLine& line) { return room.GetStart(line.rect); });
-    const auto middle = starts.begin() + std::ssize(starts) / 2;
-    std::ranges::nth_element(starts, middle);
-    return *middle;
+    return TextLayout::MedianOf(std::move(starts));
 }
 
 /// `rect` is that of the paragraph.

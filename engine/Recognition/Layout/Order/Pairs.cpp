@@ -1,7 +1,5 @@
 #include "Recognition/Layout/Order/Pairs.h"
 
-#include "Recognition/Layout/Tables/TablesInRows.h"
-
 #include <algorithm>
 #include <functional>
 #include <span>

@@ -8,6 +8,11 @@
 
 namespace Recognition {
 
+namespace {
+
+using CLetters = VObj::CArray<VObj::CRect>;
+
+/// Whether a line is drawn between two things side by side.
 bool AreDivided(const VObj::CRect& one, const VObj::CRect& next, const VObj::CArray<VObj::CRect>& uprightLines) {
     const int32_t middle = MiddleOf(next).y;
     return std::ranges::any_of(uprightLines, [&](const VObj::CRect& line) {
@@ -15,10 +20,6 @@ bool AreDivided(const VObj::CRect& one, const VObj::CRect& next, const VObj::CAr
                line.right < MiddleOf(next).x;
     });
 }
-
-namespace {
-
-using CLetters = VObj::CArray<VObj::CRect>;
 
 /// How high letters are, in parts of their size.
 constexpr double Capital = 0.73;

@@ -23,9 +23,6 @@ struct CSeenLine {
 /// How many lines a page has at most, and how many points, commas and accents. More are a pattern.
 constexpr std::size_t MostSeenLines = 20'000;
 
-/// Whether a line is drawn between two things side by side.
-bool AreDivided(const VObj::CRect& one, const VObj::CRect& next, const VObj::CArray<VObj::CRect>& uprightLines);
-
 /// Lines with their sizes, from above to below; none if there are too many. They end at the upright lines.
 VObj::CArray<CSeenLine> FindSeenLines(VObj::CArray<VObj::CRect> letters, const VObj::CArray<VObj::CRect>& uprightLines);
 
