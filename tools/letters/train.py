@@ -157,6 +157,7 @@ def train(worker, name, workers, seconds, rate, meeting):
     model = Model(name)
     layers = model.network.make_layers()
     weights = list(layers.parameters())
+    before = [weight.detach().clone() for weight in weights]
     optimizer = torch.optim.Adam(weights, lr=rate, betas=(0.9, 0.99))
     begin, losses = time.time(), []
     for step, lines in enumerate(endless_lines(name, worker)):
@@ -176,6 +177,10 @@ def train(worker, name, workers, seconds, rate, meeting):
         losses.append(loss.item())
         if worker == 0 and (step % 100 == 99 or done >= 1):
             print(f'{time.time() - begin:.0f} s, step {step + 1}: {np.mean(losses[-100:]):.3f}', flush=True)
+            if done >= 1:  # real papers are read best between the networks before and after
+                with torch.no_grad():
+                    for weight, old in zip(weights, before):
+                        weight.lerp_(old, 0.4)
             model.store(layers)
         if done >= 1:
             return
