@@ -11,9 +11,13 @@
 
 #include <VObj/Files/SystemCalls.h>
 
+#include <sys/mman.h>
+
+#include <atomic>
 #include <filesystem>
 #include <fstream>
 #include <list>
+#include <thread>
 
 namespace Kavari {
 namespace {
@@ -118,6 +122,32 @@ TEST_F(MultiFileFile, KeepsOldStreamsUntilTheHeaderFileIsOnTheDisk) {
     EXPECT_LT(DataLength(), 20 << 20);
 }
 
+TEST_F(MultiFileFile, OverwritesWhatWasRemovedOnceWhoeverClosesFirst) {
+    auto one = std::make_unique<CMultiFileFile>();
+    auto two = std::make_unique<CMultiFileFile>();
+    Store(*one, {{1, "stays"}, {2, "longer than what comes there: secret"}});
+    Store(*two, {{3, "more"}});
+    Store(*one, {{2, ""}});
+    Load(*two);
+    two.reset();
+    Store(*one, {{4, "another"}});
+    one.reset();
+    EXPECT_EQ(Content(data).find("secret"), std::string::npos);
+
+    // Free space that is known to be overwritten is left alone, also by those who read the table anew.
+    const auto place = Content(data).find("more");
+    Store({{3, ""}});
+    std::string marked = Content(data);
+    EXPECT_EQ(marked.substr(place, 4), std::string(4, '\0'));
+    Tests::WriteText(data, marked.replace(place, 4, "mark"));
+    auto user = std::make_unique<CMultiFileFile>();
+    Store(*user, {{1, std::string(2000, 's')}});
+    Store({{1, std::string(3000, 's')}});
+    user.reset();
+    EXPECT_EQ(Content(data).substr(place, 4), "mark");
+    EXPECT_EQ(Load(), (Streams{{1, std::string(3000, 's')}, {4, "another"}}));
+}
+
 TEST_F(MultiFileFile, UsesFreeSpaceAgain) {
     Streams streams;
     for (uint32_t id = 0; id < 100; ++id) {
@@ -195,6 +225,58 @@ TEST_F(MultiFileFile, KeepsTheEditsOfManyProcesses) {
         expected[static_cast<uint32_t>(process)] = text(process, Rounds - 1);
     }
     EXPECT_EQ(Load(), expected);
+}
+
+/// Each lets go of the container after every second change, so that others are killed while they bring it to rest.
+TEST_F(MultiFileFile, KilledProcessesTakeNothingThatWasFinished) {
+    constexpr uint32_t Processes = 4;
+    constexpr int Kills = 60;
+    using Rounds = std::array<std::atomic<int>, Processes>;
+    auto& finished =
+        *static_cast<Rounds*>(mmap(nullptr, sizeof(Rounds), PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0));
+    const VObj::CRollback unmapping([&] { munmap(&finished, sizeof(Rounds)); });
+    const auto text = [](uint32_t process, int round) {
+        return std::to_string(round) +
+               std::string(static_cast<std::size_t>(round % 7) * 300, static_cast<char>('a' + process));
+    };
+    // The last change may be there though its process did not live to say so.
+    const auto findRound = [&](CMultiFileFile& file, uint32_t process) {
+        const int round = finished[process];
+        const std::string found = file.Has(process) ? Read(file, process) : text(process, 0);
+        return found == text(process, round) ? round : found == text(process, round + 1) ? round + 1 : -1;
+    };
+    const auto work = [&](uint32_t process) {
+        while (true) {
+            CMultiFileFile file;
+            for (int i = 0; i < 2; ++i) {
+                file.Open(header, data, EOpen::UpdateOrCreate,
+                          VeskTools::CBusyFileAccessSettings(60000, nullptr, 1, 4));
+                const int round = findRound(file, process);
+                if (round < 0) {
+                    return false;
+                }
+                Write(file, process, text(process, round + 1));
+                file.Close();
+                finished[process] = round + 1;
+            }
+        }
+    };
+    std::array<std::unique_ptr<Tests::COtherProcess>, Processes> others;
+    std::mt19937 random(1);
+    for (int i = 0; i < Kills; ++i) {
+        const uint32_t process = static_cast<uint32_t>(i) % Processes;
+        EXPECT_TRUE(!others[process] || others[process]->IsRunning());
+        others[process].reset();
+        others[process] = std::make_unique<Tests::COtherProcess>([&] { return work(process); });
+        std::this_thread::sleep_for(std::chrono::microseconds(random() % 20000));
+    }
+    others = {};
+    CMultiFileFile file;
+    Open(file, EOpen::Read);
+    for (uint32_t process = 0; process < Processes; ++process) {
+        EXPECT_GT(finished[process], 0);
+        EXPECT_GE(findRound(file, process), 0);
+    }
 }
 
 TEST_F(MultiFileFile, FailuresLeaveTheOldStreamsOrTheNew) {

@@ -305,16 +305,23 @@ void CMultiFileFile::StartAnew() {
 }
 
 /// Once no failure can bring back the streams that were left, their bytes go: somebody may have removed them to keep
-/// them from others.
+/// them from others. The table says so beforehand, or everybody who reads it anew would do it again.
 void CMultiFileFile::ReclaimSpace() {
+    const auto left = table.TakeLeftStreams();
+    if (table.IsChanged()) {
+        SaveTable();
+    }
     header->BringToRest();
-    const int64_t end = data.GetLength();
-    for (const auto& [offset, length] : table.FindLeftStreams()) {
-        const VObj::CBytes nothing(static_cast<std::size_t>(std::clamp<int64_t>(end - offset, 0, length)));
-        data.Seek(offset);
-        data.Write(nothing.data(), nothing.size());
+    for (const auto& [offset, length] : left) {
+        Overwrite(offset, length);
     }
     table.ReuseRegions();
+}
+
+void CMultiFileFile::Overwrite(int64_t offset, int64_t length) {
+    const VObj::CBytes nothing(static_cast<std::size_t>(std::clamp<int64_t>(data.GetLength() - offset, 0, length)));
+    data.Seek(offset);
+    data.Write(nothing.data(), nothing.size());
 }
 
 /// The file has no room for them, and must not seem to have it once it grows.
@@ -336,7 +343,7 @@ void CMultiFileFile::Close() {
     const VObj::CRollback unlocking([this] { Unlock(); });
     if (isWritable && table.IsChanged()) {
         SaveTable();
-        hasLeftStreams = table.GetSizeLeft() > 0;
+        hasLeftStreams |= table.GetSizeLeft() > 0;
     }
 }
 
@@ -361,9 +368,12 @@ void CMultiFileFile::Rest() {
     const VObj::CUnicodeString dataPath = data.GetFileName();
     if (hasLeftStreams && VObj::FileSystem::AccessFile(header->GetFileName()) &&
         VObj::FileSystem::AccessFile(dataPath)) {
-        Open(header->GetFileName(), dataPath, EOpen::Update, VeskTools::CBusyFileAccessSettings(1000, nullptr, 1, 16));
-        const VObj::CRollback closing([this] { Close(); });
-        ReclaimSpace();
+        VObj::WarnAndContinue([&] {
+            Open(header->GetFileName(), dataPath, EOpen::Update,
+                 VeskTools::CBusyFileAccessSettings(1000, nullptr, 1, 16));
+            const VObj::CRollback closing([this] { Close(); });
+            ReclaimSpace();
+        });
     }
     hasLeftStreams = false;
     if (header) {
@@ -466,9 +476,13 @@ void CMultiFileFile::Write(const VObj::CBytes& bytes, uint32_t id, bool mayCreat
     const VObj::CBytes compressed = isCompressed ? Compress(bytes) : VObj::CBytes();
     const VObj::CBytes& stored = isCompressed ? compressed : bytes;
     const int index = Allocate(id, std::ssize(stored));
-    data.Seek(table.GetEntry(index).offset);
+    const CMultiFileFileHeader::CEntry region = table.GetEntry(index);
+    data.Seek(region.offset);
     data.Write(stored.data(), stored.size());
-    written.push_back({table.GetEntry(index).offset, std::ssize(stored), VObj::Checksum(stored)});
+    if (const int64_t left = std::min(region.used, region.allocated) - std::ssize(stored); left > 0) {
+        Overwrite(region.offset + std::ssize(stored), left);
+    }
+    written.push_back({region.offset, std::ssize(stored), VObj::Checksum(stored)});
     table.AssignId(index, id, std::ssize(stored));
 }
 

@@ -116,6 +116,7 @@ private:
     void StartAnew();
     void StoreWholeTable();
     void ReclaimSpace();
+    void Overwrite(int64_t offset, int64_t length);
     void RemoveLostStreams();
     void SaveTable();
     VObj::CBytes NoteWritten() const;

@@ -7,7 +7,7 @@
 ///         id         uint32, 0xFFFFFFFF without a stream
 ///         offset     int64, where the entry before ends
 ///         allocated  int64, the length of the region
-///         used       int64, the length of the stream
+///         used       int64, the length of the stream, or of one that was left and not overwritten yet
 
 #include "Foundation/Serialization/MultiFileFileHeader.h"
 
@@ -65,6 +65,9 @@ int CMultiFileFileHeader::TakeFreeRegion(int64_t size) {
     if (last != first) {
         const int64_t end = Entry(last).End();
         for (int joined = first + 1; joined <= last; ++joined) {
+            if (const int64_t left = std::exchange(Entry(joined).used, 0); left > 0) {
+                Entry(first).used = Entry(joined).offset + left - Entry(first).offset;
+            }
             Entry(joined).offset = end;
             Entry(joined).allocated = 0;
             slots.MarkChanged(joined);
@@ -125,11 +128,14 @@ void CMultiFileFileHeader::ReuseRegions() {
     sizeLeft = 0;
 }
 
-VObj::CArray<std::pair<int64_t, int64_t>> CMultiFileFileHeader::FindLeftStreams() const {
+VObj::CArray<std::pair<int64_t, int64_t>> CMultiFileFileHeader::TakeLeftStreams() {
     VObj::CArray<std::pair<int64_t, int64_t>> left;
-    for (const CEntry& entry : entries) {
-        if (entry.id == FreeId && !entry.isReusable) {
+    for (int index = 0; index < slots.Count(); ++index) {
+        CEntry& entry = Entry(index);
+        if (entry.id == FreeId && entry.used != 0) {
             left.emplace_back(entry.offset, std::clamp<int64_t>(entry.used, 0, entry.allocated));
+            entry.used = 0;
+            slots.MarkChanged(index);
         }
     }
     return left;

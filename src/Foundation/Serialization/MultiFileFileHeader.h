@@ -23,6 +23,7 @@ public:
         uint32_t id = FreeId;
         int64_t offset = 0;
         int64_t allocated = 0;
+        /// Without a stream, how far the region may still hold what was left there.
         int64_t used = 0;
         /// Whether the region of an entry without a stream may be used.
         bool isReusable = false;
@@ -59,8 +60,9 @@ public:
     bool Recover(VObj::CArchive& archive, int64_t dataLength);
     /// Lets all regions without a stream be used: the table is on the disk, and no other can return.
     void ReuseRegions();
-    /// Where the streams were whose regions wait for that: their offsets and lengths.
-    VObj::CArray<std::pair<int64_t, int64_t>> FindLeftStreams() const;
+    /// Where streams were that nobody has overwritten since they were left: their offsets and lengths. The table takes
+    /// them for overwritten from here on, which is a change to save.
+    VObj::CArray<std::pair<int64_t, int64_t>> TakeLeftStreams();
     /// How much space waits for that, at most.
     int64_t GetSizeLeft() const noexcept { return sizeLeft; }
     /// Forgets everything; the next reading starts anew.
