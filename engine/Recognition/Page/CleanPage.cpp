@@ -22,6 +22,7 @@ constexpr int32_t SmallScale = 8;
 constexpr int32_t EvenPaper = 200;
 
 /// The strokes of lower letters are partly paler than the middle between ink and paper, and would fall into pieces.
+/// On clean paper nothing else is as dark as these parts.
 constexpr int32_t SmallLetters = 26;
 
 /// Whether a dark area ends abruptly, as what lies around a sheet does. A shadow fades away, and may have text.
@@ -314,16 +315,18 @@ void Normalize(CPagePix& pix, int32_t resolution, const VObj::CArray<VObj::CRect
     int32_t level = std::clamp(FindInkLevel(even.get()), 1, EvenPaper - 10);
     const bool isSharp = RestoreFadedInk(even.get(), EvenPaper, 2 * level - EvenPaper, resolution, invertedZones);
     pix.binary = Checked(pixThresholdToBinary(even.get(), level));
-    if (MeasureLetters(FindShapes(pix.binary.get())) < SmallLetters &&
+    VObj::CArray<VObj::CRect> shapes = FindShapes(pix.binary.get());
+    if (MeasureLetters(shapes) < SmallLetters &&
         IsClean(MeasureDarkestPaper(even.get(), FindPlacesOfLetters(pix.binary.get(), resolution).get()))) {
         level += (EvenPaper - level) / 5;
         const CPix paler = Checked(pixThresholdToBinary(even.get(), level));
         pix.binary = Checked(pixSeedfillBinary(nullptr, pix.binary.get(), paler.get(), 8));
+        shapes = FindShapes(pix.binary.get());
     }
     if (!isSharp) {
         RemoveShowingThrough(pix.binary.get(), even.get(), level);
+        shapes = FindShapes(pix.binary.get());
     }
-    VObj::CArray<VObj::CRect> shapes = FindShapes(pix.binary.get());
     if (JoinFineDots(pix.binary.get(), shapes, resolution)) {
         shapes = FindShapes(pix.binary.get());
     }
