@@ -273,6 +273,23 @@ TEST(RecognizedWords, KeepsTypewrittenWordsWhole) {
     EXPECT_THAT(work.GetText(), testing::EndsWith("Paid in 2026: 469,26 and 31.12,\nto the old mill again"));
 }
 
+TEST(RecognizedWords, TellsDashesFromHyphens) {
+    Tests::CDrawnPage page({1500, 1000});
+    page.Write(Story, 150, 150);
+    int y = 700;
+    for (const int length : {10, 21}) {
+        page.Write("From 2014", 150, y);
+        const int begin = 152 + page.Measure("From 2014");
+        page.Fill({begin, y - 13, begin + length, y - 10}, 0);
+        page.Write("2026 nobody", begin + length + 2, y);
+        y += 70;
+    }
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_THAT(work.GetText(), testing::EndsWith("From 2014-2026 nobody\nFrom 2014\u20132026 nobody"));
+}
+
 TEST(RecognizedWords, TellsTheWordIFromBars) {
     Tests::CDrawnPage page({1500, 1000});
     page.Write(Story, 150, 150);

@@ -204,7 +204,7 @@ void CTextReader::AddWord(const CReadPlace& place, const CSpacing& spacing, Text
         }
         word.look = MeasureLook(FindWholeStrokes(std::move(pixels), Cut(gray, word.rect).get()).get());
     }
-    CorrectWord(word);
+    CorrectWord(word, spacing.pitch > 0);
     RestoreBoxes(word, signs.boxes);
     RestoreKnownWord(word, dictionary);
     word.look.feet = MeasureFeet(word);

@@ -25,9 +25,31 @@ static void AddLostPoint(CReadWord& word) {
     }
 }
 
-void CorrectWord(CReadWord& word) {
+/// The engine's models take the dash of "2010\u20132020" for a hyphen, and one between words for the longest. It is as
+/// wide as a figure, and nearly touches those beside it.
+static void TellDashes(CReadWord& word) {
+    VObj::CArray<CReadLetter>& letters = word.letters;
+    if (letters.size() != word.shapes.size()) {
+        return;
+    }
+    for (std::size_t i = 0; i < letters.size(); ++i) {
+        const auto length = static_cast<float>(Width(word.shapes[i]));
+        const bool isInRange = letters[i].text == u"-" && i > 0 && i + 1 < letters.size() &&
+                               TextLayout::IsDigit(letters[i - 1].text[0]) &&
+                               length > 0.58f * static_cast<float>(Height(word.shapes[i - 1])) &&
+                               static_cast<float>(word.shapes[i + 1].left - word.shapes[i - 1].right) < 1.6f * length;
+        if (isInRange || (letters[i].text == u"\u2014" && length < 1.4f * word.smallLetterHeight)) {
+            letters[i].text = u"\u2013";
+        }
+    }
+}
+
+void CorrectWord(CReadWord& word, bool isTypewritten) {
     PlaceLetters(word);
     AddLostPoint(word);
+    if (!isTypewritten) {
+        TellDashes(word);
+    }
 }
 
 }  // namespace Recognition

@@ -4,7 +4,8 @@
 
 namespace Recognition {
 
-/// Mends what the engine gets wrong on papers of all kinds, and says where the letters stand.
-void CorrectWord(CReadWord& word);
+/// Mends what the engine gets wrong on papers of all kinds, and says where the letters stand. Typewritten hyphens are as
+/// long as dashes.
+void CorrectWord(CReadWord& word, bool isTypewritten);
 
 }  // namespace Recognition
