@@ -233,6 +233,23 @@ TEST(RecognizedWords, FindsThePointsOfSmallNumbers) {
                 testing::EndsWith("\n1.1 Clocks and bells\n7.1 Clocks and bells\n1.1 Clocks and bells"));
 }
 
+TEST(RecognizedWords, TellsSmallCommasFromPoints) {
+    Tests::CDrawnPage page({1500, 1000});
+    page.Write(Story, 200, 250);
+    int y = 700;
+    for (const int tail : {5, 5, 5, 0}) {
+        page.Write("0", 200, y);
+        page.Fill({221, y - 3, 225, y + tail}, 0);
+        page.Write("3057", 230, y);
+        y += 70;
+    }
+    page.Scale(0.6f);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_THAT(work.GetRows(), testing::EndsWith("\n0,3057\n0,3057\n0,3057\n0.3057"));
+}
+
 TEST(RecognizedWords, LosesNoFiguresOfPrices) {
     const char* const names[] = {"Milk", "Bread, brown", "Apples", "Butter", "Tea", "Total", "Cash", "Change"};
     const char* const prices[] = {"1.15", "2.40", "1.97", "2.25", "3.10", "10.87", "20.00", "9.13"};
