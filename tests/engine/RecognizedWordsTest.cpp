@@ -290,21 +290,29 @@ TEST(RecognizedWords, KeepsTypewrittenWordsWhole) {
     EXPECT_THAT(work.GetText(), testing::EndsWith("Paid in 2026: 469,26 and 31.12,\nto the old mill again"));
 }
 
-TEST(RecognizedWords, TellsDashesFromHyphens) {
+TEST(RecognizedWords, TellsDashesByTheirLength) {
+    struct CDash {
+        const char* before;
+        int length;
+        int gap;  // beside it; there is none if it touches the letters
+        const char* behind;
+    };
     Tests::CDrawnPage page({1500, 1000});
     page.Write(Story, 150, 150);
-    int y = 700;
-    for (const int length : {10, 21}) {
-        page.Write("From 2014", 150, y);
-        const int begin = 152 + page.Measure("From 2014");
-        page.Fill({begin, y - 13, begin + length, y - 10}, 0);
-        page.Write("2026 nobody", begin + length + 2, y);
+    int y = 640;
+    for (const CDash& dash : {CDash{"From 2014", 10, 2, "2026 nobody"}, CDash{"From 2014", 21, 2, "2026 nobody"},
+                              CDash{"From 2014", 21, -2, "2026 nobody"}, CDash{"The wheel", 44, -2, "nobody knew"}}) {
+        page.Write(dash.before, 150, y);
+        const int begin = 150 + page.Measure(dash.before) + dash.gap;
+        page.Write(dash.behind, begin + dash.length + dash.gap, y);
+        page.Fill({begin, y - 13, begin + dash.length, y - 10}, 0);
         y += 70;
     }
     CWork work(page);
     work.Analyze();
     work.Recognize();
-    EXPECT_THAT(work.GetText(), testing::EndsWith("From 2014-2026 nobody\nFrom 2014\u20132026 nobody"));
+    EXPECT_THAT(work.GetText(), testing::EndsWith("From 2014-2026 nobody\nFrom 2014\u20132026 nobody\n"
+                                                  "From 2014\u20132026 nobody\nThe wheel\u2014nobody knew"));
 }
 
 TEST(RecognizedWords, TellsTheWordIFromBars) {

@@ -33,29 +33,78 @@ static void AddLostPoint(CReadWord& word) {
     }
 }
 
-/// Models take the dash of "2010\u20132020" for a hyphen, though it is as wide as a figure and nearly touches those
-/// beside it. One between words they take for the longest. Small commas are taken for points.
-static void TellMarks(CReadWord& word, bool isTypewritten) {
-    VObj::CArray<CReadLetter>& letters = word.letters;
-    if (letters.size() != word.shapes.size()) {
-        return;
-    }
-    if (letters.size() == 1 && letters[0].text == u"\u2014" &&
-        static_cast<float>(Width(word.shapes[0])) < 1.4f * word.smallLetterHeight) {
-        letters[0].text = u"\u2013";
-    }
-    for (std::size_t i = 1; i + 1 < letters.size(); ++i) {
-        const VObj::CRect& before = word.shapes[i - 1];
-        const VObj::CRect& behind = word.shapes[i + 1];
-        const int32_t width = Width(word.shapes[i]);
-        if (!IsFigure(letters[i - 1])) {
-            continue;
+/// Where the longest dash of a place is: all ink there is in the middle of small letters, though it may touch those
+/// beside it.
+static VObj::CInterval FindDash(const CReadWord& word, int32_t left, int32_t right) {
+    const auto height = static_cast<int32_t>(word.smallLetterHeight);
+    const CPix all = Cut(word.ink, {left, word.rect.top, right, word.rect.bottom});
+    const CPix middle = Cut(word.ink, {left, word.baseline - height * 4 / 5, right, word.baseline - height / 4});
+    VObj::CInterval dash;
+    if (all != nullptr && middle != nullptr) {
+        const CNumbers ink(pixCountPixelsByColumn(all.get()));
+        const CNumbers inkOfDash(pixCountPixelsByColumn(middle.get()));
+        for (int32_t x = 0, begin = 0; x < pixGetWidth(all.get()); ++x) {
+            l_int32 black = 0;
+            l_int32 blackOfDash = 0;
+            numaGetIValue(ink.get(), x, &black);
+            numaGetIValue(inkOfDash.get(), x, &blackOfDash);
+            if (black == 0 || black != blackOfDash) {
+                begin = x + 1;
+            } else if (x + 1 - begin > dash.end - dash.begin) {
+                dash = {begin, x + 1};
+            }
         }
-        if (letters[i].text == u"-" && !isTypewritten && width * 7 > Height(before) * 4 &&
-            (behind.left - before.right) * 5 < width * 8) {
-            letters[i].text = u"\u2013";
-        } else if (letters[i].text == u"." && IsFigure(letters[i + 1]) && letters[i].MayBe(u",", 50) &&
-                   HasTail(word.shapes[i], before, behind)) {
+    }
+    return {left + dash.begin, left + dash.end};
+}
+
+static bool IsLonger(int32_t length, const CReadWord& word, float letters) {
+    return static_cast<float>(length) > letters * word.smallLetterHeight;
+}
+
+/// The engine loses dashes between words that touch their letters. Some scripts have letters that look like one.
+static void AddLostDash(CReadWord& word) {
+    VObj::CArray<CReadLetter>& letters = word.letters;
+    const VObj::CInterval dash = FindDash(word, word.rect.left, word.rect.right);
+    const auto narrow = static_cast<int32_t>(word.smallLetterHeight) / 4;  // the frames of letters are not exact
+    const auto next = std::ranges::find_if(
+        letters, [&](const CReadLetter& letter) { return letter.found.rect.left + narrow > dash.begin; });
+    const bool areLatin =
+        std::ranges::all_of(letters, [](const CReadLetter& letter) { return letter.text[0] < u'\u0590'; });
+    if (IsLonger(dash.end - dash.begin, word, 1.7f) && areLatin && next != letters.begin() && next != letters.end() &&
+        dash.end + narrow < word.rect.right) {
+        const VObj::CRect place{dash.begin, word.rect.top, dash.end, word.rect.bottom};
+        letters.insert(next, {u"\u2014", {place, SeenConfidence, false}, {}});
+    }
+}
+
+/// The engine's models take the dash of "2010\u20132020" for a hyphen, though it is as wide as a figure and nearly
+/// touches those beside it. One between words they take for the longest.
+static void TellDashes(CReadWord& word) {
+    VObj::CArray<CReadLetter>& letters = word.letters;
+    const auto first =
+        std::ranges::find_if(letters, [](const CReadLetter& letter) { return letter.IsOneOf(u"-\u2013\u2014_"); });
+    if (first == letters.end()) {
+        AddLostDash(word);
+    } else if (letters.size() == 1 && first->text == u"\u2014" && !IsLonger(Width(word.rect), word, 1.4f)) {
+        first->text = u"\u2013";
+    } else if (first != letters.begin() && first + 1 != letters.end() && IsFigure(first[-1]) && first->text == u"-") {
+        const VObj::CRect& before = first[-1].found.rect;
+        const VObj::CRect& behind = first[1].found.rect;
+        const VObj::CInterval dash = FindDash(word, before.left, behind.right);
+        const int32_t length = dash.end - dash.begin;
+        if (IsLonger(length, word, 0.8f) && (behind.left - before.right) * 5 < length * 8) {
+            first->text = u"\u2013";
+        }
+    }
+}
+
+/// Small ones are taken for points.
+static void TellCommas(CReadWord& word) {
+    VObj::CArray<CReadLetter>& letters = word.letters;
+    for (std::size_t i = 1; i + 1 < letters.size() && letters.size() == word.shapes.size(); ++i) {
+        if (letters[i].text == u"." && letters[i].MayBe(u",", 50) && IsFigure(letters[i - 1]) &&
+            IsFigure(letters[i + 1]) && HasTail(word.shapes[i], word.shapes[i - 1], word.shapes[i + 1])) {
             letters[i].text = u",";
         }
     }
@@ -64,7 +113,11 @@ static void TellMarks(CReadWord& word, bool isTypewritten) {
 void CorrectWord(CReadWord& word, bool isTypewritten) {
     PlaceLetters(word);
     AddLostPoint(word);
-    TellMarks(word, isTypewritten);
+    TellCommas(word);
+    // Letters that touch each other may be typewritten, too, where nothing tells it.
+    if (!isTypewritten && word.shapes.size() + 2 >= word.letters.size()) {
+        TellDashes(word);
+    }
 }
 
 }  // namespace Recognition
