@@ -6,6 +6,7 @@
 
 #include <DocumentProcessing/ILanguageServices.h>
 #include <Ocr/ILanguageModels.h>
+#include <TextLayout/Letters.h>
 
 #include <VObj/Archive/StoredObjects.h>
 #include <VObj/Files/File.h>
@@ -339,6 +340,22 @@ VObj::COptional<Ocr::COrientation> CRecognizerSession::DetectOrientation(const O
     return found ? VObj::COptional<Ocr::COrientation>({found->quarters, GetScriptNumber(found->script)}) : std::nullopt;
 }
 
+/// What is raised in a text: figures, or small letters; empty when the engine isn't sure.
+static VObj::CUnicodeString ReadAlone(const CRecognizerSession::CReading& reading, PIX* pixels) {
+    constexpr int32_t sure = 75;
+    const CEngineLease engine(reading.setup);
+    engine->SetPage({GetPixels(pixels), 300, -1}, BoundsOf(pixels), tesseract::PSM_SINGLE_WORD);
+    const std::unique_ptr<tesseract::ResultIterator> place = engine->Read({});
+    if (place->Empty(tesseract::RIL_WORD) || engine->GetConfidence() < sure) {
+        return {};
+    }
+    const std::unique_ptr<char[]> text(place->GetUTF8Text(tesseract::RIL_WORD));
+    VObj::CUnicodeString read = VObj::FromUtf8(text.get());
+    const bool isMark =
+        std::ranges::all_of(read, TextLayout::IsDigit) || std::ranges::all_of(read, TextLayout::IsSmallLetter);
+    return isMark ? std::move(read) : VObj::CUnicodeString();
+}
+
 /// How sure the engine was of what it has read, in percent, and the text; nothing when it was stopped.
 struct CReadPart {
     int32_t confidence = 0;
@@ -363,8 +380,10 @@ static VObj::COptional<CReadPart> ReadPart(const CRecognizerSession::CReading& r
     if (start == nullptr) {
         return std::nullopt;
     }
-    const CTextReader reader(*reading.params, reading.languages, covered.pix.get(), ink.get(), signs,
-                             [&](VObj::CUnicodeStringView word) { return engine->Knows(word); });
+    const CTextReader reader(
+        *reading.params, reading.languages, covered.pix.get(), ink.get(), signs,
+        [&](VObj::CUnicodeStringView word) { return engine->Knows(word); },
+        [&](PIX* pixels) { return ReadAlone(reading, pixels); });
     for (CReadPlace place(*start, reading.mayRunToLeft); !place.Empty(tesseract::RIL_BLOCK);) {
         reader.AddBlock(place, part.text);
     }

@@ -315,6 +315,25 @@ TEST(RecognizedWords, TellsDashesByTheirLength) {
                                                   "From 2014\u20132026 nobody\nThe wheel\u2014nobody knew"));
 }
 
+TEST(RecognizedWords, ReadsWhatIsRaisedBehindWords) {
+    Tests::CDrawnPage page({1500, 1000});
+    page.Write(Story, 150, 150);
+    L_BMF* small = bmfCreate(nullptr, 6);
+    int y = 700;
+    for (const auto& [word, mark, width] : {std::tuple("On the 24", "th", 27), std::tuple("the clock", "2", 13)}) {
+        const int end = 151 + page.Measure(word);
+        page.Write(word, 150, y);
+        pixSetTextline(page.Get(), small, mark, 0, end, y - 13, nullptr, nullptr);
+        page.Write("was gone", end + width + 14, y);
+        y += 70;
+    }
+    bmfDestroy(&small);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_THAT(work.GetText(), testing::EndsWith("On the 24th was gone\nthe clock2 was gone"));
+}
+
 TEST(RecognizedWords, TellsTheWordIFromBars) {
     Tests::CDrawnPage page({1500, 1000});
     page.Write(Story, 150, 150);

@@ -73,13 +73,15 @@ float GetDoubtLevel(Kavari::TSuspiciousHighlightLevel level) {
 }  // namespace
 
 CTextReader::CTextReader(const Recognizer::CRecognizerParams& parameters, const CModelLanguages& languagesByModel,
-                         PIX* pixels, PIX* binary, const CSigns& signsOfPage, CDictionary knownWords)
+                         PIX* pixels, PIX* binary, const CSigns& signsOfPage, CDictionary knownWords,
+                         CReadAlone readAgain)
     : params(parameters),
       languages(languagesByModel),
       gray(pixels),
       ink(binary),
       signs(signsOfPage),
       dictionary(std::move(knownWords)),
+      readAlone(std::move(readAgain)),
       doubtLevel(GetDoubtLevel(parameters.suspiciousHighlightLevel)) {}
 
 /// The engine may take the dots in a line of large letters for a line of their own, above the others. A line that is
@@ -205,6 +207,7 @@ void CTextReader::AddWord(const CReadPlace& place, const CSpacing& spacing, Text
         word.look = MeasureLook(FindWholeStrokes(std::move(pixels), Cut(gray, word.rect).get()).get());
     }
     CorrectWord(word, spacing.pitch > 0);
+    ReadRaisedMark(word, gray, readAlone);
     RestoreBoxes(word, signs.boxes);
     RestoreKnownWord(word, dictionary);
     word.look.feet = MeasureFeet(word);

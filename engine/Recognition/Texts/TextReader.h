@@ -2,6 +2,7 @@
 
 #include "Recognition/Page/Leaders.h"
 #include "Recognition/Texts/MisreadWords.h"
+#include "Recognition/Texts/RaisedMarks.h"
 #include "Recognition/Texts/ReadWord.h"
 #include "Recognition/Texts/TickBoxes.h"
 #include "Recognition/Texts/WordGaps.h"
@@ -73,7 +74,7 @@ class CTextReader {
 public:
     /// Of the pixels that the engine had, the black ones tell where the letters are.
     CTextReader(const Recognizer::CRecognizerParams& parameters, const CModelLanguages& languagesByModel, PIX* pixels,
-                PIX* binary, const CSigns& signsOfPage, CDictionary knownWords);
+                PIX* binary, const CSigns& signsOfPage, CDictionary knownWords, CReadAlone readAgain);
 
     /// Adds the block that the iterator stands on, which is left at the next one or at the end.
     void AddBlock(CReadPlace& place, TextLayout::CRecognizedText& text) const;
@@ -87,6 +88,7 @@ private:
     PIX* const ink;
     const CSigns& signs;
     const CDictionary dictionary;
+    const CReadAlone readAlone;
     /// From where on another reading of a letter makes it doubtful.
     const float doubtLevel;
 
