@@ -1014,6 +1014,29 @@ TEST(RecognizedTables, KeepsRowsWholeBetweenLinesOfOneLength) {
               "with children|Reverend Miller");
 }
 
+/// Only the line tells that the first row doesn't go on with them.
+TEST(RecognizedTables, ReadsHeadsThatEndAtOneHeightAboveALine) {
+    Tests::CDrawnPage page({1500, 900});
+    page.Write("Place", 150, 320);
+    page.Write("Schools\nasked", 500, 260);
+    page.Write("Schools\nthat took\npart", 800, 200);
+    page.Write("Pupils", 1150, 320);
+    page.Fill({140, 336, 1350, 339}, 0);
+    VObj::CString expected = "Place|Schools asked|Schools that took part|Pupils";
+    for (int y = 380; y <= 560; y += 60) {
+        int x = 150;
+        for (const char* const text : {"Barton", "290", "284", "6,709"}) {
+            page.Write(text, x, y);
+            expected += (x > 150 ? "|" : " / ") + VObj::CString(text);
+            x = x == 150 ? 500 : x == 500 ? 800 : 1150;
+        }
+    }
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_EQ(Describe(work), expected);
+}
+
 /// Where a ground ends it seems darker than it is.
 TEST(RecognizedTables, ReadsCellsOnGroundsWithPaperBetweenThem) {
     Tests::CDrawnPage page({1500, 1300});

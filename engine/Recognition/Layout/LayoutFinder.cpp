@@ -8,7 +8,6 @@
 #include "Recognition/Layout/Pictures/LettersInLine.h"
 #include "Recognition/Layout/Pictures/Pictures.h"
 #include "Recognition/Layout/Tables/DrawnGrids.h"
-#include "Recognition/Layout/Tables/RuledTables.h"
 #include "Recognition/Layout/Tables/TableHeads.h"
 #include "Recognition/Layout/Tables/TextRows.h"
 #include "Recognition/Layout/Words/JoinedWords.h"
@@ -146,13 +145,6 @@ CLinedTables CLayoutFinder::FindDrawnTables() const {
         AddSumsBelow(findWords({table.left, table.bottom, table.right, table.bottom + inch}), grid);
         AddNamesBeside(findWords({0, table.top, table.left, table.bottom}), grid);
     }
-    constexpr std::size_t fewestLines = 3;
-    if (found.linesAcross.size() >= fewestLines) {
-        const CPieces words = FindSeenWords(shapes, straight.resolution);
-        if (!AreNarrow(words)) {
-            std::ranges::move(FindRuledTables(words, found, straight.resolution), std::back_inserter(found.tables));
-        }
-    }
     return found;
 }
 
@@ -178,8 +170,8 @@ VObj::CArray<VObj::CRect> CLayoutFinder::FindSeenPictures(CLinedTables& lined) {
 }
 
 /// Whether what looks like a picture is a text: words that can be read cover as much of it as they do of receipts, and
-/// little else in it is black. Stains, folds, dashes or what shows through made it look so; labels leave most of a
-/// drawing free. Reading is the last question, as it takes longest.
+/// little else in it is black, but for lines across between rows of texts. Stains, folds, dashes or what shows through
+/// made it look so; labels leave most of a drawing free. Reading is the last question, as it takes longest.
 bool CLayoutFinder::IsText(const VObj::CRect& picture) const {
     VObj::CArray<VObj::CRect> letters = shapes;
     std::erase_if(letters, [&](const VObj::CRect& letter) { return !CoversMost(picture, letter); });
@@ -191,12 +183,12 @@ bool CLayoutFinder::IsText(const VObj::CRect& picture) const {
         covered += Area(word.rect);
         Fill(ink.get(), Moved(word.rect, -picture.left, -picture.top), PIX_CLR);
     }
-    if (covered * 8 < Area(picture) || GetBlackShare(ink.get()) * 3 > all) {
-        return false;
-    }
     VObj::CArray<VObj::CRect> lines;
     std::ranges::transform(JoinRows(words), std::back_inserter(lines), &CPiece::rect);
-    return reader.HasSureWord(lines);
+    const float others = GetBlackShare(ink.get());
+    const float rules = GetBlackShare(FindBricks(ink.get(), straight.resolution / 3, 1).get());
+    const bool isRuledText = lines.size() > 1 && (others - rules) * 8 < all;
+    return covered * 8 >= Area(picture) && (others * 3 <= all || isRuledText) && reader.HasSureWord(lines);
 }
 
 /// Pictures have lines that look like tables, and tables have dark cells: the larger one counts, and comes first. A

@@ -149,11 +149,27 @@ bool AreUneven(const CWrittenRow& row) {
            (isLevel(middleOf) || (lineCount(*first) == 1 && isLevel(endOf)));
 }
 
+/// Whether rules go from the first texts of two lines to the last ones, between them. Letters that touch one break it.
+bool AreRuledApart(const CRow& line, const CRow& next, const CPieces& rules) {
+    VObj::CInterval ruled{INT32_MAX, INT32_MIN};
+    for (const CPiece& rule : rules) {
+        const int32_t y = MiddleOf(rule.rect).y;
+        if (y > line.front().baseline && y < next.front().baseline) {
+            ruled = {std::min(ruled.begin, rule.rect.left), std::max(ruled.end, rule.rect.right)};
+        }
+    }
+    return ruled.begin < std::min(line.front().rect.right, next.front().rect.right) &&
+           ruled.end > std::max(line.back().rect.left, next.back().rect.left);
+}
+
 }  // namespace
 
-std::size_t FindUnevenRow(std::span<const CRow> lines, std::size_t first, CWrittenRow& row) {
+std::size_t FindUnevenRow(std::span<const CRow> lines, std::size_t first, const CPieces& rules, CWrittenRow& row) {
     constexpr std::size_t most = 20;
     constexpr double apart = 0.15;
+    const auto isRuled = [&](std::size_t line) {
+        return line > 0 && line < lines.size() && AreRuledApart(lines[line - 1], lines[line], rules);
+    };
     const auto standApart = [&](std::span<const CRow> others, double step) {
         return std::ranges::none_of(std::views::join(others), [&](const CPiece& part) {
             return std::ranges::any_of(row.cells, [&](const CWrittenCell& cell) {
@@ -165,6 +181,9 @@ std::size_t FindUnevenRow(std::span<const CRow> lines, std::size_t first, CWritt
     const std::span rest = lines.subspan(first, std::min(lines.size() - first, 2 * most));
     row.cells.clear();
     for (std::size_t count = 1; count <= std::min(rest.size(), most); ++count) {
+        if (count > 1 && isRuled(first + count - 1)) {
+            return 0;
+        }
         for (const CPiece& part : rest[count - 1]) {
             const auto cell = std::ranges::find_if(
                 row.cells, [&](const CWrittenCell& each) { return AreAboveEachOther(part.rect, each.rect); });
@@ -177,7 +196,8 @@ std::size_t FindUnevenRow(std::span<const CRow> lines, std::size_t first, CWritt
             }
         }
         const double step = FindStep(row);
-        if (step > 0 && AreUneven(row) && standApart(above, step) && standApart(rest.subspan(count), step)) {
+        if (step > 0 && AreUneven(row) && (isRuled(first) || standApart(above, step)) &&
+            (isRuled(first + count) || standApart(rest.subspan(count), step))) {
             std::ranges::sort(row.cells, {}, [](const CWrittenCell& cell) { return cell.rect.left; });
             return count;
         }

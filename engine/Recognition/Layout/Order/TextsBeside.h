@@ -19,7 +19,8 @@ std::size_t FindTextsBeside(std::span<const CRow> lines, CWrittenRow& texts);
 
 /// Finds the row of a table that begins with the line of that index. Some of its texts have more lines than others, but
 /// all have their middles or their ends at one height, and what stands above and below is further away than their lines
-/// are from each other. Answers how many lines of the page it takes; 0 if there is none.
-std::size_t FindUnevenRow(std::span<const CRow> lines, std::size_t first, CWrittenRow& row);
+/// are from each other, or beyond a rule, a line that is drawn. Answers how many lines of the page it takes; 0 if there
+/// is none.
+std::size_t FindUnevenRow(std::span<const CRow> lines, std::size_t first, const CPieces& rules, CWrittenRow& row);
 
 }  // namespace Recognition

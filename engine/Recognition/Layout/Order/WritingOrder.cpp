@@ -224,7 +224,7 @@ void JoinLoneLines(VObj::CArray<CRow>& lines) {
 }
 
 /// Row below row, and cell beside cell with all its lines.
-void AddRows(const CPieces& parts, bool isRunning, CPieces& words) {
+void AddRows(const CPieces& parts, const CPieces& rules, bool isRunning, CPieces& words) {
     VObj::CArray<CRow> lines = FindLines(parts);
     JoinLoneLines(lines);
     CWrittenRow row;
@@ -245,7 +245,7 @@ void AddRows(const CPieces& parts, bool isRunning, CPieces& words) {
         AddWords(row, isRunning, words);
         row.cells.clear();
         before = i == 0 ? nullptr : &lines[i - 1];
-        const std::size_t unevenCount = FindUnevenRow(lines, i, row);
+        const std::size_t unevenCount = FindUnevenRow(lines, i, rules, row);
         if (const std::size_t count = unevenCount > 0 ? unevenCount : FindTextsBeside(rest, row); count > 0) {
             i += count - 1;
             continue;
@@ -264,6 +264,18 @@ CPieces InRows(const CPieces& words) {
     return inRows;
 }
 
+/// Whether lines are drawn between the rows of a column: each goes over several texts that stand side by side.
+bool HasRuledRows(const CPieces& column) {
+    constexpr std::ptrdiff_t fewest = 3;
+    const VObj::CArray<CRow> rows = FindRowsOfTexts(column);
+    return std::ranges::count_if(column, [&](const CPiece& line) {
+               return line.isRule && std::ranges::any_of(rows, [&](const CRow& row) {
+                          return row.size() > 1 && row.front().rect.right > line.rect.left &&
+                                 row.back().rect.left < line.rect.right;
+                      });
+           }) >= fewest;
+}
+
 void RemoveLines(CColumns& columns) {
     for (CPieces* const column : {&columns.above, &columns.left, &columns.right, &columns.below}) {
         std::erase_if(*column, [](const CPiece& piece) { return !IsText(piece); });
@@ -274,7 +286,10 @@ void RemoveLines(CColumns& columns) {
 /// across them.
 void AddInOrder(const CPieces& own, const CPieces& lines, bool isRunning, CPieces& words) {
     constexpr std::size_t most = 2'000;  // more are a map
-    const auto areRunning = [](CColumns columns) {
+    const auto areApart = [](CColumns columns) {
+        if (HasRuledRows(columns.left) && HasRuledRows(columns.right)) {  // two tables
+            return true;
+        }
         RemoveLines(columns);
         return (IsRunningText(columns.left) && IsRunningText(columns.right)) || StandApart(columns) ||
                (IsIndex(columns.left) && IsIndex(columns.right)) || HaveTitles(columns.left, columns.right);
@@ -282,9 +297,9 @@ void AddInOrder(const CPieces& own, const CPieces& lines, bool isRunning, CPiece
     const CPieces parts = JoinWords(InRows(own));
     CPieces all = parts;
     std::ranges::copy(lines, std::back_inserter(all));
-    VObj::COptional<CColumns> columns = parts.size() > most ? std::nullopt : FindColumns(all, areRunning);
+    VObj::COptional<CColumns> columns = parts.size() > most ? std::nullopt : FindColumns(all, areApart);
     if (!columns) {
-        AddRows(parts, isRunning, words);
+        AddRows(parts, lines, isRunning, words);
         return;
     }
     RemoveLines(*columns);

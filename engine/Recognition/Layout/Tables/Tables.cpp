@@ -239,7 +239,6 @@ public:
             constexpr int32_t margin = 4;
             AddTable(Common(Widened(place, margin, margin), BoundsOf(binary.get())), margin);
         }
-        FindOtherLines();
         return std::move(found);
     }
 
@@ -270,18 +269,6 @@ private:
             return Width(place) < resolution / 2 || Height(place) < resolution / 5;
         });
         return places;
-    }
-
-    void FindOtherLines() {
-        const CPix across = Checked(pixOr(nullptr, lines.get(), grounds.edges.get()));
-        found.linesAcross = FindShapes(FindLinesAcross(across.get()).get());
-        std::erase_if(found.linesAcross, [this](const VObj::CRect& line) {
-            const auto isOver = [&](const CTableGrid& table) { return !Common(table.GetRect(), line).IsEmpty(); };
-            return Width(line) < resolution || Height(line) > resolution / 25 ||
-                   std::ranges::any_of(found.tables, isOver);
-        });
-        found.linesDown = FindShapes(FindLinesDown(lines.get()).get());
-        std::erase_if(found.linesDown, [this](const VObj::CRect& line) { return Height(line) < resolution / 4; });
     }
 
     /// Whether lines only go around one part of the page, maybe several times. What stands in there has its own.

@@ -29,10 +29,6 @@ struct CLinedTables {
     VObj::CArray<CTableGrid> tables;
     /// Where lines cross as in a table, but hold hardly any letters, as those of charts and squared paper do.
     VObj::CArray<VObj::CRect> withoutLetters;
-    /// Other long lines across, also those where a ground begins or ends.
-    VObj::CArray<VObj::CRect> linesAcross = {};
-    /// All that are longer than letters.
-    VObj::CArray<VObj::CRect> linesDown = {};
 };
 
 /// Tables that are drawn with lines, however light these are. They are taken out of the page before its layout is

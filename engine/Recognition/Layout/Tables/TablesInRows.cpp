@@ -23,8 +23,8 @@ double FindUsualBlank(std::span<const CRow> rows) {
     return blanks.size() < 3 ? usual : std::clamp(blanks[blanks.size() / 4], usual, 0.7);
 }
 
-}  // namespace
-
+/// The strips between columns, which are wider than the blanks between words. A heading over several columns may cross
+/// some.
 VObj::CArray<VObj::CInterval> FindStrips(std::span<const CRow> rows) {
     const VObj::CRect frame = GetFrame(rows);
     VObj::CArray<std::size_t> covered(static_cast<std::size_t>(Width(frame)) + 1);
@@ -63,6 +63,7 @@ VObj::CArray<VObj::CInterval> FindStrips(std::span<const CRow> rows) {
     return strips;
 }
 
+/// The texts at both sides of such strips. Those of neighbouring cells may stand as close as words do, but not quite.
 CRow DivideAtStrips(const CRow& row, const VObj::CArray<VObj::CInterval>& strips) {
     CRow cells;
     for (const CPiece& piece : row) {
@@ -83,8 +84,6 @@ CRow DivideAtStrips(const CRow& row, const VObj::CArray<VObj::CInterval>& strips
     }
     return cells;
 }
-
-namespace {
 
 bool AreAlike(VObj::CArray<int32_t> edges, double size) {
     std::ranges::sort(edges);

@@ -15,13 +15,6 @@ struct CFoundTable {
     CTableGrid grid = {};
 };
 
-/// The strips between columns, which are wider than the blanks between words. A heading over several columns may cross
-/// some.
-VObj::CArray<VObj::CInterval> FindStrips(std::span<const CRow> rows);
-
-/// The texts at both sides of such strips. Those of neighbouring cells may stand as close as words do, but not quite.
-CRow DivideAtStrips(const CRow& row, const VObj::CArray<VObj::CInterval>& strips);
-
 /// Whether each column is written as a whole.
 bool IsWrittenInColumns(const CFoundTable& table);
 

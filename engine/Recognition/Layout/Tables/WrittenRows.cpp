@@ -83,7 +83,7 @@ public:
             return;
         }
         CWrittenRow& row = groups.back().back();
-        if (StandsBeside(lines, row.GetRect()) || IsBesideLastLine(line)) {
+        if (StandsBeside(lines, row.GetRect()) || IsBesideLastLine(line) || EndsWithHead(lines)) {
             DivideFirstCell(line);
             groups.back().back().cells.emplace_back().Add(line);
         } else if (GoesOn(row.cells.back(), line) && !ReachesBack(row, line)) {
@@ -119,6 +119,14 @@ private:
         const CPiece& last = row.cells.back().lines.back();
         return row.cells.size() == 1 && std::abs(last.baseline - line.baseline) < SameLine * line.size &&
                line.rect.left >= last.rect.right;
+    }
+
+    /// Whether the first row goes on with a text that begins higher, as the names of columns do that end at one height.
+    bool EndsWithHead(std::span<const CPiece> lines) const {
+        const VObj::CRect row = groups.back().back().GetRect();
+        const VObj::CRect text = FindText(lines).rect;
+        return groups.back().size() == 1 && text.left >= row.right &&
+               std::abs(text.bottom - row.bottom) < 0.2 * lines.front().size;
     }
 
     /// Where only the last line of a row's first cell has a neighbour, the others are rows of their own.

@@ -1,17 +1,11 @@
 #pragma once
 
-#include "Recognition/Layout/Tables/WrittenRows.h"
 #include "Recognition/Layout/Words/Pieces.h"
-
-#include <span>
 
 /// Tables without lines, told by the order in which they are written: cell beside cell, row below row.
 namespace Recognition {
 
 /// Takes their words out of the pieces, which are the words of a page in that order and its things.
 VObj::CArray<CTableGrid> TakeWrittenTables(CPieces& words, bool isRightToLeft);
-
-/// The table that rows of cells make, if they do.
-VObj::COptional<CTableGrid> MakeTable(std::span<const CWrittenRow> rows);
 
 }  // namespace Recognition
