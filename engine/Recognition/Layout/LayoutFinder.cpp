@@ -10,7 +10,6 @@
 #include "Recognition/Layout/Tables/DrawnGrids.h"
 #include "Recognition/Layout/Tables/TableHeads.h"
 #include "Recognition/Layout/Tables/TextRows.h"
-#include "Recognition/Layout/Words/JoinedWords.h"
 #include "Recognition/Layout/Words/SeenWords.h"
 #include "Recognition/Page/Shapes.h"
 #include "Recognition/Page/Turns.h"
