@@ -179,7 +179,7 @@ int32_t FindScale(VObj::CSize size) {
 /// as on screenshots.
 bool AreLettersSmall(PIX* binary) {
     constexpr int32_t smallest = 4;  // less is dust
-    constexpr int32_t readable = 12;
+    constexpr int32_t readable = 15;
     constexpr std::ptrdiff_t leastLetters = 20;
     VObj::CArray<VObj::CRect> shapes = FindShapes(binary);
     // Frames and pictures would count as the largest letters.
