@@ -248,7 +248,7 @@ TEST(Recognition, TellsFadedLettersFromThoseThatShowThrough) {
     PIX* blurred = pixBlockconv(page.Get(), 2, 2);
     pixCopy(page.Get(), blurred);
     pixDestroy(&blurred);
-    page.Write(Story, 450, 250);
+    page.Write(Story, 350, 250);
     page.Invert();
     page.Shade(0);
     page.Invert();

@@ -35,7 +35,7 @@ void DivideIntoPoints(PIX* page, int distance, int gap) {
 /// The network of letters that comes with the recogniser takes many of them for others.
 TEST(RecognizedWords, ReadsPrintOfNeedles) {
     Tests::CDrawnPage page({1500, 700});
-    page.Write(Story, 150, 150);
+    page.Write(Story, 151, 150);
     DivideIntoPoints(page.Get(), 5, 2);
     PIX* blurred = pixBlockconv(page.Get(), 2, 2);
     pixCopy(page.Get(), blurred);

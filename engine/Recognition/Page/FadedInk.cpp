@@ -12,12 +12,11 @@ namespace Recognition {
 
 namespace {
 
-/// A part of a word, about as wide as it is tall, since ink may fade within a word.
+/// A part of a word, as wide as it is tall, since ink may fade within a word. Each begins in the middle of the last.
 struct CInkPlace {
     VObj::CRect rect;
     /// Between its strokes and the ground.
     int32_t contrast = 0;
-    /// How much of the strokes is a steep edge, times their height.
     float sharpness = 0;
 };
 
@@ -39,19 +38,25 @@ int32_t MeasureContrast(PIX* even, const VObj::CRect& rect, int32_t ground, doub
     return ground - level;
 }
 
+/// How many of the strokes' edges are steep, whatever the size of the letters. Areas of one colour have hardly any.
 float MeasureSharpness(PIX* even, const CInkPlace& place, int32_t ground) {
-    int32_t strokes = 0;
+    const int32_t middle = ground - place.contrast / 2;
     int32_t edges = 0;
+    int32_t steep = 0;
     for (int32_t y = place.rect.top; y < place.rect.bottom; ++y) {
         const l_uint32* const line = GetRow(even, y);
-        for (int32_t x = std::max(place.rect.left, 1); x < std::min(place.rect.right, pixGetWidth(even) - 1); ++x) {
-            const int32_t step = GET_DATA_BYTE(line, x + 1) - GET_DATA_BYTE(line, x - 1);
-            strokes += (ground - GET_DATA_BYTE(line, x)) * 4 >= place.contrast ? 1 : 0;
-            edges += std::abs(step) * 10 >= place.contrast * 7 ? 1 : 0;
+        for (int32_t x = std::max(place.rect.left, 2); x < std::min(place.rect.right, pixGetWidth(even) - 1); ++x) {
+            const int32_t before = GET_DATA_BYTE(line, x - 1);
+            const int32_t level = GET_DATA_BYTE(line, x);
+            if ((before < middle) != (level < middle)) {
+                const int32_t step = std::max(std::abs(level - GET_DATA_BYTE(line, x - 2)),
+                                              std::abs(GET_DATA_BYTE(line, x + 1) - before));
+                ++edges;
+                steep += step * 10 >= place.contrast * 7 ? 1 : 0;
+            }
         }
     }
-    // The taller letters are, the thicker are their strokes.
-    return static_cast<float>(edges * Height(place.rect)) / static_cast<float>(std::max(strokes, 1));
+    return static_cast<float>(steep) / static_cast<float>(std::max(edges, 2 * Height(place.rect)));
 }
 
 /// What is lighter than that may be the paper's grain.
@@ -75,7 +80,7 @@ VObj::CArray<VObj::CRect> FindWords(PIX* ink, int32_t resolution) {
     };
     const VObj::CArray<VObj::CRect> words = findJoined(resolution / 30);
     VObj::CArray<VObj::CRect> places;
-    for (const VObj::CRect& row : findJoined(resolution / 15)) {
+    for (const VObj::CRect& row : findJoined(resolution / 7)) {
         VObj::CArray<VObj::CRect> inRow;
         std::ranges::copy_if(words, std::back_inserter(inRow),
                              [&](const VObj::CRect& word) { return row.IncludesRect(word); });
@@ -104,9 +109,9 @@ VObj::CArray<CInkPlace> FindPlaces(PIX* even, int32_t ground, int32_t faintest, 
             continue;
         }
         const int32_t count = std::max(Width(word) / Height(word), 1);
-        for (int32_t i = 0; i < count; ++i) {
-            const VObj::CRect rect{word.left + Width(word) * i / count, word.top,
-                                   word.left + Width(word) * (i + 1) / count, word.bottom};
+        for (int32_t i = 0; i < 2 * count - 1; ++i) {
+            const VObj::CRect rect{word.left + Width(word) * i / (2 * count), word.top,
+                                   word.left + Width(word) * (i + 2) / (2 * count), word.bottom};
             places.push_back({rect, MeasureContrast(even, rect, ground, noise)});
         }
     }
@@ -176,7 +181,7 @@ bool RestoreFadedInk(PIX* even, int32_t ground, int32_t usualInk, int32_t resolu
                                    [&](const VObj::CRect& zone) { return !Common(around, zone).IsEmpty(); });
     };
     std::erase_if(light, [&](const CInkPlace& place) {  // those with hardly any ink, or a bit of a dark letter
-        return place.contrast < faintest || isAtZone(place) ||
+        return place.contrast < std::max(faintest, usual / 5) || isAtZone(place) ||
                MeasureContrast(even, place.rect, ground, 0.005) * 2 > place.contrast * 3;
     });
     if (light.empty() || dark.empty()) {
@@ -186,14 +191,13 @@ bool RestoreFadedInk(PIX* even, int32_t ground, int32_t usualInk, int32_t resolu
         place.sharpness = MeasureSharpness(even, place, ground);
     }
     std::ranges::sort(light, {}, [](const CInkPlace& place) { return place.rect.top; });
-    const float usualSharpness = MeasureUsualSharpness(even, dark, ground);
-    if (usualSharpness < 1) {
+    constexpr float sharp = 0.05f;  // what shows through from overleaf is less so
+    if (MeasureUsualSharpness(even, dark, ground) < sharp) {
         return false;
     }
-    const float least = usualSharpness * 0.4f;
     const CPix before = Checked(pixCopy(nullptr, even));
     for (const CInkPlace& place : light) {
-        if (GetSharpnessAround(place, light) >= least) {
+        if (GetSharpnessAround(place, light) >= sharp) {
             Darken(even, before.get(), place, ground, usual);
         }
     }
