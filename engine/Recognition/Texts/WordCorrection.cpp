@@ -14,7 +14,7 @@ static bool IsFigure(const CReadLetter& letter) {
 
 /// Whether a mark reaches below the figures beside it.
 static bool HasTail(const VObj::CRect& mark, const VObj::CRect& before, const VObj::CRect& behind) {
-    return (mark.bottom - std::max(before.bottom, behind.bottom)) * 16 > std::max(Height(before), Height(behind));
+    return (mark.bottom - std::max(before.bottom, behind.bottom)) * 30 > std::max(Height(before), Height(behind));
 }
 
 /// In tables of small numbers, "4.7" is read as "47". In longer ones a third shape may be dirt.
