@@ -300,8 +300,10 @@ TEST(RecognizedWords, TellsDashesByTheirLength) {
     Tests::CDrawnPage page({1500, 1000});
     page.Write(Story, 150, 150);
     int y = 640;
-    for (const CDash& dash : {CDash{"From 2014", 10, 2, "2026 nobody"}, CDash{"From 2014", 21, 2, "2026 nobody"},
-                              CDash{"From 2014", 21, -2, "2026 nobody"}, CDash{"The wheel", 44, -2, "nobody knew"}}) {
+    for (const CDash& dash :
+         {CDash{"From 2014", 10, 2, "2026 nobody"}, CDash{"From 2014", 21, 2, "2026 nobody"},
+          CDash{"From 2014", 21, -2, "2026 nobody"}, CDash{"In 2010-2012,2014", 21, 2, "2026 nobody"},
+          CDash{"The wheel", 44, -2, "nobody knew"}}) {
         page.Write(dash.before, 150, y);
         const int begin = 150 + page.Measure(dash.before) + dash.gap;
         page.Write(dash.behind, begin + dash.length + dash.gap, y);
@@ -312,7 +314,8 @@ TEST(RecognizedWords, TellsDashesByTheirLength) {
     work.Analyze();
     work.Recognize();
     EXPECT_THAT(work.GetText(), testing::EndsWith("From 2014-2026 nobody\nFrom 2014\u20132026 nobody\n"
-                                                  "From 2014\u20132026 nobody\nThe wheel\u2014nobody knew"));
+                                                  "From 2014\u20132026 nobody\nIn 2010-2012,2014\u20132026 nobody\n"
+                                                  "The wheel\u2014nobody knew"));
 }
 
 TEST(RecognizedWords, ReadsWhatIsRaisedBehindWords) {

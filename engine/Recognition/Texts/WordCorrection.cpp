@@ -62,17 +62,18 @@ static bool IsLonger(int32_t length, const CReadWord& word, float letters) {
     return static_cast<float>(length) > letters * word.smallLetterHeight;
 }
 
-/// The engine loses dashes between words that touch their letters. Some scripts have letters that look like one.
+/// The engine loses dashes between words that touch their letters.
 static void AddLostDash(CReadWord& word) {
     VObj::CArray<CReadLetter>& letters = word.letters;
     const VObj::CInterval dash = FindDash(word, word.rect.left, word.rect.right);
     const auto narrow = static_cast<int32_t>(word.smallLetterHeight) / 4;  // the frames of letters are not exact
     const auto next = std::ranges::find_if(
         letters, [&](const CReadLetter& letter) { return letter.found.rect.left + narrow > dash.begin; });
-    const bool areLatin =
-        std::ranges::all_of(letters, [](const CReadLetter& letter) { return letter.text[0] < u'\u0590'; });
-    if (IsLonger(dash.end - dash.begin, word, 1.7f) && areLatin && next != letters.begin() && next != letters.end() &&
-        dash.end + narrow < word.rect.right) {
+    const auto mayBeDash = [](const CReadLetter& letter) {  // as some are in Asian scripts
+        return letter.text[0] >= u'\u0590' && TextLayout::IsLetter(letter.text[0]);
+    };
+    if (IsLonger(dash.end - dash.begin, word, 1.7f) && next != letters.begin() && next != letters.end() &&
+        dash.end + narrow < word.rect.right && std::ranges::none_of(letters, mayBeDash)) {
         const VObj::CRect place{dash.begin, word.rect.top, dash.end, word.rect.bottom};
         letters.insert(next, {u"\u2014", {place, SeenConfidence, false}, {}});
     }
@@ -82,19 +83,20 @@ static void AddLostDash(CReadWord& word) {
 /// touches those beside it. One between words they take for the longest.
 static void TellDashes(CReadWord& word) {
     VObj::CArray<CReadLetter>& letters = word.letters;
-    const auto first =
-        std::ranges::find_if(letters, [](const CReadLetter& letter) { return letter.IsOneOf(u"-\u2013\u2014_"); });
-    if (first == letters.end()) {
+    const auto isDash = [](const CReadLetter& letter) { return letter.IsOneOf(u"-\u2013\u2014_"); };
+    if (std::ranges::none_of(letters, isDash)) {
         AddLostDash(word);
-    } else if (letters.size() == 1 && first->text == u"\u2014" && !IsLonger(Width(word.rect), word, 1.4f)) {
-        first->text = u"\u2013";
-    } else if (first != letters.begin() && first + 1 != letters.end() && IsFigure(first[-1]) && first->text == u"-") {
-        const VObj::CRect& before = first[-1].found.rect;
-        const VObj::CRect& behind = first[1].found.rect;
-        const VObj::CInterval dash = FindDash(word, before.left, behind.right);
-        const int32_t length = dash.end - dash.begin;
-        if (IsLonger(length, word, 0.8f) && (behind.left - before.right) * 5 < length * 8) {
-            first->text = u"\u2013";
+    } else if (letters.size() == 1 && letters[0].text == u"\u2014" && !IsLonger(Width(word.rect), word, 1.4f)) {
+        letters[0].text = u"\u2013";
+    }
+    for (std::size_t i = 1; i + 1 < letters.size(); ++i) {
+        if (letters[i].text == u"-" && IsFigure(letters[i - 1])) {
+            const VObj::CRect& before = letters[i - 1].found.rect;
+            const VObj::CRect& behind = letters[i + 1].found.rect;
+            const VObj::CInterval dash = FindDash(word, before.left, behind.right);
+            const int32_t length = dash.end - dash.begin;
+            const bool isWide = IsLonger(length, word, 0.8f) && (behind.left - before.right) * 5 < length * 8;
+            letters[i].text = isWide ? u"\u2013" : u"-";
         }
     }
 }
@@ -102,7 +104,8 @@ static void TellDashes(CReadWord& word) {
 /// Small ones are taken for points.
 static void TellCommas(CReadWord& word) {
     VObj::CArray<CReadLetter>& letters = word.letters;
-    for (std::size_t i = 1; i + 1 < letters.size() && letters.size() == word.shapes.size(); ++i) {
+    const bool arePlaced = letters.size() == word.shapes.size();
+    for (std::size_t i = 1; arePlaced && i + 1 < letters.size(); ++i) {
         if (letters[i].text == u"." && letters[i].MayBe(u",", 50) && IsFigure(letters[i - 1]) &&
             IsFigure(letters[i + 1]) && HasTail(word.shapes[i], word.shapes[i - 1], word.shapes[i + 1])) {
             letters[i].text = u",";
