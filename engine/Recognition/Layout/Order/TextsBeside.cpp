@@ -151,10 +151,11 @@ bool AreUneven(const CWrittenRow& row) {
 
 /// Whether rules go from the first texts of two lines to the last ones, between them. Letters that touch one break it.
 bool AreRuledApart(const CRow& line, const CRow& next, const CPieces& rules) {
+    const VObj::CRect texts = Joined(GetFrame(line), GetFrame(next));
     VObj::CInterval ruled{INT32_MAX, INT32_MIN};
     for (const CPiece& rule : rules) {
         const int32_t y = MiddleOf(rule.rect).y;
-        if (y > line.front().baseline && y < next.front().baseline) {
+        if (y > line.front().baseline && y < next.front().baseline && AreAboveEachOther(rule.rect, texts)) {
             ruled = {std::min(ruled.begin, rule.rect.left), std::max(ruled.end, rule.rect.right)};
         }
     }
