@@ -185,9 +185,11 @@ bool CLayoutFinder::IsText(const VObj::CRect& picture) const {
     VObj::CArray<VObj::CRect> lines;
     std::ranges::transform(JoinRows(words), std::back_inserter(lines), &CPiece::rect);
     const float others = GetBlackShare(ink.get());
-    const float rules = GetBlackShare(FindBricks(ink.get(), straight.resolution / 3, 1).get());
-    const bool isRuledText = lines.size() > 1 && (others - rules) * 8 < all;
-    return covered * 8 >= Area(picture) && (others * 3 <= all || isRuledText) && reader.HasSureWord(lines);
+    const auto areOthersRules = [&] {
+        const CPix rules = FindBricks(ink.get(), straight.resolution / 3, 1);
+        return lines.size() > 1 && (others - GetBlackShare(rules.get())) * 8 < all;
+    };
+    return covered * 8 >= Area(picture) && (others * 3 <= all || areOthersRules()) && reader.HasSureWord(lines);
 }
 
 /// Pictures have lines that look like tables, and tables have dark cells: the larger one counts, and comes first. A
