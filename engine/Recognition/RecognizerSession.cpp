@@ -340,7 +340,8 @@ VObj::COptional<Ocr::COrientation> CRecognizerSession::DetectOrientation(const O
     return found ? VObj::COptional<Ocr::COrientation>({found->quarters, GetScriptNumber(found->script)}) : std::nullopt;
 }
 
-/// What is raised in a text: figures, or small letters; empty when the engine isn't sure.
+/// What is raised in a text: figures, or small letters; empty when the engine isn't sure. It is another one than the
+/// page's, which would forget what it has read.
 static VObj::CUnicodeString ReadAlone(const CRecognizerSession::CReading& reading, PIX* pixels) {
     constexpr int32_t sure = 75;
     const CEngineLease engine(reading.setup);

@@ -19,36 +19,39 @@ bool IsRaised(const VObj::CRect& shape, const CReadWord& word) {
            height < 1.3f && Width(shape) < 2 * Height(shape);
 }
 
+/// As tall as the engine reads letters best, with paper around it.
+CPix Enlarge(const CPix& mark) {
+    constexpr float wanted = 36;
+    const float scale = wanted / static_cast<float>(pixGetHeight(mark.get()));
+    const CPix enlarged = Checked(pixScaleGrayLI(mark.get(), scale, scale));
+    return Checked(pixAddBorder(enlarged.get(), 20, 255));
+}
+
+bool IsRead(const CReadLetter& letter) {
+    return letter.text == u"*" || TextLayout::IsDigit(letter.text[0]) || TextLayout::IsLetter(letter.text[0]);
+}
+
 }  // namespace
 
 void ReadRaisedMark(CReadWord& word, PIX* gray, const CReadAlone& read) {
-    constexpr std::size_t most = 3;
-    std::size_t begin = word.shapes.size();
-    while (begin > 0 && IsRaised(word.shapes[begin - 1], word)) {
-        --begin;
-    }
-    if (begin == 0 || begin == word.shapes.size() || word.shapes.size() - begin > most) {
+    constexpr std::ptrdiff_t most = 3;
+    const auto isRaised = [&](const VObj::CRect& shape) { return IsRaised(shape, word); };
+    const auto begin = std::find_if_not(word.shapes.rbegin(), word.shapes.rend(), isRaised).base();
+    const std::ptrdiff_t shapeCount = word.shapes.end() - begin;
+    if (begin == word.shapes.begin() || shapeCount == 0 || shapeCount > most) {
         return;
     }
-    const VObj::CRect place = FrameOf(std::span(word.shapes).subspan(begin));
-    const bool isBehindPoint = IsLow(word.shapes[begin - 1], word);
+    const VObj::CRect place = FrameOf({begin, word.shapes.end()});
+    const bool isBehindPoint = IsLow(begin[-1], word);
     VObj::CArray<CReadLetter>& letters = word.letters;
-    const auto isBefore = [&](const CReadLetter& letter) {
+    const auto misread = std::ranges::find_if_not(letters, [&](const CReadLetter& letter) {
         return MiddleOf(letter.found.rect).x < place.left || (isBehindPoint && letter.IsOneOf(u".,"));
-    };
-    const auto misread = std::ranges::find_if_not(letters, isBefore);
-    const auto isRead = [](const CReadLetter& letter) {
-        const char16_t unit = letter.text[0];
-        return unit == u'*' || TextLayout::IsDigit(unit) || TextLayout::IsLetter(unit);
-    };
-    const bool isLost = misread == letters.end() && isBehindPoint;  // elsewhere it is dirt
-    if (!isLost && (misread == letters.end() || std::any_of(misread, letters.end(), isRead))) {
+    });
+    // The engine may leave out what stands behind a point. Elsewhere only dirt is left out.
+    if (misread == letters.end() ? !isBehindPoint : std::any_of(misread, letters.end(), IsRead)) {
         return;
     }
-    constexpr float wanted = 36;
-    const float scale = wanted / static_cast<float>(Height(place));
-    const CPix enlarged = Checked(pixScaleGrayLI(Cut(gray, place).get(), scale, scale));
-    const VObj::CUnicodeString mark = read(Checked(pixAddBorder(enlarged.get(), 20, 255)).get());
+    const VObj::CUnicodeString mark = read(Enlarge(Cut(gray, place)).get());
     if (mark.empty()) {
         return;
     }

@@ -403,12 +403,12 @@ void AddTables(std::span<const CWrittenRow> rows, VObj::CArray<CTableGrid>& tabl
         }
         const std::span own = rest.first(CountWithoutSums(rest, found.GetCount()));
         if (AreTable(own, FindColumnsOfCells(own))) {
-            const auto isBeside = [&](const CTableGrid& other) {  // the row above
+            const auto reachesNames = [&](const CTableGrid& other) {
                 return other.rows.back() > rows[begin - 1].GetRect().top &&
                        AreAboveEachOther(other.GetRect(), own.front().GetRect());
             };
             const bool hasNames = begin > end && NamesSomeColumns(rows[begin - 1], own);
-            const std::size_t headCount = hasNames && std::ranges::none_of(tables, isBeside) ? 1 : 0;
+            const std::size_t headCount = hasNames && std::ranges::none_of(tables, reachesNames) ? 1 : 0;
             const std::span table = rows.subspan(begin - headCount, own.size() + headCount);
             tables.push_back(MakeGridOfCells(table, FindColumnsOfCells(table)));
             next = end = begin + own.size();
