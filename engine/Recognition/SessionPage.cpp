@@ -54,18 +54,25 @@ const CCleanPage& CPage::GetClean() {
                                      : VObj::CreateObject<Image::ICrop>(u"Image.Crop")->FindSheet(*gray);
         const CPix sheetAlone = sheet ? WithoutSurroundings(pixels, *sheet, told) : nullptr;
         pixels = sheetAlone ? Image::GetPixels(sheetAlone.get()) : pixels;
-        clean = CleanPage(pixels, told, isDigital);
+        clean = CleanPage(pixels, told, isDigital, readableHeight);
         constexpr int32_t usual = 300;
         constexpr int32_t leastInches = 3;  // of a page
         const VObj::CSize size = document->GetSize();
         constexpr int32_t fewLetters = 5;
         if (told > usual && std::max(size.width, size.height) < leastInches * told &&
             CountLetters(clean->pix.binary.get(), clean->resolution) < fewLetters) {
-            clean = CleanPage(pixels, usual, isDigital);
+            clean = CleanPage(pixels, usual, isDigital, readableHeight);
         }
         clean->isEmpty &= !isDigital;  // its letters may be too small to look like some
     }
     return *clean;
+}
+
+/// Whether a text may have Gothic letters, which differ by thin strokes.
+static bool IsOldPrint(const Recognizer::CRecognizerParams& params) {
+    return std::ranges::any_of(params.languages, [](const Kavari::CRecognitionLanguage& language) {
+        return language.alphabet.find(u'\u017F') != VObj::CUnicodeString::npos;
+    });
 }
 
 int32_t CPage::FindTurn(const Recognizer::CRecognizerParams& params) {
@@ -136,6 +143,11 @@ bool CPage::IsReadAsItStands(const Recognizer::CRecognizerParams& params) {
 
 const CStraightPage& CPage::GetStraight(const Recognizer::CRecognizerParams& params) {
     if (!straight) {
+        if (IsOldPrint(params)) {
+            constexpr int32_t ofOldPrint = 36;
+            readableHeight = ofOldPrint;
+            clean.reset();
+        }
         const int32_t turn = document->GetReport().isUpright ? 0 : FindTurn(params);
         GetClean();
         straight = StraightenPage(*clean, turn);

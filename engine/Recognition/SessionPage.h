@@ -41,6 +41,8 @@ private:
     const VObj::CPtr<ImageDocument::IImageDocument> document;
     const VObj::CPtr<VObj::IObject> source;
     const VObj::CPtr<Ocr::IRecognizerSession> recognizer;
+    /// How tall letters have to be for the recogniser and the search for the upright side.
+    int32_t readableHeight = 15;
     std::optional<CCleanPage> clean;
     VObj::CArray<VObj::CRect> marks;
     std::optional<int32_t> quarters;

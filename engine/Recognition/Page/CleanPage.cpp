@@ -175,11 +175,9 @@ int32_t FindScale(VObj::CSize size) {
     return scale;
 }
 
-/// Whether there is a text whose letters are smaller than the recogniser and the search for the upright side need them,
-/// as on screenshots.
-bool AreLettersSmall(PIX* binary) {
+/// Whether there is a text whose letters are smaller than that.
+bool AreLettersSmall(PIX* binary, int32_t readable) {
     constexpr int32_t smallest = 4;  // less is dust
-    constexpr int32_t readable = 15;
     constexpr std::ptrdiff_t leastLetters = 20;
     VObj::CArray<VObj::CRect> shapes = FindShapes(binary);
     // Frames and pictures would count as the largest letters.
@@ -376,12 +374,12 @@ CCleanPage CleanOnce(const Image::CPixels& picture, int32_t resolution, bool isD
 
 }  // namespace
 
-CCleanPage CleanPage(const Image::CPixels& picture, int32_t resolution, bool isDigital) {
+CCleanPage CleanPage(const Image::CPixels& picture, int32_t resolution, bool isDigital, int32_t readable) {
     constexpr int32_t parts = 2;
     constexpr int32_t usual = 300;  // what files tell of small letters is often too much
     CCleanPage page = CleanOnce(picture, resolution, isDigital);
     if (FindScale({parts * picture.size.width, parts * picture.size.height}) == 1 &&
-        AreLettersSmall(page.pix.binary.get())) {
+        AreLettersSmall(page.pix.binary.get(), readable)) {
         const CPixView view(picture);
         const CPix large = Checked(pixScale(view, parts, parts));
         page = CleanOnce(GetPixels(large.get()), std::min(parts * resolution, usual), isDigital);

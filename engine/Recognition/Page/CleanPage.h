@@ -37,8 +37,9 @@ struct CCleanPage {
 };
 
 /// Takes away what disturbs reading: uneven light, stains, letters that show through, inverted zones, specks. The
-/// picture is grey. Around a digital page there is nothing: what is dark at its edge are pictures.
-CCleanPage CleanPage(const Image::CPixels& picture, int32_t resolution, bool isDigital);
+/// picture is grey. Around a digital page there is nothing: what is dark at its edge are pictures. A page whose letters
+/// are less tall than is readable, as on screenshots, becomes twice as large.
+CCleanPage CleanPage(const Image::CPixels& picture, int32_t resolution, bool isDigital, int32_t readable);
 
 /// The grey picture of a sheet without the desk that it was photographed on. Null where it reaches a corner of the
 /// picture, or letters stand around it: then it is a light box on a printed page.
