@@ -79,7 +79,8 @@ class Drawer:
         named = lambda expression: [path for path in found if expression.search(os.path.basename(path))]
         self.upright = [path for path in found if not UNFIT.search(os.path.basename(path)) and 'texlive' not in path]
         self.usual = [path for path in self.upright if USUAL.search(os.path.basename(path))]
-        self.slanted, self.old_roman, self.old_figures = named(SLANTED), named(OLD_ROMAN), named(OLD_FIGURES)
+        self.slanted, self.old_figures = named(SLANTED), named(OLD_FIGURES)
+        self.old_roman = named(OLD_ROMAN) + 4 * self.old_figures
         self.gothic = (
             named(re.compile('yfrak')) * 5 + named(re.compile('yswab')) * 4 + named(re.compile('ygoth|QTFraktur'))
             if has_gothic
@@ -124,6 +125,9 @@ class Drawer:
         if any(bytes(font.getmask(letter)) in (missing, b'') for letter in set(text + NEEDED) - {' '}):
             raise ValueError(text)
         spacing = r.choice([0, 0, 0, 0, -2, 2, 5, r.randint(-6, 10)] if path not in self.gothic else [0] * 12 + [5])
+        if text.isupper() and is_old and r.random() < 0.5:
+            spacing = r.randint(5, 25)
+        smaller = self.open_font(path, 50) if text.isupper() and r.random() < 0.2 else None
         narrowest, widths = (0.35, (0.5, 0.7, 1, 3)) if path in self.gothic else (0.7, (1, 1.6, 3))
         blank = font.getlength(' ') * r.choice([1, *(r.uniform(narrowest, widest) for widest in widths)]) + spacing
         image = Image.new(
@@ -140,9 +144,10 @@ class Drawer:
         choose = self.mix_in_roman(font) if path in self.gothic else lambda word: font
         for word in text.split(' '):
             chosen = choose(word)
-            for part in word if spacing else [word]:
+            for part in word if spacing or smaller else [word]:
                 draw(canvas, x, part, chosen)
                 x += chosen.getlength(part) + spacing
+                chosen = smaller or chosen
             x += blank
         ink = np.asarray(image, np.float32) / 255
         if r.random() < 0.12:

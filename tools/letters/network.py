@@ -18,6 +18,25 @@ import torch
 INTEGERS = 129
 
 
+def read_parts(model):
+    """What a model's file has, by kind: the number of kinds, where the part of each begins or -1, and the parts."""
+    (count,) = struct.unpack_from('<i', model)
+    places = list(struct.unpack_from(f'<{count}q', model, 4)) + [len(model)]
+    return {
+        kind: model[place : min(each for each in places[kind + 1 :] if each > 0)]
+        for kind, place in enumerate(places[:-1])
+        if place > 0
+    }
+
+
+def join_parts(parts):
+    count = max(parts) + 1
+    places, place = [-1] * count, 4 + 8 * count
+    for kind in sorted(parts):
+        places[kind], place = place, place + len(parts[kind])
+    return struct.pack(f'<i{count}q', count, *places) + b''.join(parts[kind] for kind in sorted(parts))
+
+
 class Leptonica:
     """Scales lines as the recogniser does."""
 
@@ -63,6 +82,18 @@ def prepare(line, height):
     black = dark[len(dark) // 4] if len(dark) else 0
     white = light[min(len(light) - 1, len(light) * 3 // 4)] if len(light) else 255
     return np.clip((line.astype(np.float32) - black) / max((white - black) / 2, 1) - 1, -1, 1)
+
+
+def add_letters(more, code, letters, codes):
+    """Two parts of a model with further letters, behind the others; the first of them has that code."""
+    lines, (count,) = letters.decode().rstrip('\n').split('\n')[1:], struct.unpack_from('<i', codes)
+    codes = struct.pack('<i', count + len(more)) + codes[4:]
+    for code, letter in enumerate(more, code):
+        kind = 3 if letter.islower() else 5 if letter.isupper() else 10
+        script, direction = ('Latin', 0) if letter.isalpha() else ('Common', 10)
+        lines.append(f'{letter} {kind} 0,255,0,255,0,0,0,0,0,0 {script} {len(lines)} {direction} {len(lines)} {letter}')
+        codes += struct.pack('<Bii', 1, 1, code)
+    return '\n'.join([str(len(lines)), *lines, '']).encode(), codes
 
 
 class Codes:
@@ -111,7 +142,7 @@ class Network:
     """A stored network: the parts between its matrices, and these."""
 
     def __init__(self, stored):
-        self.stored, self.place, self.begin, self.parts, self.matrices = stored, 0, 0, [], []
+        self.stored, self.place, self.begin, self.parts, self.matrices, self.sizes = stored, 0, 0, [], [], []
         self.read_layer()
         length = self.number()
         self.height = int(self.take(length).decode().split(',')[1])
@@ -138,6 +169,7 @@ class Network:
         kind = self.take(self.number()).decode()
         self.take(2)
         flags = self.number()
+        self.sizes.append((len(self.parts), self.place - self.begin))
         self.take(12)
         self.take(self.number())
         if kind in ('Convolve', 'Maxpool', 'Input'):
@@ -153,6 +185,22 @@ class Network:
                 self.take(4 * self.number())
         else:
             self.read_matrix()
+
+    def count_results(self):
+        """One for each letter, and what stands between them."""
+        return len(self.matrices[-1])
+
+    def add_results(self, count):
+        """For letters that it has yet to learn."""
+        known, cells = self.matrices[-1].shape
+        for part, place in self.sizes:
+            _, results, weights = struct.unpack_from('<3i', self.parts[part], place)
+            if results == known:
+                changed = bytearray(self.parts[part])
+                struct.pack_into('<2i', changed, place + 4, results + count, weights + count * cells)
+                self.parts[part] = bytes(changed)
+        unlikely = np.repeat(self.matrices[-1].mean(0, keepdims=True), count, 0)  # as letters are on the average
+        self.matrices[-1] = np.concatenate([self.matrices[-1], unlikely])
 
     def make_layers(self):
         sizes = [len(matrix) for matrix in self.matrices]

@@ -26,6 +26,7 @@ MERCI de votre visite A bientôt Merci Bonjour Tél. Fax Rue Avenue Place Boulev
 lundi au samedi Table Couverts Service compris Échange sous jours avec le ticket kg g ml L Pièce Boîte Bouteille € EUR''',
 }
 REFERENCES = 'S. Z. E. A. B. D. Seite Zeile Kap. Nr. §. Bl. Th. No. — ſtatt lies Anm. Vergl. u. ſ. v. Cap. fol.'.split()
+LATIN = re.compile('[A-Z]?[a-z]*([aeiu]m|us|is|ae|tur|que|nt|i|[ao]e[a-z]+)')  # other words are in that dictionary, too
 PARTS = 'Part Annex Chapter Title Table Section War Article Appendix Volume Phase Type Louis'.split()
 ROMAN = 'I II III IV V VI VII VIII IX X XI XII XIII XIV XV XIX XX XXI'.split()
 DIGITS = '0123456789'
@@ -82,8 +83,11 @@ SPELLINGS = [  # of the centuries before 1800
 
 
 class Texts:
-    def __init__(self, model, letters, dictionary, packages, seed):
-        self.random, self.letters, self.is_german = random.Random(seed), letters, model in ('Fraktur', 'deu')
+    """Old prints have words of a second dictionary, too, if there is one."""
+
+    def __init__(self, model, letters, dictionary, latin, packages, seed):
+        self.random, self.letters, self.is_german = random.Random(seed), letters | {'ſ'}, model in ('Fraktur', 'deu')
+        self.latin = [word for word in latin if LATIN.fullmatch(word) for _ in range(10 if 'ae' in word else 1)]
         self.words, self.dictionary = running_text(model, letters, packages), dictionary
         self.shop = SHOP.get(model, SHOP['deu']).split()
         self.old_spelling = with_long_s(dictionary)
@@ -191,10 +195,24 @@ class Texts:
                 r.choice(REFERENCES) + ' ' + r.choice(['%d.', '%d', '%d,', '%d:']) % r.randint(1, 400)
                 for _ in range(r.randint(1, 6))
             )
-        return ' '.join(
-            r.choice(self.dictionary) + r.choice(['', '', '', '', ',', '.', '/', ' —', ';', ':'])
+        dictionary = self.latin if self.latin and r.random() < 0.7 else self.dictionary
+        text = ' '.join(
+            r.choice(dictionary) + r.choice(['', '', '', '', ',', '.', '/', ' —', ';', ':', '-', ' &'])
             for _ in range(r.randint(1, 8))
         )
+        text = text.replace('- ', '-') if r.random() < 0.5 else text
+        return r.choice([str.upper, str.title, str, str, str, str])(text) if self.latin else text
+
+    def add_rare_letters(self, text, is_old):
+        """What German and its old prints have, but not their dictionaries."""
+        r = self.random
+        text = re.sub('e', lambda _: r.choice('é' + 60 * 'e'), text)
+        text = re.sub(r'(?<=\d) ', lambda _: r.choice([' m² ', *9 * [' ']]), text)
+        text = re.sub(r'—|(?<=\d)-(?=\d)', lambda sign: r.choice([sign[0], '–']), text)
+        text = re.sub(r'(?<!\S)[\w.]+(?= \d)', lambda word: r.choice(['§', '§§', *4 * [word[0]]]), text)
+        if is_old and r.random() < 0.8:
+            text = re.sub('ae|oe|AE', lambda two: {'ae': 'æ', 'oe': 'œ', 'AE': 'Æ'}[two[0]], text)
+        return text
 
     def line(self, is_old):
         """At most 70 letters, all of which the model knows, but for the long s of old prints."""
@@ -224,4 +242,6 @@ class Texts:
         text = ' '.join(''.join(letter for letter in text if letter in self.letters).split())
         if is_old and (self.is_german or r.random() < 0.4):
             text = self.old_spelling(text)
+        if self.latin:
+            text = self.add_rare_letters(text, is_old)
         return text if len(text) <= 70 else text[: r.randint(20, 70)].strip()

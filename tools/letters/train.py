@@ -20,6 +20,7 @@ NETWORK, WORDS, LETTERS, CODES = 17, 19, 21, 22  # parts of a model
 LINES_PER_FILE, LINES_PER_STEP = 600, 32
 NO_TEXT = 0.05  # of the lines
 OLD_PRINT = {'Fraktur': 1, 'deu': 0.4}  # of the lines; for other models, a tenth
+MORE_LETTERS = {'deu': '§–éæÆœ²'}  # that the model's own network doesn't know
 WORST = 3  # the loss that one line may have: some can't be read by anybody
 
 
@@ -27,20 +28,21 @@ class Model:
     """A model's network and letters. What was trained before from this very network takes its place."""
 
     def __init__(self, name):
-        content = open(f'{MODELS}/{name}.traineddata', 'rb').read()
-        (count,) = struct.unpack_from('<i', content)
-        places = list(struct.unpack_from(f'<{count}q', content, 4)) + [len(content)]
-        self.parts = {
-            kind: content[place : min(each for each in places[kind + 1 :] if each > 0)]
-            for kind, place in enumerate(places[:-1])
-            if place > 0
-        }
+        self.parts = network.read_parts(open(f'{MODELS}/{name}.traineddata', 'rb').read())
         self.name, self.result = name, f'{ROOT}/engine/Recognition/Networks/{name}'
-        self.codes = network.Codes(self.parts[LETTERS], self.parts[CODES])
-        self.original = network.Network(self.parts[NETWORK])
+        self.original, more = network.Network(self.parts[NETWORK]), MORE_LETTERS.get(name, '')
+        self.results = self.original.count_results() + len(more)
+        self.letters = network.add_letters(more, self.original.count_results(), self.parts[LETTERS], self.parts[CODES])
+        self.codes = network.Codes(*self.letters)
         self.checksum = struct.pack('<I', zlib.crc32(self.parts[NETWORK]))
         trained = open(self.result, 'rb').read() if os.path.exists(self.result) else b''
-        self.network = network.Network(trained[4:]) if trained.startswith(self.checksum) else self.original
+        self.network = self.read(trained if trained.startswith(self.checksum) else None)
+
+    def read(self, trained):
+        """A network that was stored, or the model's own, with all letters that it shall have."""
+        result = network.Network(network.read_parts(trained[4:])[NETWORK] if trained else self.parts[NETWORK])
+        result.add_results(self.results - result.count_results())
+        return result
 
     def unpack_dictionary(self):
         for kind in (WORDS, LETTERS):
@@ -62,9 +64,11 @@ class Model:
             return file.read().split('\n')[:-1]
 
     def store(self, layers):
-        """Behind the checksum of the network whose place it takes."""
+        """Behind the checksum of the network whose place it takes; as a model that has only what is new."""
+        letters, codes = self.letters
         with open(self.result, 'wb') as file:
-            file.write(self.checksum + self.network.store(layers))
+            parts = {NETWORK: self.network.store(layers), LETTERS: letters, CODES: codes}
+            file.write(self.checksum + network.join_parts(parts))
 
 
 def gather(lines):
@@ -84,8 +88,9 @@ def draw(name, number):
     torch.set_num_threads(1)
     model, lines = Model(name), []
     letters = set(model.codes.codes)
-    source = texts.Texts(name, letters, model.read_dictionary(), f'{FOLDER}/packages', number)
-    drawer = drawing.Drawer(f'{FOLDER}/packages', source.is_german, number)
+    latin = Model('lat').read_dictionary() if name == 'deu' else []
+    source = texts.Texts(name, letters, model.read_dictionary(), latin, f'{FOLDER}/packages', number)
+    drawer = drawing.Drawer(f'{FOLDER}/packages', name == 'Fraktur', number)
     while len(lines) < LINES_PER_FILE:
         is_old = drawer.random.random() < OLD_PRINT.get(name, 0.1)
         text = source.line(is_old) if drawer.random.random() > NO_TEXT else ''
@@ -193,7 +198,8 @@ if __name__ == '__main__':
     }
     workers = int(chosen['workers'])
     os.makedirs(f'{FOLDER}/{name}', exist_ok=True)
-    Model(name).unpack_dictionary()
+    for each in {name, 'lat'} if name == 'deu' else {name}:
+        Model(each).unpack_dictionary()
     with ProcessPoolExecutor(workers) as drawers:
         list(drawers.map(draw, [name] * 10**6, range(1, int(chosen['lines']) // LINES_PER_FILE + 1)))
     meeting = f'{FOLDER}/{name}/meeting'

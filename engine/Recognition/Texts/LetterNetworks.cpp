@@ -4,6 +4,7 @@
 
 #include <zlib.h>
 
+#include <algorithm>
 #include <cstdint>
 #include <cstring>
 #include <filesystem>
@@ -19,7 +20,7 @@
 // A network of our own, "Kavari.Letters/eng" for the model "eng.traineddata" (tools/letters/train.py writes it):
 //
 //     uint32    the CRC-32 of the network that it replaces, and of no other
-//     network   as long as that one
+//     model     only with the parts that take the place of others: the network, its letters and their codes
 
 namespace Recognition {
 
@@ -41,32 +42,59 @@ T ReadNumber(std::span<const char> content, std::size_t position) {
     return number;
 }
 
-/// Where a model has its network; empty if it has none.
-std::span<char> FindNetwork(std::span<char> model) {
-    constexpr int32_t network = 17;
-    const auto kinds = ReadNumber<int32_t>(model, 0);
-    const auto getBegin = [&](int32_t kind) {
-        return ReadNumber<int64_t>(model, sizeof(int32_t) + static_cast<std::size_t>(kind) * sizeof(int64_t));
-    };
-    const auto size = static_cast<int64_t>(model.size());
-    const int64_t begin = network < kinds ? getBegin(network) : -1;
-    int32_t next = network + 1;
-    while (next < kinds && getBegin(next) < 0) {  // ends with the file, however many kinds a damaged one claims
-        ++next;
+using CPart = std::span<const char>;
+
+/// By kind; those that a model doesn't have are empty. Of a damaged one, only parts that lie within it.
+std::vector<CPart> GetParts(CPart model) {
+    constexpr std::size_t head = sizeof(int32_t);
+    const std::size_t most = model.size() < head ? 0 : (model.size() - head) / sizeof(int64_t);
+    std::vector<CPart> parts(std::min<std::size_t>(ReadNumber<uint32_t>(model, 0), most));
+    std::size_t end = model.size();
+    for (std::size_t kind = parts.size(); kind-- > 0;) {
+        const auto begin = ReadNumber<int64_t>(model, head + kind * sizeof(int64_t));
+        if (begin > 0 && static_cast<std::size_t>(begin) <= end) {
+            parts[kind] = model.subspan(static_cast<std::size_t>(begin), end - static_cast<std::size_t>(begin));
+            end = static_cast<std::size_t>(begin);
+        }
     }
-    const int64_t end = next < kinds ? getBegin(next) : size;
-    const bool isThere = begin > 0 && begin < end && end <= size;
-    return isThere ? model.subspan(static_cast<std::size_t>(begin), static_cast<std::size_t>(end - begin))
-                   : std::span<char>();
+    return parts;
 }
 
-void ReplaceNetwork(std::span<char> network, std::span<const char> own) {
-    constexpr std::size_t head = sizeof(uint32_t);
-    if (!network.empty() && own.size() == head + network.size() &&
-        ReadNumber<uint32_t>(own, 0) ==
-            crc32(0, reinterpret_cast<const Bytef*>(network.data()), static_cast<uInt>(network.size()))) {
-        std::memcpy(network.data(), own.data() + head, network.size());
+template <class T>
+void Append(std::vector<char>& content, T number) {
+    const char* const bytes = reinterpret_cast<const char*>(&number);
+    content.insert(content.end(), bytes, bytes + sizeof number);
+}
+
+std::vector<char> Join(const std::vector<CPart>& parts) {
+    std::vector<char> model;
+    Append(model, static_cast<int32_t>(parts.size()));
+    std::size_t place = sizeof(int32_t) + parts.size() * sizeof(int64_t);
+    for (const CPart part : parts) {
+        Append(model, part.empty() ? int64_t(-1) : static_cast<int64_t>(place));
+        place += part.size();
     }
+    for (const CPart part : parts) {
+        model.insert(model.end(), part.begin(), part.end());
+    }
+    return model;
+}
+
+/// The model with the parts of our own network, if that was made for it.
+std::vector<char> ReplaceNetwork(std::vector<char> model, CPart own) {
+    constexpr std::size_t network = 17;
+    constexpr std::size_t head = sizeof(uint32_t);
+    std::vector<CPart> parts = GetParts(model);
+    if (parts.size() <= network || own.size() <= head ||
+        ReadNumber<uint32_t>(own, 0) !=
+            crc32(0, reinterpret_cast<const Bytef*>(parts[network].data()), static_cast<uInt>(parts[network].size()))) {
+        return model;
+    }
+    const std::vector<CPart> ownParts = GetParts(own.subspan(head));
+    for (std::size_t kind = 0; kind < std::min(parts.size(), ownParts.size()); ++kind) {
+        parts[kind] = ownParts[kind].empty() ? parts[kind] : ownParts[kind];
+    }
+    return Join(parts);
 }
 
 }  // namespace
@@ -74,9 +102,8 @@ void ReplaceNetwork(std::span<char> network, std::span<const char> own) {
 bool ReadModel(const char* path, std::vector<char>* content) noexcept {
     try {
         const std::filesystem::path file = path;
-        *content = ReadFile(file);
         const std::filesystem::path folder(VObj::FileSystem::GetBinariesDir() + u"/Kavari.Letters");
-        ReplaceNetwork(FindNetwork(*content), ReadFile(folder / file.stem()));
+        *content = ReplaceNetwork(ReadFile(file), ReadFile(folder / file.stem()));
         return !content->empty();
     } catch (const std::exception&) {
         return false;
