@@ -191,13 +191,15 @@ bool RestoreFadedInk(PIX* even, int32_t ground, int32_t usualInk, int32_t resolu
         place.sharpness = MeasureSharpness(even, place, ground);
     }
     std::ranges::sort(light, {}, [](const CInkPlace& place) { return place.rect.top; });
-    constexpr float sharp = 0.05f;  // what shows through from overleaf is less so
-    if (MeasureUsualSharpness(even, dark, ground) < sharp) {
+    constexpr float sharp = 0.05f;
+    const float usualSharpness = MeasureUsualSharpness(even, dark, ground);
+    if (usualSharpness < sharp) {
         return false;
     }
+    const float least = std::max(sharp, usualSharpness * 0.4f);  // what shows through from overleaf is less so
     const CPix before = Checked(pixCopy(nullptr, even));
     for (const CInkPlace& place : light) {
-        if (GetSharpnessAround(place, light) >= sharp) {
+        if (GetSharpnessAround(place, light) >= least) {
             Darken(even, before.get(), place, ground, usual);
         }
     }
