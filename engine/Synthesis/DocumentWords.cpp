@@ -16,7 +16,7 @@ bool IsInWord(char16_t unit) {
 
 VObj::CUnicodeString ToSmall(VObj::CUnicodeStringView word) {
     VObj::CUnicodeString small(word);
-    std::ranges::for_each(small, [](char16_t& unit) { unit += unit >= u'A' && unit <= u'Z' ? 32 : 0; });
+    std::ranges::transform(small, small.begin(), TextLayout::ToSmallLetter);
     return small;
 }
 

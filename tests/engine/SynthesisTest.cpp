@@ -1273,6 +1273,16 @@ TEST_F(Synthesis, KeepsTheOnlyHyphenAtALineEnd) {
     EXPECT_NE(Paragraph(1, 1).text.find(u"kilowatt-\nhours"), VObj::CUnicodeString::npos);
 }
 
+TEST_F(Synthesis, JoinsWordsThatBeginASentenceElsewhere) {
+    document->AddPage().AddBlock(
+        1,
+        u"\u00DCberall lag Schnee, als wir am\nMorgen aus dem Haus kamen und\nden Weg ins Dorf suchten. Die\nKinder "
+        u"fanden ihn zuerst, denn\nsie kannten jeden Baum und \u00FCber-\nall die Spuren der Tiere, die\nnachts an den "
+        u"Bach gehen.");
+    Run();
+    EXPECT_NE(Paragraph(1, 1).text.find(u"\u00FCber\u00AC\nall"), VObj::CUnicodeString::npos);
+}
+
 TEST_F(Synthesis, JoinsParagraphsOverColumnsAndPages) {
     const VObj::CUnicodeString half =
         u"The quick brown fox jumps over\nthe lazy dog while every other\nanimal of the forest looks on\nand nobody ";

@@ -7,10 +7,7 @@
 
 #include <TextLayout/Letters.h>
 
-#include <locale.h>
-
 #include <algorithm>
-#include <cwctype>
 #include <limits>
 
 namespace Recognition {
@@ -391,13 +388,10 @@ VObj::CArray<CReadLetter> CTextReader::ReadLetters(const CReadPlace& place) cons
 }
 
 VObj::CUnicodeString CTextReader::InWantedCase(VObj::CUnicodeString letters) const {
-    if (params.caseRecognitionMode != Kavari::TCaseRecognitionMode::AutoCase) {
-        // Lives as long as the module, which is never closed.
-        static const locale_t unicode = newlocale(LC_CTYPE_MASK, "C.UTF-8", nullptr);
-        const bool isSmall = params.caseRecognitionMode == Kavari::TCaseRecognitionMode::SmallCase;
-        for (char16_t& unit : letters) {
-            unit = static_cast<char16_t>(isSmall ? towlower_l(unit, unicode) : towupper_l(unit, unicode));
-        }
+    if (params.caseRecognitionMode == Kavari::TCaseRecognitionMode::SmallCase) {
+        std::ranges::transform(letters, letters.begin(), TextLayout::ToSmallLetter);
+    } else if (params.caseRecognitionMode == Kavari::TCaseRecognitionMode::CapitalCase) {
+        std::ranges::transform(letters, letters.begin(), TextLayout::ToCapital);
     }
     return letters;
 }

@@ -32,39 +32,10 @@ void AddWord(VObj::CUnicodeString word, CWords& words) {
     }
 }
 
-/// Of any script; the system's own tables are missing on small machines.
+/// Of any script.
 bool IsInWord(char16_t unit) {
     constexpr VObj::CUnicodeStringView signs = u"\u05BE\u060C\u061B\u061F\u06D4\u0964";
     return TextLayout::IsDigit(unit) || (TextLayout::IsLetter(unit) && signs.find(unit) == signs.npos);
-}
-
-char16_t ToSmall(char16_t unit) {
-    struct CCapitals {
-        char16_t first;
-        char16_t last;
-        char16_t small;  // the first one's
-    };
-    constexpr CCapitals capitals[] = {
-        {u'A', u'Z', u'a'},
-        {u'\u00C0', u'\u00DE', u'\u00E0'},
-        {u'\u0178', u'\u0178', u'\u00FF'},
-        {u'\u0386', u'\u0386', u'\u03AC'},
-        {u'\u0388', u'\u038A', u'\u03AD'},
-        {u'\u038C', u'\u038C', u'\u03CC'},
-        {u'\u038E', u'\u038F', u'\u03CD'},
-        {u'\u0391', u'\u03AB', u'\u03B1'},
-        {u'\u0400', u'\u040F', u'\u0450'},
-        {u'\u0410', u'\u042F', u'\u0430'},
-        {u'\u0531', u'\u0556', u'\u0561'},
-    };
-    for (const auto& [first, last, small] : capitals) {
-        if (unit >= first && unit <= last) {
-            return static_cast<char16_t>(small + (unit - first));
-        }
-    }
-    // All others stand right before their small letters.
-    const auto next = static_cast<char16_t>(unit + 1);
-    return unit >= u'\u0100' && !TextLayout::IsSmallLetter(unit) && TextLayout::IsSmallLetter(next) ? next : unit;
 }
 
 /// In small letters. One that a line's end has broken is whole.
@@ -75,7 +46,7 @@ CWords FindWords(VObj::CUnicodeStringView text) {
         const char16_t unit = i < text.size() ? text[i] : u' ';
         const bool isHyphen = unit == u'-' || unit == TextLayout::LineHyphen;
         if (IsInWord(unit)) {
-            word += ToSmall(unit);
+            word += TextLayout::ToSmallLetter(unit);
         } else if (isHyphen && i + 1 < text.size() && TextLayout::IsLineEnd(text[i + 1])) {
             ++i;
         } else if (unit != TextLayout::LineHyphen && !word.empty()) {
