@@ -4,9 +4,10 @@
 #include "Recognition/Layout/Marks/Checkmarks.h"
 #include "Recognition/Page/Turns.h"
 #include "Recognition/PageTips.h"
+#include "Recognition/RecognizerSession.h"
 #include "Recognition/Texts/FormFields.h"
+#include "Recognition/Texts/ReadText.h"
 #include "Recognition/Texts/TextComparison.h"
-#include "Recognition/Texts/TextReader.h"
 
 #include <VObj/Files/FileSystem.h>
 

@@ -5,8 +5,7 @@
 #include "Recognition/Layout/Words/TurnedLines.h"
 #include "Recognition/Page/Shapes.h"
 #include "Recognition/Page/Turns.h"
-#include "Recognition/Texts/LostLines.h"
-#include "Recognition/Texts/TextComparison.h"
+#include "Recognition/Texts/ReadText.h"
 
 #include <Synthesis/Params.h>
 

@@ -3,6 +3,8 @@
 #include "Recognition/Page/Shapes.h"
 #include "Recognition/Texts/CoveredPage.h"
 #include "Recognition/Texts/LostLines.h"
+#include "Recognition/Texts/ReadText.h"
+#include "Recognition/Texts/Scripts.h"
 
 #include <DocumentProcessing/ILanguageServices.h>
 #include <Ocr/ILanguageModels.h>
@@ -30,13 +32,6 @@ VObj::CPtr<Ocr::ILanguageModels> GetModels() {
 char32_t GetFirstCode(VObj::CUnicodeStringView text) {
     const bool isPair = text.size() > 1 && (text[0] & 0xFC00) == 0xD800 && (text[1] & 0xFC00) == 0xDC00;
     return isPair ? char32_t{0x10000} + ((text[0] & 0x3FFU) << 10) + (text[1] & 0x3FFU) : text[0];
-}
-
-/// Whether a script's letters fill squares, and may run downwards.
-bool HasSquareLetters(int32_t script) {
-    using enum Kavari::TTextGraphicsType;
-    const auto type = static_cast<Kavari::TTextGraphicsType>(script);
-    return type == Japanese || type == Chinese || type == Korean;
 }
 
 /// The scripts by the names that the model of orientations has for them.

@@ -2,7 +2,7 @@
 
 #include "Recognition/Page/Shapes.h"
 #include "Recognition/Page/Stamps.h"
-#include "Recognition/Texts/TextComparison.h"
+#include "Recognition/Texts/ReadText.h"
 
 #include <DocumentProcessing/ILanguageServices.h>
 #include <Image/ICrop.h>

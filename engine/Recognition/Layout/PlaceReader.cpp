@@ -1,7 +1,8 @@
 #include "Recognition/Layout/PlaceReader.h"
 
-#include "Recognition/Texts/TextComparison.h"
-#include "Recognition/Texts/TextReader.h"
+#include "Recognition/RecognizerSession.h"
+#include "Recognition/Texts/ReadText.h"
+#include "Recognition/Texts/Scripts.h"
 
 #include <DocumentProcessing/ILanguageServices.h>
 
@@ -10,14 +11,6 @@
 #include <algorithm>
 
 namespace Recognition {
-
-/// Whether a script has letters that stand beside each other from left to right, and blanks between words.
-static bool HasLettersApart(int32_t script) {
-    using enum Kavari::TTextGraphicsType;
-    const auto type = static_cast<Kavari::TTextGraphicsType>(script);
-    return type == Latin || type == Vietnamese || type == Cyrillic || type == Greek || type == Armenian ||
-           type == Georgian;
-}
 
 TextLayout::CRecognizedText CPlaceReader::ReadPixels(PIX* pixels, const VObj::CArray<VObj::CRect>& lines) const {
     if (report.IsStopped()) {  // nobody will see what is found

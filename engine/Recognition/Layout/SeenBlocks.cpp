@@ -5,7 +5,7 @@
 #include "Recognition/Layout/Words/JoinedWords.h"
 #include "Recognition/Layout/Words/SeenWords.h"
 #include "Recognition/Layout/Words/TurnedLines.h"
-#include "Recognition/Texts/TextComparison.h"
+#include "Recognition/Texts/ReadText.h"
 
 #include <algorithm>
 #include <iterator>

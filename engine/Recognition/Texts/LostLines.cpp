@@ -39,34 +39,4 @@ VObj::CArray<int32_t> DivideAtLostLines(PIX* ink, const TextLayout::CRecognizedT
     return cuts;
 }
 
-void AddText(const TextLayout::CRecognizedText& other, TextLayout::CRecognizedText& text) {
-    if (!text.lines.empty() && !other.lines.empty()) {
-        text.text += u'\n';
-        text.chars.emplace_back();
-    }
-    const int32_t moved = text.GetLength();
-    text.text += other.text;
-    text.chars.insert(text.chars.end(), other.chars.begin(), other.chars.end());
-    for (const TextLayout::CRecognizedLine& line : other.lines) {
-        text.lines.push_back({line.begin + moved, line.end + moved, line.rect});
-    }
-    for (const TextLayout::CRecognizedWord& word : other.words) {
-        const VObj::CUnicodeString& language = other.languages[static_cast<std::size_t>(word.language)];
-        const auto known = std::ranges::find(text.languages, language);
-        const auto index = static_cast<int32_t>(known - text.languages.begin());
-        if (known == text.languages.end()) {
-            text.languages.push_back(language);
-        }
-        text.words.push_back({word.begin + moved, word.end + moved, index, word.look});
-    }
-    for (const auto readings : {&TextLayout::CReadings::ofChars, &TextLayout::CReadings::ofWords}) {
-        for (const TextLayout::CReading& reading : other.readings.*readings) {
-            (text.readings.*readings).push_back({reading.position + moved, reading.text, reading.quality});
-        }
-    }
-    for (const int32_t word : other.knownWords) {
-        text.knownWords.push_back(word + moved);
-    }
-}
-
 }  // namespace Recognition

@@ -11,7 +11,4 @@ namespace Recognition {
 /// Heights that divide the lines that were read from those that were left out; none when all were read.
 VObj::CArray<int32_t> DivideAtLostLines(PIX* ink, const TextLayout::CRecognizedText& text, int32_t resolution);
 
-/// Adds the lines of another text at the end.
-void AddText(const TextLayout::CRecognizedText& other, TextLayout::CRecognizedText& text);
-
 }  // namespace Recognition

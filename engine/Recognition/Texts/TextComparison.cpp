@@ -15,33 +15,6 @@ bool IsWrittenIn(VObj::CUnicodeStringView text, const VObj::CArray<Kavari::CReco
     return known * 2 > std::ssize(text);
 }
 
-double GetConfidence(const TextLayout::CRecognizedText& text) {
-    double sum = 0;
-    for (const TextLayout::CRecognizedChar& letter : text.chars) {
-        sum += letter.confidence;
-    }
-    return sum / static_cast<double>(std::max(text.chars.size(), std::size_t{1}));
-}
-
-VObj::CArray<int32_t> GetSureWords(const TextLayout::CRecognizedText& text) {
-    constexpr int32_t sure = 97;
-    VObj::CArray<int32_t> lengths;
-    for (const TextLayout::CRecognizedWord& word : text.words) {
-        int32_t length = 0;  // without brackets and the like
-        int32_t confidence = 0;
-        for (auto i = static_cast<std::size_t>(word.begin); i < static_cast<std::size_t>(word.end); ++i) {
-            if (IsLetterOrDigit(text.text[i])) {
-                ++length;
-                confidence += text.chars[i].confidence;
-            }
-        }
-        if (confidence >= sure * length) {
-            lengths.push_back(length);
-        }
-    }
-    return lengths;
-}
-
 double GetCommonShare(VObj::CUnicodeString first, VObj::CUnicodeString second) {
     const auto isPassedOver = [](char16_t unit) { return unit <= u' ' || unit == u'.' || unit == 0xA0; };
     std::erase_if(first, isPassedOver);

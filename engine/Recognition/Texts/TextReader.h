@@ -14,19 +14,6 @@
 
 namespace Recognition {
 
-/// Changes the place of everything in a text.
-template <class Function>
-void MapRects(TextLayout::CRecognizedText& text, Function&& map) {
-    for (TextLayout::CRecognizedChar& character : text.chars) {
-        if (!character.rect.IsEmpty()) {
-            character.rect = map(character.rect);
-        }
-    }
-    for (TextLayout::CRecognizedLine& line : text.lines) {
-        line.rect = map(line.rect);
-    }
-}
-
 /// The languages that an engine reads, by their models.
 using CModelLanguages = VObj::CMap<VObj::CString, VObj::CUnicodeString>;
 
@@ -37,12 +24,6 @@ struct CSigns {
     /// Lines to write on.
     VObj::CArray<VObj::CRect> blanks;
 };
-
-/// Whether the letters of a script stand from right to left.
-inline bool RunsToLeft(int32_t script) {
-    const auto type = static_cast<Kavari::TTextGraphicsType>(script);
-    return type == Kavari::TTextGraphicsType::Hebrew || type == Kavari::TTextGraphicsType::Arabic;
-}
 
 /// A place in what an engine has read. Its own iterator finds out in which direction each word runs, and goes through
 /// all from the start for that; where none can run to the left, words just follow each other.

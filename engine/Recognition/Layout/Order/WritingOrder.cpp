@@ -338,14 +338,4 @@ void PutInWritingOrder(CPieces& words, const CPieces& lines) {
     TakeForNumbers(words);
 }
 
-CPieces JoinRows(const CPieces& words) {
-    CPieces lines;
-    for (const CRow& row : FindRowsOfTexts(words)) {
-        CPiece& line = lines.emplace_back(row.front());
-        std::for_each(row.begin() + 1, row.end(), [&](const CPiece& word) { Join(line, word); });
-        line.order = lines.size() - 1;
-    }
-    return lines;
-}
-
 }  // namespace Recognition

@@ -8,7 +8,4 @@ namespace Recognition {
 /// tables row by row, and all else line by line. Level lines that are drawn across columns end these.
 void PutInWritingOrder(CPieces& words, const CPieces& levelLines = {});
 
-/// Makes one line of all words that stand side by side.
-CPieces JoinRows(const CPieces& words);
-
 }  // namespace Recognition

@@ -1,6 +1,7 @@
 #pragma once
 
-#include "Recognition/Layout/Tables/Tables.h"
+#include "Recognition/Layout/Tables/TableGrid.h"
+#include "Recognition/Page/Pix.h"
 
 namespace Recognition {
 

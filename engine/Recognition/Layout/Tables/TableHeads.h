@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Recognition/Layout/Tables/TableGrid.h"
 #include "Recognition/Layout/Words/Pieces.h"
 
 namespace Recognition {

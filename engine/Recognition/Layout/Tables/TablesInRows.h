@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Recognition/Layout/Tables/TableGrid.h"
 #include "Recognition/Layout/Words/Pieces.h"
 
 /// Tables without lines that aren't written row by row, told by the places of their texts.

@@ -1,6 +1,6 @@
 #include "Recognition/Layout/Tables/TextRows.h"
 
-#include "Recognition/Layout/Order/WritingOrder.h"
+#include "Recognition/Layout/Words/JoinedWords.h"
 
 #include <algorithm>
 

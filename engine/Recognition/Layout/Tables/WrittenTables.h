@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Recognition/Layout/Tables/TableGrid.h"
 #include "Recognition/Layout/Words/Pieces.h"
 
 /// Tables without lines, told by the order in which they are written: cell beside cell, row below row.

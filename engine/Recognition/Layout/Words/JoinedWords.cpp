@@ -145,4 +145,14 @@ CPieces JoinWords(CPieces words) {
     return parts;
 }
 
+CPieces JoinRows(const CPieces& words) {
+    CPieces lines;
+    for (const CRow& row : FindRowsOfTexts(words)) {
+        CPiece& line = lines.emplace_back(row.front());
+        std::for_each(row.begin() + 1, row.end(), [&](const CPiece& word) { Join(line, word); });
+        line.order = lines.size() - 1;
+    }
+    return lines;
+}
+
 }  // namespace Recognition

@@ -15,6 +15,9 @@ bool AreEvenlyApart(std::span<const CPiece> words);
 /// Puts words together that follow each other on a line, but for those that have much room between them.
 CPieces JoinWords(CPieces words);
 
+/// Makes one line of all words that stand side by side.
+CPieces JoinRows(const CPieces& words);
+
 /// Whether there is no room for two texts beside each other, as on what a till prints.
 bool AreNarrow(const CPieces& words);
 

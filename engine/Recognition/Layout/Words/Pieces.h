@@ -1,6 +1,5 @@
 #pragma once
 
-#include "Recognition/Layout/Tables/Tables.h"
 #include "Recognition/Texts/PageItem.h"
 
 #include <algorithm>

@@ -1,0 +1,83 @@
+#include "Recognition/Layout/Tables/TableGrid.h"
+
+#include "Recognition/Page/Pix.h"
+
+#include <algorithm>
+#include <set>
+
+namespace Recognition {
+
+VObj::CArray<int32_t> FindGaps(VObj::CArray<VObj::CInterval> spans, int32_t least) {
+    std::ranges::sort(spans);
+    VObj::CArray<int32_t> middles;
+    int32_t end = spans.empty() ? 0 : spans.front().end;
+    for (const VObj::CInterval& span : spans) {
+        if (span.begin - end >= least) {
+            middles.push_back((end + span.begin) / 2);
+        }
+        end = std::max(end, span.end);
+    }
+    return middles;
+}
+
+void DivideRows(CTableGrid& grid, const VObj::CArray<VObj::CRect>& places) {
+    VObj::CArray<int32_t> rows = grid.rows;
+    for (std::size_t i = 1; i < grid.rows.size(); ++i) {
+        VObj::CArray<VObj::CInterval> lines;
+        for (const VObj::CRect& place : places) {
+            const int32_t middle = (place.top + place.bottom) / 2;
+            if (middle > grid.rows[i - 1] && middle < grid.rows[i]) {
+                lines.push_back({place.top, place.bottom});
+            }
+        }
+        std::ranges::copy(FindGaps(std::move(lines), 2), std::back_inserter(rows));
+    }
+    std::ranges::sort(rows);
+    const auto find = [&](int32_t row) {
+        return static_cast<int32_t>(std::ranges::find(rows, grid.rows[static_cast<std::size_t>(row)]) - rows.begin());
+    };
+    VObj::CArray<VObj::CRect> spans;
+    for (const VObj::CRect& span : grid.spans) {
+        if (Height(span) > 1) {
+            spans.push_back({span.left, find(span.top), span.right, find(span.bottom)});
+            continue;
+        }
+        for (int32_t row = find(span.top); row < find(span.bottom); ++row) {
+            spans.push_back({span.left, row, span.right, row + 1});
+        }
+    }
+    grid.rows = std::move(rows);
+    grid.spans = std::move(spans);
+}
+
+void DivideAsWritten(CTableGrid& grid, const VObj::CArray<VObj::CRect>& words) {
+    const auto find = [](const VObj::CArray<int32_t>& lines, int32_t begin, int32_t end) {
+        return static_cast<int32_t>(std::ranges::upper_bound(lines, (begin + end) / 2) - lines.begin()) - 1;
+    };
+    VObj::CArray<VObj::CRect> rows;
+    std::set<int32_t> written;
+    int32_t lastRow = 0;
+    int32_t lastColumn = 0;
+    for (const VObj::CRect& word : words) {
+        int32_t row = find(grid.rows, word.top, word.bottom);
+        int32_t column = find(grid.columns, word.left, word.right);
+        for (const VObj::CRect& span : grid.spans) {
+            if (span.IncludesRect({column, row, column + 1, row + 1})) {
+                row = span.top;
+                column = span.left;
+                break;
+            }
+        }
+        if (rows.empty() || row != lastRow || (column != lastColumn && written.contains(column))) {
+            rows.push_back(word);
+            written.clear();
+        }
+        rows.back() = Joined(rows.back(), word);
+        written.insert(column);
+        lastRow = row;
+        lastColumn = column;
+    }
+    DivideRows(grid, rows);
+}
+
+}  // namespace Recognition

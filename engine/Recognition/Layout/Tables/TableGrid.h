@@ -1,0 +1,36 @@
+#pragma once
+
+#include <VObj/Base/Values.h>
+
+namespace Recognition {
+
+struct CTableGrid {
+    /// The outer lines, and those between the columns and the rows.
+    VObj::CArray<int32_t> columns;
+    VObj::CArray<int32_t> rows;
+    /// The cells that span several columns or rows, counted in these.
+    VObj::CArray<VObj::CRect> spans;
+    /// Whether the page shows any.
+    bool hasLines = true;
+    /// Whether grounds tell its cells.
+    bool hasGrounds = false;
+    /// How many of its first rows stand above the lines that are drawn, and how many of the last ones below.
+    std::size_t openHeadCount = 0;
+    std::size_t openSumCount = 0;
+    /// Whether it has names below lines to sign, which are no lines of its own.
+    bool isToSign = false;
+
+    VObj::CRect GetRect() const { return {columns.front(), rows.front(), columns.back(), rows.back()}; }
+};
+
+/// The middles of the gaps that no span crosses, and that are at least so wide.
+VObj::CArray<int32_t> FindGaps(VObj::CArray<VObj::CInterval> spans, int32_t least);
+
+/// Divides the rows where some places leave room between them.
+void DivideRows(CTableGrid& grid, const VObj::CArray<VObj::CRect>& places);
+
+/// Divides the rows between whose texts no lines are drawn. The words are those of a file: it writes a cell at once, so
+/// a new row begins where it comes back to one.
+void DivideAsWritten(CTableGrid& grid, const VObj::CArray<VObj::CRect>& words);
+
+}  // namespace Recognition

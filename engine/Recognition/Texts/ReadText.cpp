@@ -1,0 +1,64 @@
+#include "Recognition/Texts/ReadText.h"
+
+#include <algorithm>
+
+namespace Recognition {
+
+void AddText(const TextLayout::CRecognizedText& other, TextLayout::CRecognizedText& text) {
+    if (!text.lines.empty() && !other.lines.empty()) {
+        text.text += u'\n';
+        text.chars.emplace_back();
+    }
+    const int32_t moved = text.GetLength();
+    text.text += other.text;
+    text.chars.insert(text.chars.end(), other.chars.begin(), other.chars.end());
+    for (const TextLayout::CRecognizedLine& line : other.lines) {
+        text.lines.push_back({line.begin + moved, line.end + moved, line.rect});
+    }
+    for (const TextLayout::CRecognizedWord& word : other.words) {
+        const VObj::CUnicodeString& language = other.languages[static_cast<std::size_t>(word.language)];
+        const auto known = std::ranges::find(text.languages, language);
+        const auto index = static_cast<int32_t>(known - text.languages.begin());
+        if (known == text.languages.end()) {
+            text.languages.push_back(language);
+        }
+        text.words.push_back({word.begin + moved, word.end + moved, index, word.look});
+    }
+    for (const auto readings : {&TextLayout::CReadings::ofChars, &TextLayout::CReadings::ofWords}) {
+        for (const TextLayout::CReading& reading : other.readings.*readings) {
+            (text.readings.*readings).push_back({reading.position + moved, reading.text, reading.quality});
+        }
+    }
+    for (const int32_t word : other.knownWords) {
+        text.knownWords.push_back(word + moved);
+    }
+}
+
+double GetConfidence(const TextLayout::CRecognizedText& text) {
+    double sum = 0;
+    for (const TextLayout::CRecognizedChar& letter : text.chars) {
+        sum += letter.confidence;
+    }
+    return sum / static_cast<double>(std::max(text.chars.size(), std::size_t{1}));
+}
+
+VObj::CArray<int32_t> GetSureWords(const TextLayout::CRecognizedText& text) {
+    constexpr int32_t sure = 97;
+    VObj::CArray<int32_t> lengths;
+    for (const TextLayout::CRecognizedWord& word : text.words) {
+        int32_t length = 0;  // without brackets and the like
+        int32_t confidence = 0;
+        for (auto i = static_cast<std::size_t>(word.begin); i < static_cast<std::size_t>(word.end); ++i) {
+            if (IsLetterOrDigit(text.text[i])) {
+                ++length;
+                confidence += text.chars[i].confidence;
+            }
+        }
+        if (confidence >= sure * length) {
+            lengths.push_back(length);
+        }
+    }
+    return lengths;
+}
+
+}  // namespace Recognition
