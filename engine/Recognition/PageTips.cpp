@@ -1,9 +1,13 @@
 #include "Recognition/PageTips.h"
 
 #include "Recognition/Page/Shapes.h"
+#include "Recognition/Texts/Scripts.h"
 #include "Recognition/Texts/WordColors.h"
 
+#include <DocumentProcessing/ILanguageServices.h>
 #include <TextLayout/Letters.h>
+
+#include <VObj/Modules/ClassRegistry.h>
 
 #include <algorithm>
 #include <span>
@@ -33,6 +37,9 @@ double GetDoubtfulShare(std::span<const CRecognizedText* const> texts) {
 /// Pages with fewer are read well, whatever their pictures look like.
 constexpr double ManyDoubts = 0.05;
 
+/// Letters of another script become any signs and capitals.
+constexpr double GarbledDoubts = 0.2;
+
 /// Figures, too.
 bool IsSign(char16_t unit) {
     return unit < u'A' || (unit > u'Z' && unit < u'a') || (unit > u'z' && unit < u'\u00C0') ||
@@ -61,8 +68,7 @@ bool MayBeName(VObj::CUnicodeStringView word) {
 bool IsOtherLanguage(const CReadTexts& texts, double doubtfulShare) {
     constexpr std::size_t longWord = 4;
     constexpr int32_t fewestWords = 15;
-    // Letters of another script become any signs and capitals.
-    const bool isGarbled = doubtfulShare >= 0.2;
+    const bool isGarbled = doubtfulShare >= GarbledDoubts;
     int32_t words = 0;
     int32_t wordsWithSigns = 0;
     int32_t wordsThatTell = 0;
@@ -95,6 +101,19 @@ bool IsOtherLanguage(const CReadTexts& texts, double doubtfulShare) {
     // most letters are doubtful.
     constexpr double leastKnown = 0.55;
     return static_cast<double>(knownLetters) / static_cast<double>(letters) + doubtfulShare / 3 < leastKnown;
+}
+
+/// Whether the letters look like those of a script that none of the languages has. Its words tell that only where it
+/// has capitals, too: what is made of others may happen to be in a dictionary, or stand among English words.
+bool IsOtherScript(CPage& page, const Recognizer::CRecognizerParams& params) {
+    const int32_t script = page.GetLikelyScript();
+    const VObj::CArray<int32_t> own =
+        VObj::CreateObject<DocumentProcessing::ILanguageServices>(u"DocumentProcessing.LanguageServices")
+            ->GetTextGraphicsTypes(params);
+    const auto isAlike = [script](int32_t other) {
+        return other == script || (HasSquareLetters(script) && HasSquareLetters(other));
+    };
+    return script >= 0 && !HasLettersApart(script) && std::ranges::none_of(own, isAlike);
 }
 
 /// Whether words are hardly darker or lighter than their ground.
@@ -174,7 +193,7 @@ void GiveTips(CPage& page, DocumentProcessing::ITextBlock& block, const CReadTex
     const Recognizer::CRecognizerParams& params = block.recognizerParams;
     const VObj::COptional<ETip> fault =
         doubtfulShare >= ManyDoubts ? FindPictureFault(page, texts) : VObj::COptional<ETip>();
-    if (IsOtherLanguage(texts, doubtfulShare)) {
+    if (IsOtherLanguage(texts, doubtfulShare) || (doubtfulShare >= GarbledDoubts && IsOtherScript(page, params))) {
         const bool isDetected =
             params.languages.size() > 1 && params.flags.Has(Recognizer::TRecognizerFlag::DetectLanguage);
         report.Tip(isDetected ? ETip::LanguageUncertain : ETip::WrongLanguage);

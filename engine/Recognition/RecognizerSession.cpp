@@ -332,7 +332,11 @@ VObj::COptional<Ocr::COrientation> CRecognizerSession::DetectOrientation(const O
     const CEngineLease engine({GetModels()->GetFolder(), {"osd"}, {}, {}, tesseract::OEM_TESSERACT_ONLY});
     engine->SetPage(page, {0, 0, page.pixels.size.width, page.pixels.size.height}, tesseract::PSM_OSD_ONLY);
     const VObj::COptional<COrientation> found = engine->DetectOrientation();
-    return found ? VObj::COptional<Ocr::COrientation>({found->quarters, GetScriptNumber(found->script)}) : std::nullopt;
+    if (!found) {
+        return std::nullopt;
+    }
+    const int32_t script = GetScriptNumber(found->script);
+    return Ocr::COrientation{found->quarters, found->isSureOfScript ? script : -1, script};
 }
 
 /// What is raised in a text: figures, or small letters; empty when the engine isn't sure. It is another one than the

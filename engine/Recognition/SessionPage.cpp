@@ -121,16 +121,17 @@ bool CPage::IsReadAsItStands(const Recognizer::CRecognizerParams& params) {
     if (!CanBeRead(params.languages)) {
         return false;
     }
-    VObj::CArray<CShapeRow> lines = FindRows(FindShapes(clean->pix.binary.get()));
+    const CStraightPage page = GetPrepared();
+    VObj::CArray<CShapeRow> lines = FindRows(FindShapes(page.pix.binary.get()));
     std::ranges::sort(lines, std::ranges::greater(), &CShapeRow::count);
     lines.resize(std::min(lines.size(), enoughToTell));
     Recognizer::CRecognizerParams plain;
     plain.languages = params.languages;
     const uint32_t id = recognizer->GetParamsId(plain);
     const auto measure = [&](const VObj::CRect& line, int32_t turn) {
-        const CPix part = Cut(clean->pix.normalized.get(), Widened(line, Height(line) / 4, Height(line) / 4));
+        const CPix part = Cut(page.pix.normalized.get(), Widened(line, Height(line) / 4, Height(line) / 4));
         const CPix turned = Checked(pixRotateOrth(part.get(), turn));
-        const auto read = recognizer->Read({Image::GetPixels(turned.get()), clean->resolution, -1},
+        const auto read = recognizer->Read({Image::GetPixels(turned.get()), page.resolution, -1},
                                            {BoundsOf(turned.get())}, id, false, {});
         return read ? GetConfidence(*read) : 0;
     };
@@ -186,6 +187,10 @@ CStraightPage CPage::GetPrepared() {
 
 int32_t CPage::GetScript() {
     return GetOrientation() ? GetOrientation()->script : -1;
+}
+
+int32_t CPage::GetLikelyScript() {
+    return GetOrientation() && GetOrientation()->quarters ? GetOrientation()->likelyScript : -1;
 }
 
 int32_t CPage::GetScriptFor(const Recognizer::CRecognizerParams& params, bool isFiltered) {

@@ -34,7 +34,9 @@ public:
     CStraightPage GetPrepared();
     /// 0, Latin, to 13, or -1.
     int32_t GetScript();
-    /// The same for texts whose languages are to be found out, or chosen from; -1 for all others.
+    /// The same without being sure of more than which way up its letters stand.
+    int32_t GetLikelyScript();
+    /// As `GetScript` for texts whose languages are to be found out, or chosen from; -1 for all others.
     int32_t GetScriptFor(const Recognizer::CRecognizerParams& params, bool isFiltered = false);
 
 private:

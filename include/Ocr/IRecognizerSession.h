@@ -50,6 +50,8 @@ struct COrientation {
     VObj::COptional<int32_t> quarters;
     /// 0, Latin, to 13; -1 when it is not sure.
     int32_t script = -1;
+    /// The same, however unsure it is.
+    int32_t likelyScript = -1;
 };
 
 /// "RecognizerSession" and "Brisca.RecognizerSession": reads texts. It knows sets of parameters by ids, which are the

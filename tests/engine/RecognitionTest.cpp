@@ -1,10 +1,16 @@
 #include "engine/ReadPages.h"
+#include "support/BlindRecognizer.h"
 #include "support/Expect.h"
+#include "support/Files.h"
+#include "support/UserFolders.h"
 
 #include <DocumentProcessing/IParamsScriptInterpreter.h>
+#include <ImageDocument/Params.h>
+#include <Ocr/ILanguageModels.h>
 #include <VObj/Errors/RecognitionErrors.h>
 
 #include <cmath>
+#include <filesystem>
 #include <functional>
 
 namespace DocumentProcessing {
@@ -567,28 +573,26 @@ TEST(Recognition, TurnsNoPagesOfFigures) {
     }
 }
 
-/// Reads, and takes all pages for ones that stand on their head.
-class CMistakenRecognizer final : public Ocr::IRecognizerSession {
+/// Reads, and takes all pages for ones that stand on their head, or whatever else it is told.
+class CMistakenRecognizer final : public Tests::CBlindRecognizer {
 public:
+    explicit CMistakenRecognizer(const Ocr::COrientation& seen = {2, 0}, bool isInDoubt = false)
+        : orientation(seen), isDoubtful(isInDoubt) {}
     uint32_t GetParamsId(const Recognizer::CRecognizerParams& params) override { return reader->GetParamsId(params); }
-    void ReleaseParams(uint32_t) override {}
-    void AddWordForms(uint32_t, Morphology::IEnumWordForms&) override {}
-    void ClearWordForms(uint32_t) override {}
-    int32_t GetThreadCount() const override { return 1; }
-    VObj::CArray<Ocr::CCharacterCandidate> ReadCharacter(const Image::IImage&, int32_t, uint32_t) override {
-        return {};
-    }
-    VObj::CArray<Ocr::CFoundText> FindTexts(const Ocr::CPreparedPixels&, const VObj::CRect&, uint32_t) override {
-        return {};
-    }
-    VObj::COptional<Ocr::COrientation> DetectOrientation(const Ocr::CPreparedPixels&) override { return {{2, 0}}; }
+    VObj::COptional<Ocr::COrientation> DetectOrientation(const Ocr::CPreparedPixels&) override { return orientation; }
     VObj::COptional<TextLayout::CRecognizedText> Read(const Ocr::CPreparedPixels& page,
                                                       const VObj::CArray<VObj::CRect>& lines, uint32_t id, bool isCell,
                                                       const Ocr::CProgress& progress) override {
-        return reader->Read(page, lines, id, isCell, progress);
+        auto text = reader->Read(page, lines, id, isCell, progress);
+        for (TextLayout::CRecognizedChar& letter : text->chars) {
+            letter.isDoubtful |= isDoubtful && letter.confidence > 0;  // no blank
+        }
+        return text;
     }
 
 private:
+    const Ocr::COrientation orientation;
+    const bool isDoubtful;
     VObj::CPtr<Ocr::IRecognizerSession> reader = VObj::CreateObject<Ocr::IRecognizerSession>(u"RecognizerSession");
 };
 
@@ -602,6 +606,18 @@ TEST(Recognition, SetsPagesOnTheirHeadOnlyIfTheyAreReadSo) {
         EXPECT_EQ(work.session->DetectOrientation({}, {}, English(), nullptr), turn);
         receipt.Turn(2);
     }
+
+    // Nobody looks at one whose source tells it, unless asked to after the page was analysed.
+    ImageDocument::IDocumentCreationParams known;
+    known.values.sourceTurn.Add({}, {}, ImageDocument::EPageTurn::None);
+    const auto creator =
+        VObj::CreateObject<ImageDocument::IImageDocumentCreator>(u"ImageDocument.ImageDocumentCreator");
+    CWork work(receipt);
+    work.session = VObj::CreateObject<IDocumentProcessing>(u"DocumentProcessing.DocumentProcessing")
+                       ->CreateProcessingSession(creator->Create(receipt.MakeDocument()->GetImage(), &known).front(), 0,
+                                                 nullptr, VObj::Make<CMistakenRecognizer>());
+    work.Analyze();
+    EXPECT_EQ(work.session->DetectOrientation({}, {}, English(), nullptr), ETurn::None);
 }
 
 TEST(Recognition, GuessesTheResolution) {
@@ -1177,6 +1193,30 @@ TEST(Recognition, TellsWhenALanguageIsWrong) {
     detected.flags.Add(Recognizer::TRecognizerFlag::DetectLanguage);
     EXPECT_THAT(getTips(german, detected),
                 ElementsAre(ETip::TooManyBaseLanguagesForDetection, ETip::LanguageUncertain));
+}
+
+/// Which may leave more English words than signs, as Chinese manuals do.
+TEST(Recognition, TellsWhenAScriptIsWrong) {
+    using enum Kavari::TTextGraphicsType;
+    const struct {
+        Kavari::TTextGraphicsType script;
+        VObj::COptional<int32_t> quarters;  // unknown where bad scans look like anything
+        bool isDoubtful = true;
+        VObj::CArray<ETip> tips;
+    } cases[] = {{Chinese, 0, true, {ETip::WrongLanguage}},
+                 {Chinese, {}, true, {}},
+                 {Chinese, 0, false, {}},
+                 {Latin, 0, true, {}}};
+    Tests::CDrawnPage page({1500, 1000});
+    page.Write(Story, 150, 250);
+    for (const auto& [script, quarters, isDoubtful, tips] : cases) {
+        CWork work(page, VObj::Make<CMistakenRecognizer>(Ocr::COrientation{quarters, -1, static_cast<int32_t>(script)},
+                                                         isDoubtful));
+        work.Analyze();
+        CCallback callback([](int) { return true; });
+        work.Recognize(&callback);
+        EXPECT_EQ(callback.tips, tips);
+    }
 }
 
 TEST(Recognition, TellsWhenLettersAreTooSmall) {

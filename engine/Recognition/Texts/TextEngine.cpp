@@ -227,7 +227,7 @@ VObj::COptional<COrientation> CTextEngine::DetectOrientation() {
     constexpr float sure = 3.5;
     constexpr float sureOfScript = 5;
     return COrientation{confidence > sure ? VObj::COptional<int32_t>((360 - degrees) / 90 % 4) : std::nullopt,
-                        script != nullptr && scriptConfidence > sureOfScript ? script : ""};
+                        script != nullptr ? script : "", scriptConfidence > sureOfScript};
 }
 
 CEngineLease::CEngineLease(CEngineSetup engineSetup) : setup(std::move(engineSetup)) {

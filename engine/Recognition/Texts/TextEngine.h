@@ -28,8 +28,9 @@ struct CEngineSetup {
 struct COrientation {
     /// How many quarters clockwise set it upright; nothing when that is not sure.
     VObj::COptional<int32_t> quarters;
-    /// By the name that the model has for it; empty when it is not sure.
+    /// By the name that the model has for it.
     VObj::CString script;
+    bool isSureOfScript = false;
 };
 
 /// Takes a page for dark letters on light paper, whatever share of it is black. The library would turn one round that

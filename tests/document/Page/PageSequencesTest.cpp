@@ -3,6 +3,7 @@
 #include "Document/Read/RecognizerSessionHolder.h"
 #include "Document/Records/ImageModifications.h"
 #include "engine/DrawnPages.h"
+#include "support/BlindRecognizer.h"
 #include "support/PageTexts.h"
 #include "support/PicturePages.h"
 #include "support/RegisteredClass.h"
@@ -35,21 +36,8 @@ using CPage = VObj::CPtr<IDocumentPage>;
 using Type = TBlockType;
 
 /// Takes what is dark for lines, and reads how long they are.
-class CLengthReader final : public Ocr::IRecognizerSession {
+class CLengthReader final : public Tests::CBlindRecognizer {
 public:
-    uint32_t GetParamsId(const Recognizer::CRecognizerParams&) override { return 1; }
-    void ReleaseParams(uint32_t) override {}
-    void AddWordForms(uint32_t, Morphology::IEnumWordForms&) override {}
-    void ClearWordForms(uint32_t) override {}
-    int32_t GetThreadCount() const override { return 1; }
-    VObj::CArray<Ocr::CCharacterCandidate> ReadCharacter(const Image::IImage&, int32_t, uint32_t) override {
-        return {};
-    }
-    VObj::COptional<Ocr::COrientation> DetectOrientation(const Ocr::CPreparedPixels&) override { return {}; }
-
-    VObj::CArray<Ocr::CFoundText> FindTexts(const Ocr::CPreparedPixels&, const VObj::CRect&, uint32_t) override {
-        return {};
-    }
     VObj::COptional<TextLayout::CRecognizedText> Read(const Ocr::CPreparedPixels& page,
                                                       const VObj::CArray<VObj::CRect>& lines, uint32_t, bool,
                                                       const Ocr::CProgress&) override {

@@ -4,6 +4,7 @@
 #include "Document/Read/PageSessionHolder.h"
 #include "engine/PdfSamples.h"
 #include "support/AddedFiles.h"
+#include "support/BlindRecognizer.h"
 #include "support/PicturePages.h"
 #include "support/RegisteredClass.h"
 #include "support/Warnings.h"
@@ -16,33 +17,18 @@ namespace Kavari {
 namespace {
 
 /// Writes down when one is made, and what it is told.
-class CToldRecognizer final : public Ocr::IRecognizerSession {
+class CToldRecognizer final : public Tests::CBlindRecognizer {
 public:
     static inline std::string told;
 
     CToldRecognizer() { told += "new "; }
 
-    uint32_t GetParamsId(const Recognizer::CRecognizerParams&) override { return 7; }
-    void ReleaseParams(uint32_t) override {}
     void AddWordForms(uint32_t, Morphology::IEnumWordForms& words) override {
         VObj::CUnicodeString word;
         int32_t weight = 0;
         for (words.Reset(); words.Next(word, weight);) {
             told += VObj::ToUtf8(word) + std::to_string(weight) + " ";
         }
-    }
-    void ClearWordForms(uint32_t) override {}
-    int32_t GetThreadCount() const override { return 1; }
-    VObj::CArray<Ocr::CCharacterCandidate> ReadCharacter(const Image::IImage&, int32_t, uint32_t) override {
-        return {};
-    }
-    VObj::CArray<Ocr::CFoundText> FindTexts(const Ocr::CPreparedPixels&, const VObj::CRect&, uint32_t) override {
-        return {};
-    }
-    VObj::COptional<Ocr::COrientation> DetectOrientation(const Ocr::CPreparedPixels&) override { return {}; }
-    VObj::COptional<TextLayout::CRecognizedText> Read(const Ocr::CPreparedPixels&, const VObj::CArray<VObj::CRect>&,
-                                                      uint32_t, bool, const Ocr::CProgress&) override {
-        return {};
     }
 };
 
