@@ -79,7 +79,11 @@ void CBlockReader::AddText(const VObj::CPtr<IBlock>& block, const VObj::COptiona
         const bool areDetected = params.flags.Has(Recognizer::TRecognizerFlag::DetectLanguage);
         report.Tip(areDetected ? ETip::TooManyBaseLanguagesForDetection : ETip::TooManyBaseLanguages, text.Get());
     }
-    jobs.push_back({text, table || text->isInCell, table, page.GetRecognizer().GetParamsId(params), -1, {}, false, {}});
+    Recognizer::CRecognizerParams own = params;
+    if (text->direction == 1) {
+        own.variables.emplace(RunsDownwards);
+    }
+    jobs.push_back({text, table || text->isInCell, table, page.GetRecognizer().GetParamsId(own), -1, {}, {}});
 }
 
 void CBlockReader::TakeFileText() {
@@ -162,20 +166,6 @@ void CBlockReader::Read() {
     }
     report.BeginStage(100);
     ReadJobs();
-    FinishTexts();
-}
-
-/// Texts that stand on the straight page get their places on the picture.
-void CBlockReader::FinishTexts() {
-    const CStraightPage& straight = page.GetStraight(jobs.front().block->recognizerParams);
-    for (CJob& job : jobs) {
-        if (job.text && job.isStraight) {
-            MapRects(*job.text, [&](const VObj::CRect& rect) { return straight.placement.ToPicture(rect); });
-        }
-        if (job.text && !job.block->recognizerParams.flags.Has(Recognizer::TRecognizerFlag::SaveCharacterVariants)) {
-            job.text->readings.ofChars.clear();
-        }
-    }
 }
 
 void CBlockReader::ReadJobs() {
@@ -278,7 +268,6 @@ void CBlockReader::ReadJob(CJob& job, const Ocr::CProgress& progress) const {
             job.text.reset();  // it was stopped
         } else if (other.text->chars.size() >= enoughToTell && GetConfidence(*other.text) >= LegibleConfidence) {
             job.text = std::move(other.text);
-            job.isStraight = other.isStraight;
             job.block->graphic.turn = ToTurn(turned + quarters);
         }
     }
@@ -295,12 +284,13 @@ void CBlockReader::ReadAsItStands(CJob& job, int32_t quarters, const Ocr::CProgr
                            [&](const VObj::CRect& rect) { return GetInside(job, straight, rect); });
     job.text = page.GetRecognizer().Read({GetPixels(straight.pix.normalized.get()), straight.resolution, job.script},
                                          lines, job.paramsId, job.isCell, progress);
-    job.isStraight = job.text.has_value();
+    if (job.text) {
+        MapRects(*job.text, [&](const VObj::CRect& rect) { return straight.placement.ToPicture(rect); });
+    }
 }
 
 /// A text that stands otherwise than its page, or in the field of a form.
 void CBlockReader::ReadApart(CJob& job, int32_t quarters, const Ocr::CProgress& progress) const {
-    job.isStraight = false;
     const Recognizer::CRecognizerParams& params = job.block->recognizerParams;
     const CStraightPage& straight = page.GetStraight(params);
     const VObj::CRect place =

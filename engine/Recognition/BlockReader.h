@@ -42,10 +42,8 @@ private:
         uint32_t paramsId = 0;
         /// That of the page, where it matters.
         int32_t script = -1;
-        /// Nothing until it was read.
+        /// Nothing until it was read. Its places are those on the picture.
         VObj::COptional<TextLayout::CRecognizedText> text;
-        /// Whether the text still has its places on the straight page.
-        bool isStraight = false;
         /// How each unit of a text from a file looks; empty for one that was recognised.
         VObj::CArray<int32_t> fonts;
     };
@@ -70,7 +68,6 @@ private:
     static void StoreLabels(std::span<const CJob> labels, const VObj::CGuid& picture,
                             TextLayout::ITextStorage& storage);
     void ReadJobs();
-    void FinishTexts();
     void ReadWithThreads(int32_t threadCount, const VObj::CArray<CJob*>& open);
     static VObj::CRect GetInside(const CJob& job, const CStraightPage& straight, const VObj::CRect& part);
     void ReadJob(CJob& job, const Ocr::CProgress& progress) const;

@@ -65,17 +65,18 @@ VObj::CArray<std::size_t> GetOrder(const VObj::CArray<Kavari::CRecognitionLangua
     return order;
 }
 
-/// Lines that are read from above to below stand upright.
-int32_t GetQuarters(const tesseract::PageIterator& place) {
+/// Whether letter stands below letter, and how many quarters set other lines upright.
+std::pair<bool, int32_t> GetDirection(const tesseract::PageIterator& place) {
     tesseract::Orientation top{};
     tesseract::WritingDirection writing{};
     tesseract::TextlineOrder order{};
     float skew = 0;
     place.Orientation(&top, &writing, &order, &skew);
-    return writing == tesseract::WRITING_DIRECTION_TOP_TO_BOTTOM ? 0
-           : top == tesseract::ORIENTATION_PAGE_LEFT             ? 1
-           : top == tesseract::ORIENTATION_PAGE_RIGHT            ? 3
-                                                                 : 0;
+    const bool runsDownwards = writing == tesseract::WRITING_DIRECTION_TOP_TO_BOTTOM;
+    const int32_t quarters = top == tesseract::ORIENTATION_PAGE_LEFT    ? 1
+                             : top == tesseract::ORIENTATION_PAGE_RIGHT ? 3
+                                                                        : 0;
+    return {runsDownwards, runsDownwards ? 0 : quarters};
 }
 
 VObj::CRect GetBlockRect(const tesseract::PageIterator& place) {
@@ -202,6 +203,8 @@ void CRecognizerSession::AddModels(CReading& reading, int32_t script) {
         VObj::CreateObject<DocumentProcessing::ILanguageServices>(u"DocumentProcessing.LanguageServices")
             ->GetTextGraphicsTypes(params);
     const bool isScriptKnown = std::ranges::find(scripts, script) != scripts.end();
+    const auto direction = params.variables.find(RunsDownwards.first);
+    const bool isDownwards = direction != params.variables.end() && direction->second == RunsDownwards.second;
     for (const std::size_t i : GetOrder(params.languages, scripts)) {
         const Kavari::CRecognitionLanguage& language = params.languages[i];
         if (isScriptKnown && scripts[i] != script) {
@@ -211,8 +214,17 @@ void CRecognizerSession::AddModels(CReading& reading, int32_t script) {
         if (model == nullptr) {
             VObj::GenerateCheck(VObj::ERR_RECOGNIZER_UNKNOWN_LANGUAGE, language.name);
         }
-        add(*model, language.name);
-        reading.hasSquareLetters |= HasSquareLetters(scripts[i]);
+        const bool isSquare = HasSquareLetters(scripts[i]);
+        const Ocr::CLanguageModel downwards{model->name + "_vert", model->package + "-vert"};
+        const bool isReadDownwards = isSquare && isDownwards && models->IsInstalled(downwards);
+        if (isSquare && isDownwards && !isReadDownwards) {  // letters are still found, but not in their order
+            VObj::WarnAndContinue([&] {
+                VObj::GenerateCheck(VObj::ERR_RECOGNIZER_NO_MODEL, language.name, VObj::FromUtf8(downwards.package));
+            });
+        }
+        add(isReadDownwards ? downwards : *model, language.name);
+        reading.runsDownwards |= isReadDownwards;
+        reading.hasSquareLetters |= isSquare;
         reading.mayRunToLeft |= RunsToLeft(scripts[i]);
     }
     if (reading.languages.empty()) {
@@ -316,7 +328,8 @@ VObj::CArray<Ocr::CFoundText> CRecognizerSession::FindTexts(const Ocr::CPrepared
         const tesseract::PolyBlockType kind = place->BlockType();
         const VObj::CRect rect = GetBlockRect(*place);
         if (tesseract::PTIsTextType(kind) && !rect.IsEmpty()) {
-            texts.push_back({rect, GetLines(*place), GetQuarters(*place), kind == tesseract::PT_VERTICAL_TEXT});
+            const auto [runsDownwards, quarters] = GetDirection(*place);
+            texts.push_back({rect, GetLines(*place), quarters, runsDownwards && reading.hasSquareLetters});
         }
         if (!place->Next(tesseract::RIL_BLOCK)) {
             break;
@@ -383,7 +396,7 @@ static VObj::COptional<CReadPart> ReadPart(const CRecognizerSession::CReading& r
     const CTextReader reader(
         *reading.params, reading.languages, covered.pix.get(), ink.get(), signs,
         [&](VObj::CUnicodeStringView word) { return engine->Knows(word); },
-        [&](PIX* pixels) { return ReadAlone(reading, pixels); });
+        [&](PIX* pixels) { return ReadAlone(reading, pixels); }, reading.runsDownwards);
     for (CReadPlace place(*start, reading.mayRunToLeft); !place.Empty(tesseract::RIL_BLOCK);) {
         reader.AddBlock(place, part.text);
     }
@@ -427,7 +440,9 @@ VObj::COptional<TextLayout::CRecognizedText> CRecognizerSession::Read(const Ocr:
         return ReadPart(reading, covered, page.resolution, isCell, mode, progress);
     };
     const bool isLine = reading.params->flags.Has(TRecognizerFlag::OneLinePerBlock);
-    const tesseract::PageSegMode usual = isLine ? tesseract::PSM_SINGLE_LINE : tesseract::PSM_SINGLE_BLOCK;
+    const tesseract::PageSegMode usual = reading.runsDownwards ? tesseract::PSM_SINGLE_BLOCK_VERT_TEXT
+                                         : isLine              ? tesseract::PSM_SINGLE_LINE
+                                                               : tesseract::PSM_SINGLE_BLOCK;
     const auto cover = [&] { return CoverAllBut(lines, CPixView(page.pixels), isCell); };
     VObj::COptional<CReadPart> best = read(cover(), usual);
     constexpr int32_t sure = 60;

@@ -8,6 +8,9 @@
 
 namespace Recognition {
 
+/// Among the variables of a text's parameters: its lines run from above to below.
+inline constexpr std::pair<const char*, const char*> RunsDownwards{"tessedit_pageseg_mode", "5"};
+
 class CRecognizerSession : public Ocr::IRecognizerSession {
 public:
     explicit CRecognizerSession(int32_t threads = 1) : threadCount(threads) {}
@@ -37,6 +40,8 @@ public:
         /// Whether there are letters that look like boxes to tick.
         bool hasSquareLetters = false;
         bool mayRunToLeft = false;
+        /// Whether lines run from above to below, and there is a model for that.
+        bool runsDownwards = false;
     };
 
 private:

@@ -697,6 +697,21 @@ TEST_F(DigitalPages, HaveTheLettersOfTheirFileOnDarkGrounds) {
               Story + "\nN N");
 }
 
+TEST_F(DigitalPages, MayHaveLettersBelowEachOther) {
+    const VObj::CString name = "/BaseFont /Helvetica ";
+    const auto write = [](const char* codes, int x, int y) {
+        return "BT /F 12 Tf " + std::to_string(x) + " " + std::to_string(y) + " Td <" + codes + "> Tj ET ";
+    };
+    // The second column stands beside both parts of the first one.
+    EXPECT_EQ(Read({.content = write("53E4304466428A08", 220, 260) + write("53E466428A08", 220, 180) +
+                               write("306F58C1306E4E0A30676B62307E3063305F", 200, 260),
+                    .entries = Page,
+                    .font = "/Subtype /Type0 /Encoding /Identity-V " + name +
+                            "/DescendantFonts [<< /Type /Font /Subtype /CIDFontType2 " + name +
+                            "/CIDSystemInfo << /Registry (Adobe) /Ordering (UCS) >> >>]"}),
+              "古い時計 古時計\nは壁の上で止まった");
+}
+
 TEST_F(DigitalPages, HaveTheTicksOfTheirForms) {
     // The buttons leave it to their field's value which one is chosen.
     const VObj::CString box = "<< /Subtype /Widget /FT /Btn /Rect ";

@@ -1165,6 +1165,48 @@ TEST(Recognition, ReadsBlocksOneByOneAsWell) {
     }
 }
 
+/// Files may tell lower frames than their letters have, of one line or several.
+TEST(Recognition, KeepsTheDotsAboveABlock) {
+    for (const int32_t bottom : {262, 382}) {
+        Tests::CDrawnPage page({1500, 500});
+        page.Write(
+            "His visit is in civil spirit with six pilgrims\nand a widow of the old miller who will be missed\n"
+            "by all of his family in the hills",
+            150, 250);
+        CWork work(page);
+        const auto block = MakeBlock<ITextBlock>(u"DocumentProcessing.TextBlock", {140, 227, 1400, bottom});
+        block->recognizerParams = English();
+        work.layout->root->children.push_back(block);
+        work.Recognize();
+        const auto text = work.data->texts->GetRecognizedText(block->id);
+        ASSERT_GT(text->chars.size(), 1U);
+        EXPECT_LT(text->chars[1].rect.top, block->region->GetBoundingRect().top);
+    }
+}
+
+/// To a model of lines that run downwards, English ones on their side are such.
+TEST(Recognition, ReadsTextsThatRunDownwards) {
+    const VObj::CString english =
+        VObj::CreateObject<Ocr::ILanguageModels>(u"Ocr.LanguageModels")->GetFolder() + "/eng.traineddata";
+    const Tests::CTestFolder folder;
+    for (const char16_t* const name : {u"jpn.traineddata", u"jpn_vert.traineddata"}) {
+        std::filesystem::create_symlink(english, VObj::ToUtf8(folder / name));
+    }
+    const Tests::CVariable models("TESSDATA_PREFIX", folder.Path());
+    Tests::CDrawnPage page({1500, 1000});
+    page.Write(Story, 150, 250);
+    page.Turn(1);
+    CWork work(page);
+    const auto block = MakeBlock<ITextBlock>(u"DocumentProcessing.TextBlock", {350, 100, 850, 1450});
+    block->recognizerParams.languages = {{u"Japanese", 0x0411, u"\u3042", {}}};
+    block->direction = 1;
+    block->textParams.detectOrientation = false;
+    work.layout->root->children.push_back(block);
+    work.Recognize();
+    EXPECT_EQ(work.GetText(), Story);
+    EXPECT_GT(CoveredInk(page, work), 0.95);
+}
+
 TEST(Recognition, TellsWhenALanguageIsWrong) {
     constexpr const char* german =
         "Die alte Uhr an der Wand war seit langem stehen\n"

@@ -1,4 +1,5 @@
 #include "engine/ReadPages.h"
+#include "support/BlindRecognizer.h"
 
 #include <cmath>
 #include <functional>
@@ -251,6 +252,41 @@ TEST(RecognizedPictures, KeepsFramedChartsWithTheirTitles) {
     const auto chart = work.Find<IRasterPictureBlock>();
     ASSERT_TRUE(chart);
     EXPECT_TRUE(chart->region->GetBoundingRect().IncludesRect({310, 540, 1310, 1200}));
+}
+
+/// Reads only lines that run from above to below.
+class CDownwardReader final : public Tests::CBlindRecognizer {
+public:
+    uint32_t GetParamsId(const Recognizer::CRecognizerParams& params) override {
+        return params.variables.empty() ? 1 : 2;
+    }
+    VObj::COptional<TextLayout::CRecognizedText> Read(const Ocr::CPreparedPixels&,
+                                                      const VObj::CArray<VObj::CRect>& lines, uint32_t id, bool,
+                                                      const Ocr::CProgress&) override {
+        TextLayout::CRecognizedText text;
+        if (id == 2) {
+            text.AddLine(lines.front());
+            text.AddWord(u"Japanese");
+            text.AddChar(u"\u3042", {lines.front(), 99, false});
+        }
+        return text;
+    }
+};
+
+TEST(RecognizedPictures, TakesColumnsOfSquareLettersForNone) {
+    Tests::CDrawnPage page({900, 1300});
+    for (int y = 200; y < 1000; y += 50) {
+        for (int stroke = 0; stroke < 7; ++stroke) {
+            page.Fill({400, y + stroke * 6, 438, y + stroke * 6 + 3}, 0);
+        }
+        page.Fill({416, y, 420, y + 50}, 0);
+    }
+    for (const char16_t letter : {u'a', u'\u3042'}) {
+        CWork work(page, VObj::Make<CDownwardReader>());
+        work.params.recognizer.languages.front().alphabet = letter;
+        work.Analyze();
+        EXPECT_EQ(work.Find<IRasterPictureBlock>() != nullptr, letter == u'a');
+    }
 }
 
 TEST(RecognizedPictures, TakesSignaturesForPictures) {

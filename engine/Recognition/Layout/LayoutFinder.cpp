@@ -212,7 +212,7 @@ VObj::CArray<CLayoutFinder::CSolid> CLayoutFinder::FindTablesAndPictures() {
         candidates.push_back({grid.GetRect(), CSolid::EKind::Table, std::move(grid)});
     }
     for (const VObj::CRect& picture : pictures) {
-        if (filePictures || !IsText(picture)) {
+        if (filePictures || !(reader.IsReadDownwards(picture) || IsText(picture))) {
             candidates.push_back({picture, CSolid::EKind::Picture});
         }
     }

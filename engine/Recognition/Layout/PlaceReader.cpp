@@ -63,6 +63,18 @@ double CPlaceReader::MeasureReading(const VObj::CRect& place, int32_t quarters) 
     return GetConfidence(ReadPixels(upright.get(), {BoundsOf(upright.get())}));
 }
 
+bool CPlaceReader::IsReadDownwards(const VObj::CRect& place) const {
+    if (Height(place) < 3 * Width(place) || std::ranges::none_of(GetScripts(), HasSquareLetters)) {
+        return false;
+    }
+    Recognizer::CRecognizerParams downwards = params;
+    downwards.variables.emplace(RunsDownwards);
+    const auto text = page.GetRecognizer().Read(
+        {GetPixels(straight.pix.normalized.get()), straight.resolution, page.GetScriptFor(params)}, {place},
+        page.GetRecognizer().GetParamsId(downwards), false, [this](int32_t) { return report.GoOn(); });
+    return text && GetConfidence(*text) >= LegibleConfidence;
+}
+
 int32_t CPlaceReader::FindQuarters(const VObj::CRect& place) const {
     return MeasureReading(place, 0) >= LegibleConfidence ? 0 : FindQuartersOfLying(place);
 }

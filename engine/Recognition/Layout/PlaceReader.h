@@ -22,6 +22,8 @@ public:
     int32_t CountSureLetters(const VObj::CRect& line) const;
     /// How sure reading is of the letters of a place, after some quarters clockwise.
     double MeasureReading(const VObj::CRect& place, int32_t quarters) const;
+    /// Whether it is a column of square letters.
+    bool IsReadDownwards(const VObj::CRect& place) const;
     /// How many quarters clockwise set a text upright that may lie on one of its sides.
     int32_t FindQuarters(const VObj::CRect& place) const;
     /// The same for one that doesn't stand upright; 0 when it can't be read from either side.

@@ -10,12 +10,27 @@ namespace {
 
 constexpr int32_t border = 10;
 
+/// Whether a shape is a dot or an accent right above one or more lines whose letters reach out of their frame, too:
+/// files may tell lower frames than these have. What is above whole letters may be dirt.
+bool IsAccentOf(const VObj::CRect& line, const VObj::CRect& shape, const VObj::CArray<VObj::CRect>& shapes,
+                int32_t usualHeight) {
+    const int32_t close = std::min(Height(line), usualHeight * 3 / 2) / 8;
+    const auto isCut = [&](const VObj::CRect& letter) {
+        return letter.top < line.top - close / 2 && CoversMost(line, letter);
+    };
+    return shape.top > line.top - 3 * close && shape.bottom >= line.top - close &&
+           shape.bottom < line.top + 2 * close && shape.left >= line.left && shape.right <= line.right &&
+           std::ranges::any_of(shapes, isCut);
+}
+
 /// Takes away what reaches into the margins around the lines and is not of them.
 void ClearMargins(PIX* pix, const VObj::CArray<VObj::CRect>& lines) {
     const CPix ink = Checked(pixConvertTo1(pix, 128));
     const CPix foreign = Checked(pixCreateTemplate(ink.get()));
     bool isAny = false;
-    for (const VObj::CRect& shape : FindShapes(ink.get())) {
+    const VObj::CArray<VObj::CRect> shapes = FindShapes(ink.get());
+    const int32_t usualHeight = MeasureLetters(shapes);
+    for (const VObj::CRect& shape : shapes) {
         int64_t own = 0;
         for (const VObj::CRect& line : lines) {
             own += Area(Common(line, shape));
@@ -25,7 +40,10 @@ void ClearMargins(PIX* pix, const VObj::CArray<VObj::CRect>& lines) {
             return shape.left >= line.right && shape.bottom <= line.bottom && shape.top > line.top &&
                    std::max(Width(shape), Height(shape)) < border;
         });
-        if (own * 2 < Area(shape) && !isPoint) {
+        const bool isAccent = shape.top > 0 && std::ranges::any_of(lines, [&](const VObj::CRect& line) {
+                                  return IsAccentOf(line, shape, shapes, usualHeight);
+                              });
+        if (own * 2 < Area(shape) && !isPoint && !isAccent) {
             Fill(foreign.get(), Widened(shape, 1, 1), PIX_SET);
             isAny = true;
         }

@@ -170,13 +170,17 @@ void CFileText::TakeTurnedTexts() {
             continue;
         }
         const VObj::CRect around = Widened(word.rect, Width(word.rect), Width(word.rect));
-        const auto text = std::ranges::find_if(turnedTexts, [&](const CTurnedText& each) {
-            return each.quarters == quarters && !Common(each.rect, around).IsEmpty();
+        CTurnedText own{word.rect, quarters, {}};
+        std::erase_if(turnedTexts, [&](const CTurnedText& each) {  // a column may stand beside two parts of another
+            const bool isNear = each.quarters == quarters && !Common(each.rect, around).IsEmpty();
+            if (isNear) {
+                own.rect = Joined(own.rect, each.rect);
+                own.words.insert(own.words.end(), each.words.begin(), each.words.end());
+            }
+            return isNear;
         });
-        CTurnedText& own =
-            text != turnedTexts.end() ? *text : turnedTexts.emplace_back(CTurnedText{word.rect, quarters, {}});
-        own.rect = Joined(own.rect, word.rect);
         own.words.push_back(word);
+        turnedTexts.push_back(std::move(own));
     }
     std::erase_if(words, [this](const AuxInfo::CPdfWord& word) {
         if (word.end - word.begin > 1) {
@@ -314,10 +318,14 @@ bool CFileText::Knows(const VObj::CRect& place, const VObj::CArray<VObj::CRect>&
                std::ranges::none_of(covered, [&](const VObj::CRect& cover) { return Holds(cover, middle); });
     };
     std::size_t known = 0;
-    for (const AuxInfo::CPdfWord& word : words) {
+    const auto count = [&](const AuxInfo::CPdfWord& word) {
         known +=
             static_cast<std::size_t>(std::count_if(places.begin() + static_cast<std::ptrdiff_t>(word.begin),
                                                    places.begin() + static_cast<std::ptrdiff_t>(word.end), isSeen));
+    };
+    std::ranges::for_each(words, count);
+    for (const CTurnedText& text : turnedTexts) {
+        std::ranges::for_each(text.words, count);
     }
     return known > 2 * static_cast<std::size_t>(std::ranges::count_if(strays, isSeen, &CStray::rect));
 }

@@ -41,7 +41,6 @@ struct CReadWord {
     bool isKnown = false;
     /// Where the engine lets the word behind it begin; nothing for the last one of a line.
     VObj::COptional<int32_t> nextBegin;
-    int32_t lineHeight = 0;
     int32_t baseline = 0;
     /// Of those like x, as they are in most of the line.
     float smallLetterHeight = 0;

@@ -71,7 +71,7 @@ float GetDoubtLevel(Kavari::TSuspiciousHighlightLevel level) {
 
 CTextReader::CTextReader(const Recognizer::CRecognizerParams& parameters, const CModelLanguages& languagesByModel,
                          PIX* pixels, PIX* binary, const CSigns& signsOfPage, CDictionary knownWords,
-                         CReadAlone readAgain)
+                         CReadAlone readAgain, bool areLinesUpright)
     : params(parameters),
       languages(languagesByModel),
       gray(pixels),
@@ -79,6 +79,7 @@ CTextReader::CTextReader(const Recognizer::CRecognizerParams& parameters, const 
       signs(signsOfPage),
       dictionary(std::move(knownWords)),
       readAlone(std::move(readAgain)),
+      runsDownwards(areLinesUpright),
       doubtLevel(GetDoubtLevel(parameters.suspiciousHighlightLevel)) {}
 
 /// The engine may take the dots in a line of large letters for a line of their own, above the others. A line that is
@@ -152,12 +153,12 @@ void CTextReader::AddBlock(CReadPlace& place, TextLayout::CRecognizedText& text)
     CSpacing spacing;
     do {
         if (place.IsAtBeginningOf(RIL_TEXTLINE)) {
-            isLineOpen = isLineOpen && !text.chars.empty() && GoesOnWith(place, text);
+            isLineOpen = isLineOpen && !runsDownwards && !text.chars.empty() && GoesOnWith(place, text);
             if (isLineOpen) {
                 text.lines.back().rect.right = GetRect(place, RIL_TEXTLINE).right;
             }
-            isLeftOut = AreDotsOfNextLine(place);
-            hasNextPart = HasNextPart(place);
+            isLeftOut = !runsDownwards && AreDotsOfNextLine(place);
+            hasNextPart = !runsDownwards && HasNextPart(place);
             spacing = {MeasureBlank(place), MeasurePitch(ink, GetRect(place, RIL_TEXTLINE))};
         }
         if (!isLeftOut && !place.Empty(RIL_WORD) && !(hasNextPart && IsDotOfNextPart(place))) {
@@ -178,8 +179,33 @@ static bool IsCutBefore(const CReadWord& word, std::size_t letter, const CSpacin
     return IsBox(word.letters[letter]) || IsBox(word.letters[letter - 1]) || IsBlankLost(word, letter, spacing);
 }
 
+static bool IsEastAsian(char16_t letter) {
+    return TextLayout::IsWithoutBlanks(letter) || (letter >= u'\uAC00' && letter < u'\uD7B0');
+}
+
+/// Whether the engine has seen a blank before a word. It divides Chinese and Korean lines into more words than there
+/// are, and only its text of the whole line tells which of them are one.
+static bool HasBlankBefore(const CReadPlace& place) {
+    const VObj::CUnicodeString line = TakeText(place.ResultIterator::GetUTF8Text(RIL_TEXTLINE));
+    CReadPlace word = place;
+    word.RestartRow();
+    std::size_t end = 0;
+    std::size_t begin = 0;
+    for (bool isReached = false; !isReached; word.Next(RIL_WORD)) {
+        isReached = word.Cmp(place) >= 0;
+        const VObj::CUnicodeString text = TakeText(word.GetUTF8Text(RIL_WORD));
+        begin = line.find(text, end);
+        if (begin == VObj::CUnicodeString::npos) {
+            return true;
+        }
+        end = begin + text.size();
+    }
+    return begin > 0 && line[begin - 1] == u' ';
+}
+
 /// Whether no blank stands between the last word of a text and the next one.
-static bool BelongsToLastWord(const CReadWord& word, const CSpacing& spacing, const TextLayout::CRecognizedText& text) {
+static bool BelongsToLastWord(const CReadWord& word, const CReadPlace& place, const CSpacing& spacing,
+                              const TextLayout::CRecognizedText& text) {
     if (text.words.empty() || text.words.back().begin < text.lines.back().begin) {
         return false;
     }
@@ -189,11 +215,12 @@ static bool BelongsToLastWord(const CReadWord& word, const CSpacing& spacing, co
     const bool mayBeTypewritten = last != u',' || TextLayout::IsDigit(first.text[0]);
     return (mayBeTypewritten && IsInTypewrittenWord(word, text.chars.back().rect, spacing)) ||
            (last == u'_' && first.IsOneOf(u".,;:!?)")) ||
-           (TextLayout::IsWithoutBlanks(last) && TextLayout::IsWithoutBlanks(first.text[0]));
+           (TextLayout::IsWithoutBlanks(last) && TextLayout::IsWithoutBlanks(first.text[0])) ||
+           ((IsEastAsian(last) || IsEastAsian(first.text[0])) && !HasBlankBefore(place));
 }
 
 void CTextReader::AddWord(const CReadPlace& place, const CSpacing& spacing, TextLayout::CRecognizedText& text) const {
-    CReadWord word = ReadWord(place, text);
+    CReadWord word = ReadWord(place);
     if (word.letters.empty()) {
         return;
     }
@@ -209,7 +236,7 @@ void CTextReader::AddWord(const CReadPlace& place, const CSpacing& spacing, Text
     RestoreKnownWord(word, dictionary);
     word.look.feet = MeasureFeet(word);
     const bool isJoined =
-        params.flags.Has(Recognizer::TRecognizerFlag::OneWordPerLine) || BelongsToLastWord(word, spacing, text);
+        params.flags.Has(Recognizer::TRecognizerFlag::OneWordPerLine) || BelongsToLastWord(word, place, spacing, text);
     for (std::size_t begin = 0, end = 0; begin < word.letters.size(); begin = end) {
         do {
             ++end;
@@ -239,8 +266,10 @@ void CTextReader::AddLetters(std::span<CReadLetter> letters, TextLayout::CRecogn
     for (const CReadLetter& letter : letters) {
         const int32_t position = text.AddChar(letter.text, letter.found);
         word += letter.text;
-        for (const TextLayout::CReading& other : letter.others) {
-            text.AddCharReading(position, other.text, other.quality);
+        if (params.flags.Has(Recognizer::TRecognizerFlag::SaveCharacterVariants)) {
+            for (const TextLayout::CReading& other : letter.others) {
+                text.AddCharReading(position, other.text, other.quality);
+            }
         }
     }
     if (params.flags.Has(Recognizer::TRecognizerFlag::SaveWordVariants)) {
@@ -349,14 +378,22 @@ void CTextReader::AddBlank(const VObj::CRect& blank, const CReadPlace& place, Te
     }
 }
 
-CReadWord CTextReader::ReadWord(const CReadPlace& place, const TextLayout::CRecognizedText& text) const {
+CReadWord CTextReader::ReadWord(const CReadPlace& place) const {
     CReadWord word;
     word.letters = ReadLetters(place);
     word.rect = GetRect(place, RIL_WORD);
+    if (runsDownwards) {  // the engine tells wrong places then, but the letters are equally high
+        const auto count = static_cast<int32_t>(word.letters.size());
+        for (int32_t i = 0; i < count; ++i) {
+            VObj::CRect& letter = word.letters[static_cast<std::size_t>(i)].found.rect;
+            letter = word.rect;
+            letter.top += Height(word.rect) * i / count;
+            letter.bottom = word.rect.top + Height(word.rect) * (i + 1) / count;
+        }
+    }
     word.ink = ink;
     word.isKnown = place.WordIsFromDictionary();
     word.nextBegin = FindNextBegin(place);
-    word.lineHeight = Height(text.lines.back().rect);
     word.baseline = GetBaseline(place);
     word.smallLetterHeight = GetSmallLetterHeight(place);
     return word;

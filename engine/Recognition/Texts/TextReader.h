@@ -55,7 +55,8 @@ class CTextReader {
 public:
     /// Of the pixels that the engine had, the black ones tell where the letters are.
     CTextReader(const Recognizer::CRecognizerParams& parameters, const CModelLanguages& languagesByModel, PIX* pixels,
-                PIX* binary, const CSigns& signsOfPage, CDictionary knownWords, CReadAlone readAgain);
+                PIX* binary, const CSigns& signsOfPage, CDictionary knownWords, CReadAlone readAgain,
+                bool areLinesUpright);
 
     /// Adds the block that the iterator stands on, which is left at the next one or at the end.
     void AddBlock(CReadPlace& place, TextLayout::CRecognizedText& text) const;
@@ -70,6 +71,8 @@ private:
     const CSigns& signs;
     const CDictionary dictionary;
     const CReadAlone readAlone;
+    /// Whether letter stands below letter.
+    const bool runsDownwards;
     /// From where on another reading of a letter makes it doubtful.
     const float doubtLevel;
 
@@ -78,8 +81,7 @@ private:
     void AddLeader(const CReadPlace& place, TextLayout::CRecognizedText& text) const;
     void AddBlankBetween(int32_t begin, int32_t end, const CReadPlace& place, TextLayout::CRecognizedText& text) const;
     void AddBlank(const VObj::CRect& blank, const CReadPlace& place, TextLayout::CRecognizedText& text) const;
-    /// The next one of a text.
-    CReadWord ReadWord(const CReadPlace& place, const TextLayout::CRecognizedText& text) const;
+    CReadWord ReadWord(const CReadPlace& place) const;
     const VObj::CUnicodeString& GetLanguage(const CReadPlace& place) const;
     VObj::CArray<CReadLetter> ReadLetters(const CReadPlace& place) const;
     VObj::CUnicodeString InWantedCase(VObj::CUnicodeString letters) const;
