@@ -275,6 +275,22 @@ TEST(RecognizedTables, ReadsCellsWithoutTheLinesThatCrossThem) {
     EXPECT_EQ(work.GetRows(), "Apples 21\nPears \u2013");
 }
 
+TEST(RecognizedTables, KeepsLettersThatTouchALineAcrossTheirCell) {
+    Tests::CDrawnPage page({1500, 900});
+    page.Write("Happy people pay for paper", 150, 250);
+    page.Write("Every day", 150, 350);
+    page.Fill({100, 256, 1000, 259}, 0);
+    CWork work(page);
+    const auto table = MakeBlock<ITableBlock>(u"DocumentProcessing.TableBlock", {100, 200, 1000, 390});
+    table->SetGrid({}, {300});
+    for (const CTableCell& cell : table->GetCells()) {
+        dynamic_cast<ITextBlock&>(*cell.content).recognizerParams = English();
+    }
+    work.layout->root->children = {table};
+    work.Recognize();
+    EXPECT_EQ(work.GetRows(), "Happy people pay for paper\nEvery day");
+}
+
 TEST(RecognizedTables, FindsTablesOfNumbersWithoutUprightLines) {
     Tests::CDrawnPage page({1500, 1900});
     page.Write("Baker and Son\n14 Quay Street", 150, 150);
@@ -653,6 +669,49 @@ TEST(RecognizedTables, ReadsTitlesOnDarkBandsAboveTheirTables) {
     work.Analyze();
     work.Recognize();
     EXPECT_EQ(Describe(work), "Readings; Water|Seven / Water|Seven / Water|Seven");
+}
+
+/// The grid has one of the two.
+TEST(RecognizedTables, FindsTablesWhoseLettersTouchTheSecondOfTwoLines) {
+    Tests::CDrawnPage page({1500, 900});
+    for (const int y : {190, 200, 260, 320, 380}) {
+        page.Fill({150, y, 1253, y + 3}, 0);
+    }
+    for (const int x : {150, 700, 1250}) {
+        page.Fill({x, 200, x + 3, 383}, 0);
+    }
+    for (const int y : {226, 300, 360}) {
+        page.Write("Holland", 170, y);
+        page.Write("Hill farm", 720, y);
+    }
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_EQ(Describe(work), "Holland|Hill farm / Holland|Hill farm / Holland|Hill farm");
+}
+
+/// Chinese letters are dense, and would be the bars of a chart.
+TEST(RecognizedTables, FindsTablesWhoseSquareLettersTouchTheirLines) {
+    Tests::CDrawnPage page({1500, 700});
+    for (int y = 200; y <= 440; y += 60) {
+        page.Fill({150, y, 1253, y + 3}, 0);
+    }
+    for (const int x : {150, 700, 1250}) {
+        page.Fill({x, 200, x + 3, 443}, 0);
+    }
+    for (int row = 0; row < 4; ++row) {
+        for (int letter = 0; letter < 12; ++letter) {
+            const int x = 170 + letter % 6 * 48 + letter / 6 * 550;
+            const int y = 200 + row * 60 + (letter % 3 == 0 ? 2 : 10);
+            for (int stroke = 0; stroke < 7; ++stroke) {
+                page.Fill({x, y + stroke * 6, x + 38, y + stroke * 6 + 3}, 0);
+            }
+            page.Fill({x + 16, y, x + 20, y + 38}, 0);
+        }
+    }
+    CWork work(page);
+    work.Analyze();
+    EXPECT_TRUE(work.Find<ITableBlock>());
 }
 
 /// The head is as dark as the names below it, and there are light lines between them.
@@ -1079,6 +1138,19 @@ TEST(RecognizedTables, KeepsFiguresUprightThatNoLinesDivide) {
 }
 
 /// Old books fill their lines with blanks of any width, some of which lie below each other.
+TEST(RecognizedTables, TakesNoStripesOfLogosForRows) {
+    Tests::CDrawnPage page({1500, 1000});
+    for (int y = 100; y < 260; y += 20) {
+        page.Fill({150, y, 390, y + 12}, 0);
+    }
+    page.Write(Story, 150, 500);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_FALSE(work.Find<ITableBlock>());
+    EXPECT_THAT(work.GetRows(), testing::HasSubstr(Story));
+}
+
 TEST(RecognizedTables, TakesNoLinesWithWideBlanksForRows) {
     Tests::CDrawnPage page({1500, 700});
     page.Write(

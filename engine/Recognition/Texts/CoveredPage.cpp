@@ -84,6 +84,23 @@ CPix FindLinesAlong(PIX* ink, const VObj::CRect& cell, int32_t reach) {
     return pieces;
 }
 
+/// Letters may touch the line, which then goes alone.
+void ClearLine(PIX* pix, const VObj::CRect& shape) {
+    constexpr int32_t thickest = 12;
+    const VObj::CRect place = Widened(shape, 2, 2);
+    if (std::min(Width(shape), Height(shape)) <= thickest) {
+        Fill(pix, place, pixGetDepth(pix) == 1 ? PIX_CLR : PIX_SET);
+        return;
+    }
+    const bool isLevel = Width(shape) > Height(shape);
+    const int32_t length = std::max(Width(shape), Height(shape)) / 12;
+    const CPix part = Cut(pix, shape);
+    const CPix ink = Checked(pixConvertTo1(part.get(), 192));
+    const CPix line = FindBricks(ink.get(), isLevel ? length : 1, isLevel ? 1 : length);
+    pixSetMasked(part.get(), Checked(pixDilateBrick(nullptr, line.get(), 3, 3)).get(), pixGetDepth(pix) == 1 ? 0 : 255);
+    pixRasterop(pix, shape.left, shape.top, Width(shape), Height(shape), PIX_SRC, part.get(), 0, 0);
+}
+
 /// Takes away a table's lines where they reach into a cell, as on a page that was scanned askew, or cross it, as where
 /// texts tell the columns. These come from its edge, unlike any letter, or lie along it in pieces.
 void ClearLines(PIX* pix, const VObj::CRect& cell) {
@@ -105,7 +122,7 @@ void ClearLines(PIX* pix, const VObj::CRect& cell) {
         const bool isPiece = above <= 0 && Height(shape) <= edge;
         if (isPiece || isAlong(Height(shape), Width(shape), Height(cell), beside, above) ||
             isAlong(Width(shape), Height(shape), Width(cell), above, beside)) {
-            clear(Widened(shape, 2, 2));
+            ClearLine(pix, shape);
         } else if (IsEdgeOfGround(shape, cell, shapes)) {
             clear(Widened(shape, border, border));  // with its grain
         }

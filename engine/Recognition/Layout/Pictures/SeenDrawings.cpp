@@ -55,6 +55,7 @@ private:
     void Add(EKind kind, const VObj::CRect& place);
     void Add(EKind kind, const VObj::CArray<VObj::CRect>& places);
     void FindShapesOfDrawings(PIX* ground, int32_t scale);
+    bool IsLetter(const CPlace& place) const;
     bool IsTable(const CTableGrid& table) const;
     void RemoveIn(const VObj::CRect& place);
     void AddKnown();
@@ -169,6 +170,15 @@ void CDrawingSeeker::FindShapesOfDrawings(PIX* ground, int32_t scale) {
     MakeExact(seen);
 }
 
+/// Letters that touch a line of a table are drawn with it, as marks on it.
+bool CDrawingSeeker::IsLetter(const CPlace& place) const {
+    constexpr double largest = 18;
+    const VObj::CRect rect{FromPoints(place.left), FromPoints(place.top), FromPoints(place.right),
+                           FromPoints(place.bottom)};
+    const float share = GetBlackShare(Cut(page.pix.binary.get(), rect).get());
+    return std::max(Drawings::Width(place), Drawings::Height(place)) < largest && share > 0.1f && share < 0.75f;
+}
+
 /// Tinted cells are so as a whole, while the bars of a chart end between the lines of its grid.
 bool CDrawingSeeker::IsTable(const CTableGrid& table) const {
     constexpr std::ptrdiff_t fewestBars = 3;
@@ -183,7 +193,8 @@ bool CDrawingSeeker::IsTable(const CTableGrid& table) const {
         return shape.kind == EKind::Area && Drawings::Holds(whole, place) &&
                std::min(Drawings::Width(place), Drawings::Height(place)) > smallest &&
                !(isOn(place.left, table.columns) && isOn(place.right, table.columns) && isOn(place.top, table.rows) &&
-                 isOn(place.bottom, table.rows));
+                 isOn(place.bottom, table.rows)) &&
+               !IsLetter(place);
     };
     return std::ranges::count_if(seen, isBar) < fewestBars;
 }

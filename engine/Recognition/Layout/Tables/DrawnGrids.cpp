@@ -22,6 +22,18 @@ struct CCell {
     bool isDark = false;
 };
 
+/// Of two lines that are drawn close together the grid has one; the other lies inside the cell, and letters may touch
+/// it.
+void ClearSecondLines(PIX* cell, int32_t resolution) {
+    const int32_t apart = resolution / 20;
+    const CPix lines = FindBricks(cell, std::max(pixGetWidth(cell) / 4, resolution / 4), 1);
+    for (const VObj::CRect& line : FindShapes(lines.get())) {
+        if (line.bottom <= apart || line.top >= pixGetHeight(cell) - apart) {
+            Fill(cell, Widened(line, 1, 1), PIX_CLR);
+        }
+    }
+}
+
 CCell LookInto(const CTableGrid& grid, const VObj::CRect& span, PIX* binary, int32_t resolution) {
     const int32_t line = std::max(resolution / 40, 2);
     const auto at = [](const VObj::CArray<int32_t>& lines, int32_t index) {
@@ -35,6 +47,7 @@ CCell LookInto(const CTableGrid& grid, const VObj::CRect& span, PIX* binary, int
         return cell;
     }
     cell.isDark = GetBlackShare(inside.get()) > 0.5f;
+    ClearSecondLines(inside.get(), resolution);
     VObj::CRect text;
     for (const VObj::CRect& shape : FindShapes(inside.get())) {
         if (std::max(Width(shape), Height(shape)) >= resolution / 4) {

@@ -290,7 +290,7 @@ private:
         AddShortLinesDown(grid, down.get(), Cut(page.binary.get(), place).get(), resolution / 20);
         DropSecondLines(grid.columns, resolution / 20);
         DropSecondLines(grid.rows, resolution / 20);
-        if (HasLowRows(grid.rows, resolution)) {  // with a single line between two columns
+        if (!grid.columns.empty() && HasLowRows(grid.rows, resolution)) {  // with a single line between two columns
             AddOpenSides(grid.columns, {margin, Width(place) - margin}, resolution / 5);
         }
         // Less is a frame, a line between columns, the edges of a book.
