@@ -442,6 +442,25 @@ TEST(RecognizedPictures, TellsDarkPhotosFromTheLidOfAScanner) {
     }
 }
 
+/// A light title on a dark ground of one colour is a text, and its ground none that has to be kept.
+TEST(RecognizedPictures, KeepsDarkPhotosBehindLightTitles) {
+    Tests::CDrawnPage page({1700, 1500});
+    for (int x = 200; x < 1500; x += 50) {
+        for (int y = 100; y < 800; y += 50) {
+            page.Fill({x, y, x + 50, y + 50}, static_cast<uint8_t>(10 + (x * 3 + y * 7) / 50 * 37 % 80));
+        }
+    }
+    page.Write("The old clock", 600, 450, 255);
+    page.Write(Story, 150, 950);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_EQ(work.GetText(), Story);
+    const auto picture = work.Find<IRasterPictureBlock>();
+    ASSERT_TRUE(picture);
+    EXPECT_TRUE(picture->region->IncludesRect({220, 120, 1480, 780}));
+}
+
 /// Cameras say 72 dpi, whatever the size of their pictures.
 TEST(RecognizedPictures, FindsPhotosOfLowResolution) {
     Tests::CDrawnPage page({900, 600});

@@ -219,7 +219,7 @@ CPix WithoutSurroundings(const Image::CPixels& gray, const Image::CQuad& sheet, 
         return GetBlackShare(Cut(outside.get(), zone).get()) > 0.25f;
     };
     if (AreLetters(ink.get(), resolution) ||
-        std::ranges::any_of(TurnInvertedZones(turned.get(), resolution), isOutside)) {
+        std::ranges::any_of(TurnInvertedZones(turned.get(), resolution).all, isOutside)) {
         return nullptr;
     }
     CPix cleared = Checked(pixCopy(nullptr, view));
@@ -363,7 +363,9 @@ CCleanPage CleanOnce(const Image::CPixels& picture, int32_t resolution, bool isD
         pixInvert(gray, gray);
     }
     // Before the surroundings go, as a dark bar at the page's edge looks like them.
-    page.invertedZones = TurnInvertedZones(gray, page.resolution);
+    CInvertedZones inverted = TurnInvertedZones(gray, page.resolution);
+    page.invertedZones = std::move(inverted.all);
+    page.titledPhotos = std::move(inverted.photos);
     if (!isDigital) {
         ClearSurroundings(gray);
     }

@@ -30,6 +30,8 @@ struct CCleanPage {
     int32_t resolution = 0;
     /// Dark grounds whose light letters became dark ones on paper.
     VObj::CArray<VObj::CRect> invertedZones;
+    /// Those that are photos.
+    VObj::CArray<VObj::CRect> titledPhotos;
     /// Whether the picture had light letters on dark ground.
     bool isInverted = false;
     /// Whether there is nothing like a letter.

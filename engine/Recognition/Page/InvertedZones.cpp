@@ -179,6 +179,44 @@ VObj::COptional<CInvertedZone> FindLetters(PIX* gray, const VObj::CRect& dark, i
                : std::nullopt;
 }
 
+/// The level that most places have with those near it, and how many. They no longer count afterwards.
+std::pair<int32_t, l_float32> TakeUsual(NUMA* counts, int32_t near) {
+    std::pair<int32_t, l_float32> usual;
+    for (int32_t level = 0; level < 256; ++level) {
+        l_float32 count = 0;
+        numaGetSumOnInterval(counts, std::max(level - near, 0), std::min(level + near, 255), &count);
+        usual = count > usual.second ? std::pair(level, count) : usual;
+    }
+    for (int32_t level = std::max(usual.first - near, 0); level <= std::min(usual.first + near, 255); ++level) {
+        numaSetValue(counts, level, 0);
+    }
+    return usual;
+}
+
+/// Whether there are but a few words on a ground that has many colours, and hardly more of one than of others.
+bool IsTitledPhoto(PIX* gray, const CInvertedZone& zone, int32_t resolution) {
+    constexpr int32_t near = 6;
+    if (std::min(Width(zone.place), Height(zone.place)) < 2 * resolution) {
+        return false;
+    }
+    VObj::CArray<CShapeRow> lines = FindRows(FindShapes(zone.letters.get()));
+    const int64_t texts = std::accumulate(lines.begin(), lines.end(), int64_t{0}, [](int64_t sum, const auto& line) {
+        return line.count < ShortestLine ? sum : sum + Area(line.rect);
+    });
+    // Small, so that the dots of a print don't count.
+    const CPix small = Checked(pixScaleAreaMap(Cut(gray, zone.place).get(), 1.0f / ZoneScale, 1.0f / ZoneScale));
+    const CPix letters = Checked(pixReduceRankBinaryCascade(zone.letters.get(), 1, 1, 1, 0));
+    pixInvert(letters.get(), letters.get());
+    const CNumbers counts(pixGetGrayHistogramMasked(small.get(), letters.get(), 0, 0, 1));
+    l_float32 all = 0;
+    numaGetSum(counts.get(), &all);
+    l_float32 even = 0;
+    for (int32_t i = 0; i < 3; ++i) {
+        even += TakeUsual(counts.get(), near).second;
+    }
+    return even < 0.87f * all && texts * 8 < Area(zone.place);
+}
+
 /// Whether the dark shapes on a light box are a line of letters as high as each other, such as a number.
 bool AreNumber(PIX* letters, int32_t resolution) {
     const VObj::CArray<VObj::CRect> shapes = FindShapes(letters);
@@ -347,7 +385,7 @@ private:
         l_float32 all = 0;
         numaGetSum(counts.get(), &all);
         for (int32_t i = 0; i < most; ++i) {
-            const auto [usual, count] = TakeUsual(counts.get());
+            const auto [usual, count] = TakeUsual(counts.get(), near);
             if (count * 20 < all) {
                 return;
             }
@@ -366,20 +404,6 @@ private:
             }
         }
     }
-
-    /// The level that most places have with those next to it, and how many.
-    std::pair<int32_t, l_float32> TakeUsual(NUMA* counts) const {
-        std::pair<int32_t, l_float32> usual;
-        for (int32_t level = 0; level < 256; ++level) {
-            l_float32 count = 0;
-            numaGetSumOnInterval(counts, std::max(level - near, 0), std::min(level + near, 255), &count);
-            usual = count > usual.second ? std::pair(level, count) : usual;
-        }
-        for (int32_t level = std::max(usual.first - near, 0); level <= std::min(usual.first + near, 255); ++level) {
-            numaSetValue(counts, level, 0);
-        }
-        return usual;
-    }
 };
 
 }  // namespace
@@ -393,8 +417,8 @@ bool AreLetters(PIX* letters, int32_t resolution) {
            (alike * 2 >= std::ssize(shapes) || StandInLines(shapes, resolution));
 }
 
-VObj::CArray<VObj::CRect> TurnInvertedZones(PIX* gray, int32_t resolution) {
-    VObj::CArray<VObj::CRect> turned;
+CInvertedZones TurnInvertedZones(PIX* gray, int32_t resolution) {
+    CInvertedZones turned;
     const CPix small(pixScaleGrayRankCascade(gray, 2, 2, 2, 0));
     if (small == nullptr) {
         return turned;
@@ -403,10 +427,13 @@ VObj::CArray<VObj::CRect> TurnInvertedZones(PIX* gray, int32_t resolution) {
     for (const VObj::CRect& ground : CDarkPlaces(small.get(), paper, resolution).FindGrounds()) {
         const VObj::CRect zone = Enlarged(ground, ZoneScale);
         const auto isOver = [&](const VObj::CRect& other) { return !Common(zone, other).IsEmpty(); };
-        const bool isNew = std::ranges::none_of(turned, isOver);
+        const bool isNew = std::ranges::none_of(turned.all, isOver);
         if (const auto found = isNew ? FindLetters(gray, zone, resolution) : std::nullopt) {
+            if (IsTitledPhoto(gray, *found, resolution)) {
+                turned.photos.push_back(zone);
+            }
             PutOnPaper(gray, *found, paper, resolution);
-            turned.push_back(zone);
+            turned.all.push_back(zone);
         }
     }
     return turned;

@@ -7,8 +7,14 @@ namespace Recognition {
 /// Whether what was found looks like lines of letters, and not like a picture or a shadow.
 bool AreLetters(PIX* letters, int32_t resolution);
 
+struct CInvertedZones {
+    VObj::CArray<VObj::CRect> all;
+    /// Those that are photos with a title.
+    VObj::CArray<VObj::CRect> photos;
+};
+
 /// Light letters on a dark bar or box become dark letters on paper; answers where. To be done before the ground is
 /// evened out, which would bleach the bar, and the letters with it.
-VObj::CArray<VObj::CRect> TurnInvertedZones(PIX* gray, int32_t resolution);
+CInvertedZones TurnInvertedZones(PIX* gray, int32_t resolution);
 
 }  // namespace Recognition

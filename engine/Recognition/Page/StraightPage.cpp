@@ -199,8 +199,9 @@ CStraightPage StraightenPage(CCleanPage& page, int32_t quarters) {
     const VObj::CSize straightSize{pixGetWidth(result.pix.gray.get()), pixGetHeight(result.pix.gray.get())};
     result.placement = CPlacement(size, quarters, skew, straightSize, page.scale);
     const CPlacement fromClean(size, quarters, skew, straightSize);
-    std::ranges::transform(page.invertedZones, std::back_inserter(result.invertedZones),
-                           [&](const VObj::CRect& zone) { return fromClean.FromPicture(zone); });
+    const auto straighten = [&](const VObj::CRect& zone) { return fromClean.FromPicture(zone); };
+    std::ranges::transform(page.invertedZones, std::back_inserter(result.invertedZones), straighten);
+    std::ranges::transform(page.titledPhotos, std::back_inserter(result.titledPhotos), straighten);
     if (skew != 0) {
         Normalize(even, page.resolution, result.invertedZones);
         result.pix.normalized = std::move(even.normalized);

@@ -43,6 +43,8 @@ struct CStraightPage {
     CPlacement placement;
     /// Dark grounds whose light letters became dark ones on paper.
     VObj::CArray<VObj::CRect> invertedZones = {};
+    /// Those that are photos.
+    VObj::CArray<VObj::CRect> titledPhotos = {};
 };
 
 /// Makes the lines of a picture level, as its ink tells. Answers by which angle it was turned, in radians.

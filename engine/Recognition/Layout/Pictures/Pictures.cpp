@@ -175,6 +175,7 @@ VObj::CArray<VObj::CRect> FindPictures(const CStraightPage& page, const VObj::CA
     if (ground.levels == nullptr) {
         return {};
     }
+    known.photos.insert(known.photos.end(), page.titledPhotos.begin(), page.titledPhotos.end());
     const CDarkAreas areas = FindDarkAreas(ground, paper, resolution);
     for (const VObj::CRect& shape : FindShapes(areas.solid.get())) {
         const VObj::CRect place = Common(Enlarged(shape, CGround::Scale), BoundsOf(gray));
