@@ -360,6 +360,63 @@ TEST_F(DigitalPages, HaveWholeTablesWhoseHeadsAreWrittenLast) {
     EXPECT_EQ(table->GetCells().size(), 12u);
 }
 
+TEST_F(DigitalPages, HaveRowsOnceWhoseLastCellsAreWrittenFirst) {
+    const auto row = [](const char* name, const char* sum, const char* share, const char* rest, int y) {
+        return Write(name, 60, y) + Write(sum, 180, y) + Write(share, 280, y) + Write(rest, 360, y);
+    };
+    const VObj::CString noted =  // where one reads line by line, the raised figure ends the table
+        Write("Elm", 60, 204) + Write("128", 180, 204) + Write("2", 200, 208, 7) + Write("5.2", 280, 204) +
+        Write("124", 360, 204);
+    EXPECT_EQ(
+        Read({.content = row("Place", "Sum", "Share", "Rest", 276) + row("Ash", "107", "1.3", "31", 258) +
+                         Write("-", 180, 240) + Write("-", 280, 240) + Write("Birch", 60, 240) + Write("62", 360, 240) +
+                         row("Cedar", "121", "3.9", "93", 222) + noted + row("Fir", "135", "6.5", "155", 186),
+              .entries = Page}),
+        "Place\nSum\nShare\nRest\nAsh\n107\n1.3\n31\nBirch\n-\n-\n62\nCedar\n121\n3.9\n93\nElm\n128 2\n5.2\n124\n"
+        "Fir\n135\n6.5\n155");
+    EXPECT_EQ(layout->root->children.size(), 1u);
+}
+
+TEST_F(DigitalPages, HaveTheItemsOfBillsThatAreWrittenUpwards) {
+    const auto item = [](const char* name, const char* price, const char* sum, int y) {
+        return Write("in a box", 60, y - 16) + Write(name, 60, y) + Write(price, 220, y) + Write(sum, 360, y);
+    };
+    Read({.content = item("Spoons", "1.50", "9.00", 150) + item("Cups", "3.00", "6.00", 190) +
+                     item("Plates", "4.00", "8.00", 230) + Write("Article", 60, 270) + Write("Price", 220, 270) +
+                     Write("Sum", 360, 270),
+          .entries = Page});
+    ASSERT_EQ(layout->root->children.size(), 1u);
+    const auto table = VObj::As<ITableBlock>(layout->root->children.front());
+    ASSERT_TRUE(table);
+    EXPECT_EQ(table->GetCells().size(), 12u);
+}
+
+TEST_F(DigitalPages, HaveNamesThatStandCloseTogetherFurtherAboveTheirTables) {
+    const auto row = [](const char* name, const char* price, const char* sum, int y) {
+        return Write(name, 60, y) + Write(price, 200, y) + Write("7%", 300, y) + Write(sum, 340, y);
+    };
+    EXPECT_EQ(Read({.content = Write("Article", 60, 270) + Write("Price", 200, 270) + Write("Tax Amount", 300, 270) +
+                               row("Cups", "3.00", "6.00", 226) + row("Plates", "4.00", "8.00", 208),
+                    .entries = Page}),
+              "Article\nPrice\nTax\nAmount\nCups\n3.00\n7%\n6.00\nPlates\n4.00\n7%\n8.00");
+}
+
+TEST_F(DigitalPages, LoseNoRowsOfTablesThatOneSeesInParts) {
+    const auto numbers = [](const char* sum, const char* share, const char* rest, int y) {
+        return Write(sum, 180, y) + Write(share, 260, y) + Write(rest, 340, y);
+    };
+    const VObj::CString text =
+        Read({.content = numbers("1,120", "13.4", "177", 184) + numbers("188", "2.9", "64", 168) +
+                         numbers("240", "5.1", "59", 152) + numbers("97", "0.25", "8", 120) + Write("North", 60, 184) +
+                         Write("South", 60, 168) + Write("East", 60, 152) + Write("West", 60, 120) +
+                         Write("Place", 60, 200) + numbers("Sum", "Share", "Rest", 200) +
+                         Write("counted in the spring of this year", 120, 136),
+              .entries = Page});
+    for (const char* const word : {"97", "0.25", "spring"}) {
+        EXPECT_THAT(text, testing::HasSubstr(word));
+    }
+}
+
 TEST_F(DigitalPages, KeepTheHeadsOfTheirTables) {
     // The first column has none, and the text below begins where that column does.
     const VObj::CString text = "We take it from your account in January, as usual.";

@@ -1164,6 +1164,30 @@ TEST(RecognizedTables, TakesNoLinesWithWideBlanksForRows) {
     EXPECT_EQ(work.Find<ITableBlock>(), nullptr);
 }
 
+TEST(RecognizedTables, KeepsTheItemsOfBillsBelowTwoAddresses) {
+    Tests::CDrawnPage page({1800, 1500});
+    page.Write("Water Mill\nBrook End\nBarton\nfor the old clock\nand its hands", 150, 150);
+    page.Write("Miller and Brothers\nRiver Road\nHutton\nin the square\nby the church", 1150, 175);
+    VObj::CString table = "Article|Pieces|Price|Sum";
+    int x = 150;
+    for (const char* const name : {"Article", "Pieces", "Price", "Sum"}) {
+        page.Write(name, x, 600);
+        x = x == 150 ? 1000 : x + 220;
+    }
+    for (int y = 670; y < 900; y += 70) {
+        x = 150;
+        for (const char* const text : {"Clocks", "7", "290", "2030"}) {
+            page.Write(text, x, y);
+            table += (x > 150 ? "|" : " / ") + VObj::CString(text);
+            x = x == 150 ? 1000 : x + 220;
+        }
+    }
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_THAT(Describe(work), testing::EndsWith(table));
+}
+
 /// They may seem to be the letters of one word that stand apart.
 TEST(RecognizedTables, TellsNarrowColumnsOfNumbersApart) {
     Tests::CDrawnPage page({1500, 700});

@@ -282,6 +282,34 @@ void RemoveLines(CColumns& columns) {
     }
 }
 
+/// Whether a line holds the names of a table's columns: short texts without digits, one above each cell of the next
+/// line.
+bool AreNames(const CRow& line, const CRow& next) {
+    constexpr std::size_t fewest = 4;
+    const auto isName = [](const CPiece& part) { return part.digitCount == 0 && part.letterCount < LongLine; };
+    const auto isBelowName = [&](const CPiece& part) {
+        const auto isAbove = [&](const CPiece& name) { return AreAboveEachOther(name.rect, part.rect); };
+        return std::ranges::count_if(line, isAbove) == 1;
+    };
+    return line.size() >= fewest && next.size() + 1 >= fewest && std::ranges::all_of(line, isName) &&
+           std::ranges::all_of(next, isBelowName);
+}
+
+/// What stands above a table's names, as addresses side by side do on a bill, has nothing to do with its columns.
+CPieces TakeAboveNames(CPieces& parts) {
+    const VObj::CArray<CRow> rows = FindRowsOfTexts(parts);
+    const auto names = std::ranges::adjacent_find(rows, AreNames);
+    if (names == rows.begin() || names == rows.end()) {
+        return {};
+    }
+    const int32_t top = GetFrame(*names).top;
+    const auto below =
+        std::ranges::stable_partition(parts, [&](const CPiece& part) { return MiddleOf(part.rect).y < top; });
+    CPieces above(parts.begin(), below.begin());
+    parts.erase(parts.begin(), below.begin());
+    return above;
+}
+
 /// How far the words of a line stand apart is only told by those of its own column. Columns end at lines that are drawn
 /// across them.
 void AddInOrder(const CPieces& own, const CPieces& lines, bool isRunning, CPieces& words) {
@@ -303,6 +331,12 @@ void AddInOrder(const CPieces& own, const CPieces& lines, bool isRunning, CPiece
         return;
     }
     RemoveLines(*columns);
+    CPieces table = parts;
+    if (StandApart(*columns) && !HaveTitles(columns->left, columns->right)) {
+        if (CPieces above = TakeAboveNames(table); !above.empty()) {
+            columns = {{std::move(above), {}, {}, std::move(table)}};
+        }
+    }
     for (const CPieces* const column : {&columns->above, &columns->left, &columns->right, &columns->below}) {
         const bool isBeside = column == &columns->left || column == &columns->right;
         const bool isIndex = isBeside && IsIndex(*column);

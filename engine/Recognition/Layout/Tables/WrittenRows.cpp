@@ -55,6 +55,15 @@ bool ReachesBack(const CWrittenRow& row, const CPiece& line) {
     return row.cells.size() > 1 && line.rect.left < row.cells[row.cells.size() - 2].rect.right;
 }
 
+/// Whether a line is the first cell of a row whose numbers, or dashes in their places, were written before it.
+bool IsBeforeNumbers(const CPiece& line, const CWrittenRow& row) {
+    const CWrittenCell& first = row.cells.front();
+    return std::abs(first.lines.front().baseline - line.baseline) < SameLine * line.size &&
+           line.rect.right < first.rect.left && std::ranges::all_of(row.cells, [](const CWrittenCell& cell) {
+               return cell.lines.front().letterCount <= 1 || IsNumber(cell.lines.front());
+           });
+}
+
 /// Whether what begins with some lines may be the row below.
 bool IsNextBelow(std::span<const CPiece> lines, const VObj::CRect& rect) {
     const double size = lines.front().size;
@@ -86,6 +95,8 @@ public:
         if (StandsBeside(lines, row.GetRect()) || IsBesideLastLine(line) || EndsWithHead(lines)) {
             DivideFirstCell(line);
             groups.back().back().cells.emplace_back().Add(line);
+        } else if (IsBeforeNumbers(line, row)) {
+            row.cells.emplace(row.cells.begin())->Add(line);
         } else if (GoesOn(row.cells.back(), line) && !ReachesBack(row, line)) {
             row.cells.back().Add(line);
         } else {

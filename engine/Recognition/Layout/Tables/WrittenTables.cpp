@@ -202,7 +202,7 @@ public:
     CTableRows(std::span<const CWrittenRow> written, const CWrittenRow* rowAbove)
         : rows(written), above(rowAbove), columns(FindColumnsOfCells(written.first(1))), mostRoom(0.3 * GetSize(0)) {
         for (std::size_t i = 1; rows.front().cells.size() > 1 && i < rows.size() && Add(i); ++i) {
-            count = rows[i].cells.size() > 1 ? i + 1 : count;
+            count = rows[i].cells.size() > 1 || (i == count && GoesOnAsAbove(i)) ? i + 1 : count;
         }
     }
     std::size_t GetCount() const { return count; }
@@ -235,6 +235,27 @@ private:
                                   rows[row].cells.size() == rows[0].cells.size() + 1) ||
                                  (row == 1 && IsFlushWithHead());
         return Widen(row) || ((isBelowHead || (isClose && !IsBelowHeadings(row))) && FindAnew(row));
+    }
+
+    /// Whether a text alone goes on with the last row, as one did with the row before that: it has nothing in the first
+    /// column, or that one stood closer to what is above it than to what is below.
+    bool GoesOnAsAbove(std::size_t text) const {
+        const auto findRowBefore = [&](std::size_t row) {
+            do {
+                --row;
+            } while (row > 0 && rows[row].cells.size() == 1);
+            return row;
+        };
+        const std::size_t last = findRowBefore(text);
+        const std::size_t other = last > 0 ? findRowBefore(last) + text - last : last;
+        if (other >= last) {
+            return false;
+        }
+        const double size = GetSize(text);
+        const int32_t left = rows[text].GetRect().left;
+        return (left > rows[last].cells.front().rect.right || GetRoomAbove(last) > GetRoomAbove(other) + 0.3 * size) &&
+               AreFlush(rows[other].GetRect().left, left, size) &&
+               std::abs(GetRoomAbove(other) - GetRoomAbove(text)) < 0.3 * size;
     }
 
     /// Whether all cells below the head begin or end where some of that do, as a balance that is carried over does,
@@ -416,6 +437,109 @@ void AddTables(std::span<const CWrittenRow> rows, VObj::CArray<CTableGrid>& tabl
     }
 }
 
+/// Names of columns may stand as close to each other as words do. Where a cell of several words lies over two cells of
+/// the row below, which has one more than this one, it is two names.
+void DivideNames(CWrittenRow& row, const CWrittenRow& below) {
+    const auto hasDigits = [](const CWrittenCell& cell) { return cell.lines.front().digitCount > 0; };
+    if (row.cells.size() < 2 || below.cells.size() != row.cells.size() + 1 ||
+        std::ranges::any_of(row.cells, hasDigits)) {
+        return;
+    }
+    for (std::size_t i = 0; i < row.cells.size(); ++i) {
+        const CPieces words = row.cells[i].lines.front().words;
+        const VObj::CRect& left = below.cells[i].rect;
+        const VObj::CRect& right = below.cells[i + 1].rect;
+        const auto next = std::ranges::find_if(words, [&](const CPiece& word) { return word.rect.left >= left.right; });
+        if (row.cells[i].lines.size() == 1 && next != words.begin() && next != words.end() &&
+            AreAboveEachOther(words.front().rect, left) && AreAboveEachOther(words.back().rect, right) &&
+            (next - 1)->rect.right <= right.left) {
+            const auto makeName = [](auto word, auto end) {
+                CPiece name = *word;
+                std::for_each(word + 1, end, [&](const CPiece& each) { Join(name, each); });
+                return CWrittenCell{{name}, name.rect};
+            };
+            row.cells[i] = makeName(words.begin(), next);
+            row.cells.insert(row.cells.begin() + static_cast<std::ptrdiff_t>(i) + 1, makeName(next, words.end()));
+            return;
+        }
+        if (!AreAboveEachOther(row.cells[i].rect, left)) {
+            return;
+        }
+    }
+}
+
+/// The words of small letters may stand as far from each other as cells do. Where one cell of a row beside theirs goes
+/// over them, and no cell begins where the second one does, they are one, too.
+void JoinWordsOfCells(CWrittenRows& rows, std::size_t index) {
+    CWrittenRow& row = rows[index];
+    const CWrittenRow& other = rows[index - 1];
+    for (std::size_t i = 1; i < row.cells.size();) {
+        const CWrittenCell& next = row.cells[i];
+        CWrittenCell& cell = row.cells[i - 1];
+        const auto isOverBoth = [&](const CWrittenCell& each) {
+            return each.rect.left <= cell.rect.left + cell.lines.front().size && each.rect.right > next.rect.left;
+        };
+        const auto beginsThere = [&](const CWrittenRow& each) {
+            return &each != &row && std::ranges::any_of(each.cells, [&](const CWrittenCell& own) {
+                return AreFlush(own.rect.left, next.rect.left, next.lines.front().size);
+            });
+        };
+        if (cell.lines.size() == 1 && RoomBetween(cell.lines.front(), next.lines.front()) < WideRoom &&
+            std::ranges::any_of(other.cells, isOverBoth) && std::ranges::none_of(rows, beginsThere)) {
+            Join(cell.lines.front(), next.lines.front());
+            cell.lines.insert(cell.lines.end(), next.lines.begin() + 1, next.lines.end());
+            cell.rect = Joined(cell.rect, next.rect);
+            row.cells.erase(row.cells.begin() + static_cast<std::ptrdiff_t>(i));
+        } else {
+            ++i;
+        }
+    }
+}
+
+/// Whether a row goes on with the table of some others, though it stands further below them than rows mostly do: the
+/// last row of names has one for each of its cells.
+bool StandsBelowNames(const CWrittenRows& rows, const CWrittenRow& row) {
+    constexpr std::size_t fewest = 3;
+    constexpr double furthest = 4;
+    const auto areNames = [](const CWrittenRow& each) {
+        return each.cells.size() >= fewest && std::ranges::all_of(each.cells, [](const CWrittenCell& cell) {
+                   return cell.lines.front().digitCount == 0;
+               });
+    };
+    const auto names = std::find_if(rows.rbegin(), rows.rend(), areNames);
+    const double size = row.cells.front().lines.front().size;
+    const int32_t room = row.GetRect().top - rows.back().GetRect().bottom;
+    if (names == rows.rend() || row.cells.size() < 2 || room < 0 || room > furthest * size) {
+        return false;
+    }
+    auto name = names->cells.begin();
+    return std::ranges::all_of(row.cells, [&](const CWrittenCell& cell) {
+        name = std::find_if(name, names->cells.end(),
+                            [&](const CWrittenCell& each) { return AreAboveEachOther(each.rect, cell.rect); });
+        return name != names->cells.end() && name++ != names->cells.end();
+    });
+}
+
+/// The rows in which lines are written, with their names.
+VObj::CArray<CWrittenRows> FindRowsWithNames(const CPieces& lines) {
+    VObj::CArray<CWrittenRows> groups;
+    for (CWrittenRows& rows : FindWrittenRows(lines)) {
+        for (std::size_t i = 1; i < rows.size(); ++i) {
+            JoinWordsOfCells(rows, i);
+            DivideNames(rows[i - 1], rows[i]);
+        }
+        if (!groups.empty()) {
+            DivideNames(groups.back().back(), rows.front());
+        }
+        if (!groups.empty() && StandsBelowNames(groups.back(), rows.front())) {
+            std::ranges::move(rows, std::back_inserter(groups.back()));
+        } else {
+            groups.push_back(std::move(rows));
+        }
+    }
+    return groups;
+}
+
 /// Right becomes left.
 void Mirror(VObj::CRect& rect) {
     rect = {-rect.right, rect.top, -rect.left, rect.bottom};
@@ -437,7 +561,7 @@ VObj::CArray<CTableGrid> TakeWrittenTables(CPieces& pieces, bool isRightToLeft) 
         std::ranges::for_each(words, [](CPiece& word) { Mirror(word.rect); });
     }
     VObj::CArray<CTableGrid> tables;
-    for (const CWrittenRows& rows : FindWrittenRows(JoinWords(std::move(words)))) {
+    for (const CWrittenRows& rows : FindRowsWithNames(JoinWords(std::move(words)))) {
         AddTables(rows, tables);
     }
     if (isRightToLeft) {
