@@ -784,6 +784,18 @@ TEST_F(DigitalPages, HaveTheTicksOfTheirForms) {
         Story + "\n\u2610 Friends \u2612 Family\n\u2610 Adults \u2612 Children");
 }
 
+TEST_F(DigitalPages, MayHaveAllTheirTextInNotes) {
+    const VObj::CString text = "Order lI1O0-S5B8";
+    const VObj::CString content = Write(text, 60, 260);
+    EXPECT_EQ(Read({.content = "",
+                    .entries = Page + VObj::CString(" /Annots [<< /Subtype /FreeText /F 4 /Rect [0 0 480 300] "
+                                                    "/AP << /N 3 0 R >> >>]")},
+                   {"<< /Subtype /Form /BBox [0 0 480 300] /Resources << /Font << /F << /Type /Font /Subtype /Type1 "
+                    "/BaseFont /Helvetica >> >> >> /Length " +
+                    std::to_string(content.size()) + " >>\nstream\n" + content + "\nendstream"}),
+              text);
+}
+
 TEST_F(DigitalPages, HaveTheTicksThatAreOnlyDrawn) {
     params.page.suppressCheckmarks = true;
     // One is crossed out by lines, one by a letter, one filled. A number stands in a box, others in a row of them.
@@ -1331,10 +1343,12 @@ TEST_F(PagesWithLetterMaps, HaveNoControlCharactersAndUsualBullets) {
 }
 
 TEST_F(PagesWithLetterMaps, HaveBulletsOfFontsThatDontTellTheirLetters) {
-    EXPECT_EQ(ReadWithMap("2 beginbfrange <20> <79> <0020> <7a> <7a> <0088> endbfrange",
-                          Write(Story, 60, 280) + Write("z", 60, 160, 9) + Write("bread and cheese", 85, 160) +
-                              Write("z", 60, 142, 9) + Write("some apples", 85, 142)),
-              Story + "\n\u2022 bread and cheese\n\u2022 some apples");
+    for (const VObj::CString code : {"0088", "D800DCB0"}) {
+        EXPECT_EQ(ReadWithMap("2 beginbfrange <20> <79> <0020> <7a> <7a> <" + code + "> endbfrange",
+                              Write(Story, 60, 280) + Write("z", 60, 160, 9) + Write("bread and cheese", 85, 160) +
+                                  Write("z", 60, 142, 9) + Write("some apples", 85, 142)),
+                  Story + "\n\u2022 bread and cheese\n\u2022 some apples");
+    }
 }
 
 TEST_F(PagesWithLetterMaps, KeepTheMarksOfListsThatRunToTheLeft) {
