@@ -195,4 +195,24 @@ TEST(ExampleHost, ReadsPages) {
     EXPECT_THAT(OutputOf(document + " edit 2 rotate 90 2>&1"), isAnnounced);
 }
 
+/// What the library needs lies beside it: the networks that read blurred letters, for one.
+TEST(ExampleHost, ReadsAlikeWhereverItLies) {
+    const Tests::CUserFolders folders;
+    const std::string folder = VObj::ToUtf8(folders.folder.Path()) + "/";
+    Tests::WriteText(folders.folder / u"drawn.svg",
+                     "<svg xmlns='http://www.w3.org/2000/svg' width='1400' height='300'><text x='20' y='40' "
+                     "font-size='16'>Small print tells who pays, when and why: 1,250.00 in 30 days.</text></svg>");
+    OutputOf("kavari-host document " + folder + "drawn add " + folder + "drawn.svg");
+    OutputOf("kavari-host document " + folder + "drawn preview 1 " + folder + "blurred.png");
+    OutputOf("cp kavari-host " + folder);
+    OutputOf("ln -s \"$PWD/Kavari.Document.so\" " + folder);
+    const auto read = [&](const std::string& host, const std::string& name) {
+        const std::string document = "LD_LIBRARY_PATH=. " + host + " document " + folder + name;
+        OutputOf(document + " add " + folder + "blurred.png");
+        OutputOf(document + " recognise 2>&1");
+        return OutputOf(document + " words");
+    };
+    EXPECT_EQ(read(folder + "kavari-host", "there"), read("kavari-host", "here"));
+}
+
 }  // namespace

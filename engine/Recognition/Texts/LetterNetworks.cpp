@@ -102,7 +102,10 @@ std::vector<char> ReplaceNetwork(std::vector<char> model, CPart own) {
 bool ReadModel(const char* path, std::vector<char>* content) noexcept {
     try {
         const std::filesystem::path file = path;
-        const std::filesystem::path folder(VObj::FileSystem::GetBinariesDir() + u"/Kavari.Letters");
+        // Hosts may lie elsewhere.
+        const std::filesystem::path folder(VObj::FileSystem::GetDrivePath(VObj::FileSystem::GetModuleFileName(
+                                               reinterpret_cast<const void*>(&ReadModel))) +
+                                           u"Kavari.Letters");
         *content = ReplaceNetwork(ReadFile(file), ReadFile(folder / file.stem()));
         return !content->empty();
     } catch (const std::exception&) {
