@@ -9,6 +9,7 @@
 #include <VObj/Modules/ClassRegistry.h>
 
 #include <algorithm>
+#include <cmath>
 
 namespace Image {
 
@@ -88,10 +89,21 @@ VObj::CPtr<IImage> CImage::ConvertTo(EColorType wantedType) const {
     return VObj::Make<CImage>(info, Convert(GetPix().get(), wantedType));
 }
 
+/// For a picture that tells none: that of a sheet of paper if it has the shape of one, but too few pixels for the usual
+/// resolution.
+static int32_t GuessResolution(VObj::CSize size) {
+    constexpr int32_t usual = 300;
+    constexpr int32_t ofScreens = 72;
+    const int32_t longer = std::max(size.width, size.height);
+    const double shape = static_cast<double>(longer) / std::max(std::min(size.width, size.height), 1);
+    const double inches = shape < 1.35 ? 11 : 11.69;
+    const bool isSheet = shape > 1.28 && shape < 1.45;
+    return isSheet ? std::clamp(static_cast<int32_t>(std::lround(longer / inches)), ofScreens, usual) : usual;
+}
+
 /// What is believed of two resolutions. The pixels of faxes are up to four times as long as wide; where they would be
 /// much longer, only a resolution that scanners have counts.
-static std::pair<int32_t, int32_t> ChooseResolutions(int32_t horizontal, int32_t vertical) {
-    constexpr int32_t usual = 300;
+static std::pair<int32_t, int32_t> ChooseResolutions(VObj::CSize size, int32_t horizontal, int32_t vertical) {
     constexpr int32_t mostDifference = 10;
     const int32_t lower = std::min(horizontal, vertical);
     const bool areContradicting = lower >= 1 && std::max(horizontal, vertical) / mostDifference > lower;
@@ -99,13 +111,13 @@ static std::pair<int32_t, int32_t> ChooseResolutions(int32_t horizontal, int32_t
     const int32_t most = areContradicting ? 2400 : 100'000;
     const bool hasHorizontal = horizontal >= least && horizontal <= most;
     const bool hasVertical = vertical >= least && vertical <= most;
-    const int32_t other = hasHorizontal ? horizontal : hasVertical ? vertical : usual;
+    const int32_t other = hasHorizontal ? horizontal : hasVertical ? vertical : GuessResolution(size);
     return {hasHorizontal ? horizontal : other, hasVertical ? vertical : other};
 }
 
 VObj::CPtr<IImageInfo> MakeInfo(VObj::CSize size, int32_t horizontalResolution, int32_t verticalResolution,
                                 VObj::CMap<VObj::CUnicodeString, int32_t> metadata, ETiffCompression compression) {
-    const auto [horizontal, vertical] = ChooseResolutions(horizontalResolution, verticalResolution);
+    const auto [horizontal, vertical] = ChooseResolutions(size, horizontalResolution, verticalResolution);
     const auto info = VObj::CreateObject<IImageInfoData>(u"Image.ImageInfo");
     info->SetData({size, horizontal, vertical, std::move(metadata), compression});
     return info;

@@ -632,6 +632,20 @@ TEST_F(ImageFiles, ResolutionsThatContradictEachOther) {
     }
 }
 
+/// A sheet of paper stays as large as it is, while receipts and details are none.
+TEST_F(ImageFiles, PagesWithoutAResolutionHaveTheSizeOfPaper) {
+    const auto findResolution = [&](int32_t width, int32_t height) {
+        VObj::CBytes bytes = Tests::Bytes("'P4 " + std::to_string(width) + " " + std::to_string(height) + " '");
+        bytes.resize(bytes.size() + static_cast<std::size_t>((width + 7) / 8 * height));
+        WriteFile(folder / u"a", bytes);
+        return OpenImage(folder / u"a")->GetInfo()->GetHorizontalResolution();
+    };
+    EXPECT_EQ(findResolution(595, 842), 72);
+    EXPECT_EQ(findResolution(1754, 1240), 150);
+    EXPECT_EQ(findResolution(2550, 3300), 300);
+    EXPECT_EQ(findResolution(920, 1929), 300);
+}
+
 TEST_F(ImageFiles, NoMemoryIsTakenForWhatIsNotThere) {
     const VObj::CUnicodeString path = folder / u"a";
     const int64_t before = Tests::GetPeakMemory();
