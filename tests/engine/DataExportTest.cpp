@@ -163,6 +163,23 @@ TEST(DataExport, TextsFollowTheirOptions) {
     }
 }
 
+/// Whoever opens the scan of a stranger in a program for sheets runs nothing.
+TEST(DataExport, FormulasOnAPageAreTextsInCsvFiles) {
+    const auto document = VObj::Make<CExportedDocument>();
+    document->AddPage().AddTable(10, {100, 300, 500}, {600, 650, 700},
+                                 {{{0, 0, 1, 1}, u"=WEBSERVICE(\"x\")"},
+                                  {{1, 0, 2, 1}, u"-SUM(A1)"},
+                                  {{0, 1, 1, 2}, u"-12.50"},
+                                  {{1, 1, 2, 2}, u"@A1"}});
+    const auto params = MakeParams<Export::CTextParams>([](auto& own) {
+        own.attributes = {};
+        own.format = Kavari::TTextExportFormat::CsvTablesOnly;
+        own.separator = u",";
+    });
+    EXPECT_EQ(Write(EFormat::Text, params, *document)["file"],
+              "\" =WEBSERVICE(\"\"x\"\")\", -SUM(A1)\r\n-12.50, @A1\r\n");
+}
+
 TEST(DataExport, TextsAreAppendedInTheOldEncoding) {
     const auto document = VObj::Make<CExportedDocument>();
     document->AddPage().AddParagraph(1, {{u"\u00FCber", 100, 100}});

@@ -29,8 +29,17 @@ double MeasureCharWidth(std::span<const CLine* const> lines) {
     return std::max(*middle, 1.0);
 }
 
-/// As RFC 4180 has it.
+/// Whether programs for sheets would run it: formulas can send what stands in other cells anywhere.
+bool IsFormula(VObj::CUnicodeStringView text) {
+    const bool isSigned = text.starts_with(u'+') || text.starts_with(u'-');
+    return text.starts_with(u'=') || text.starts_with(u'@') || (isSigned && text.find_first_of(u"(|!#") != text.npos);
+}
+
+/// As RFC 4180 has it. A blank before a formula makes it a text.
 VObj::CUnicodeString MakeCsvField(VObj::CUnicodeStringView text, VObj::CUnicodeStringView separator) {
+    if (IsFormula(text)) {
+        return MakeCsvField(VObj::CUnicodeString(u" ").append(text), separator);
+    }
     if (text.find_first_of(u"\"\r\n") == text.npos && (separator.empty() || text.find(separator) == text.npos)) {
         return VObj::CUnicodeString(text);
     }
