@@ -728,14 +728,32 @@ TEST(PdfExport, ColorsTextsAsItIsTold) {
     }
 }
 
-TEST(PdfExport, TellsOfFontsOnceIfTheyAreMissing) {
+TEST(PdfExport, TextsKeepTheirFaceInTheStandardFonts) {
+    const auto document = VObj::Make<CExportedDocument>();
+    document->AddPage(PageSize).AddParagraph(1, {{u"Some words", 100, 100}}, [](auto& paragraph) {
+        TextLayout::CCharParams looks = paragraph.params.At(0);
+        looks.fontName = u"Arial";
+        paragraph.params = {};
+        paragraph.params.Append(paragraph.GetLength(), looks);
+    });
+    CExport pdf;
+    pdf.params.mode = TPdfExportMode::TextAndPictures;
+    pdf.params.fonts = VObj::CreateObject<Fonts::ICachedFontServices>(u"FontSupport.CacheFontServices")
+                           ->GetFactory(Fonts::EBuiltInFonts::PdfStandard);
+    const Tests::CTestFolder folder;
+    pdf.Run(*document, folder / u"a.pdf");
+    EXPECT_THAT(Unpack(folder / u"a.pdf"), HasSubstr("+LiberationSans"));
+}
+
+/// No font has the last two letters.
+TEST(PdfExport, TellsOfFontsOnceIfTheyOrSomeLettersAreMissing) {
     const auto document = VObj::Make<CExportedDocument>();
     auto& page = document->AddPage(PageSize);
     int number = 0;
     for (const char16_t* const name : {u"Liberation Serif", u"Nonsense"}) {
         for (const bool isBold : {false, true}) {
             ++number;
-            page.AddParagraph(number, {{u"Some words", 100, 100 * number}}, [&](auto& paragraph) {
+            page.AddParagraph(number, {{u"Some words \u0378\u0379", 100, 100 * number}}, [&](auto& paragraph) {
                 TextLayout::CCharParams looks = paragraph.params.At(0);
                 looks.fontName = name;
                 looks.isBold = isBold;
@@ -754,7 +772,8 @@ TEST(PdfExport, TellsOfFontsOnceIfTheyAreMissing) {
     CExportHost host;
     const Tests::CTestFolder folder;
     pdf.Run(*document, folder / u"a.pdf", {host});
-    ASSERT_EQ(host.events.size(), 1U);  // the other one stands in for an allowed name
+    using enum Export::EExportEvent;  // the other font stands in for an allowed name
+    EXPECT_THAT(host.events, testing::UnorderedElementsAre(FontNotFound, FontLacksCharacters, FontLacksCharacters));
 }
 
 /// Pages without their texts. A place that matters lies where the ink is.
@@ -787,6 +806,32 @@ TEST(PdfExport, ImagesStayLegibleWhereItMatters) {
     const auto seen = ShowPage(folder / u"a.pdf")->ConvertTo(Image::EColorType::Gray);
     EXPECT_LT(Tests::GetPixel(*seen, 103, 110), 10U);   // a bar of six pixels
     EXPECT_GT(Tests::GetPixel(*seen, 108, 110), 200U);  // and the gap of four behind it
+}
+
+/// Woven paper, or a photo that is printed in dots on white.
+TEST(PdfExport, SmoothsTexturesButNoLetters) {
+    using enum Kavari::TPdfExportPictureOptions;
+    const Tests::CTestFolder folder;
+    const Tests::CInk ink{100, 100, 25};
+    const VObj::CRect photo{100, 300, 300, 400};
+    for (const auto option : {FilterBackgroundTextures, FindAndFilterTypographicRaster}) {
+        const auto document = VObj::Make<CExportedDocument>();
+        auto& page = document->AddPage(PageSize);
+        page.AddText(1, {{u"The first line has a word", 100, 100}});
+        page.AddPicture(2, photo);
+        page.picture = MakeDocument(Paint(Image::EColorType::Gray, PageSize, [&](int32_t x, int32_t y) {
+            const bool isTextured = option == FilterBackgroundTextures || photo.IncludesRect({x, y, x, y});
+            return ink.Covers(x, y) ? 0x202020U : isTextured && (x / 4 + y / 4) % 2 == 0 ? 0x707070U : 0xF8F8F8U;
+        }));
+        CExport pdf;
+        pdf.params.pictures.pictures.attributes = {};  // a loss would smooth, too
+        pdf.params.pictures.pictures.processing.attributes = {option};
+        pdf.Run(*document, folder / u"a.pdf");
+        const auto seen = ShowPage(folder / u"a.pdf")->ConvertTo(Image::EColorType::Gray);
+        EXPECT_NEAR(Tests::GetPixel(*seen, 201, 350), Tests::GetPixel(*seen, 205, 350), 40);
+        EXPECT_LT(Tests::GetPixel(*seen, 103, 105), 60U);   // a bar of six pixels
+        EXPECT_GT(Tests::GetPixel(*seen, 108, 105), 180U);  // and the gap of four behind it
+    }
 }
 
 TEST(PdfExport, KeepsTheJpegThatCameIn) {

@@ -66,6 +66,11 @@ int64_t Round(double value) {
     return std::llround(value);
 }
 
+/// Every program that shows PDF files has it, and it may be allowed where no other is.
+constexpr VObj::CUnicodeStringView GetStandardFont(TextLayout::EFace face) {
+    return face == TextLayout::EFace::Serif ? u"Times" : face == TextLayout::EFace::Sans ? u"Helvetica" : u"Courier";
+}
+
 /// A font that the options don't allow by its own name may be the one that stands in for an allowed name.
 bool IsFromFamily(CPdfFont* font, VObj::CUnicodeStringView name) {
     std::string family = VObj::ToUtf8(name);
@@ -197,8 +202,11 @@ CPdfFont* CPdfFonts::Find(const CPdfPage::CText& text, Export::IExporterCallback
     if (isNew) {
         known->second = Keep(factory->FindFont(text.font, style), callback);
         if (known->second == nullptr) {
-            const VObj::CUnicodeStringView usual = Fonts::GetUsualFont(Fonts::FindFaceOf(text.font));
-            known->second = Keep(factory->FindFont(usual, style), callback);
+            const TextLayout::EFace face = Fonts::FindFaceOf(text.font);
+            known->second = Keep(factory->FindFont(Fonts::GetUsualFont(face), style), callback);
+            if (known->second == nullptr) {
+                known->second = Keep(factory->FindFont(GetStandardFont(face), style), callback);
+            }
             if (!IsFromFamily(known->second, text.font) && missing.insert(text.font).second) {
                 callback.OnEvent(EExportEvent::FontNotFound, text.font);
             }
@@ -211,12 +219,6 @@ CPdfFont* CPdfFonts::FindFor(char32_t character, CFontStyle style, Export::IExpo
     const auto [known, isNew] = byCharacter.try_emplace({character, style}, nullptr);
     if (isNew) {
         known->second = Keep(factory->FindFontFor(character, style), callback);
-        if (known->second == nullptr) {
-            char16_t units[2];
-            std::size_t length = 0;
-            U16_APPEND_UNSAFE(units, length, character);
-            callback.OnEvent(EExportEvent::FontLacksCharacters, VObj::CUnicodeStringView(units, length));
-        }
     }
     return known->second;
 }
@@ -246,6 +248,9 @@ VObj::CArray<CPdfFonts::CPiece> CPdfFonts::MakePieces(const CPdfPage::CText& tex
             CPdfFont* const own = usual != nullptr && usual->GetFont().HasCharacter(code)
                                       ? usual
                                       : FindFor(code, {text.isBold, text.isItalic}, callback);
+            if (own == nullptr && lacking.insert(text.font).second) {
+                callback.OnEvent(EExportEvent::FontLacksCharacters, text.font);
+            }
             if (own != font) {
                 add(font, part.substr(begin, start - begin));
                 font = own;

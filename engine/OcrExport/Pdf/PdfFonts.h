@@ -62,8 +62,9 @@ private:
     const CPdfPageRules& rules;
     /// By what was asked for; several may lead to one font. Null for what no font has.
     std::map<std::tuple<VObj::CUnicodeString, Fonts::CFontStyle>, CPdfFont*> byName;
-    /// Those that were told to be missing.
+    /// Those that were told to be missing, and to lack characters that no other font has, either.
     std::set<VObj::CUnicodeString> missing;
+    std::set<VObj::CUnicodeString> lacking;
     std::map<std::tuple<char32_t, Fonts::CFontStyle>, CPdfFont*> byCharacter;
     std::map<std::string, std::unique_ptr<CPdfFont>> fonts;
 

@@ -5,6 +5,7 @@
 
 #include <Image/IAlgorithm.h>
 #include <Image/IImageFile.h>
+#include <Image/TransformationParams.h>
 
 #include <VObj/Modules/ClassRegistry.h>
 
@@ -77,10 +78,44 @@ CPix Sharpen(CPix picture) {
     return sharp != nullptr ? std::move(sharp) : std::move(picture);
 }
 
-VObj::CPtr<Image::IImage> SmoothTextures(const VObj::CPtr<Image::IImage>& image) {
-    const auto changed =
-        VObj::CreateObject<Image::IImageTransformer>(u"Image.TextureSmoother")->Transform(image, nullptr);
-    return changed.image != nullptr ? changed.image : image;
+/// The picture shows the image.
+void SmoothTexture(PIX* picture, const VObj::CPtr<Image::IImage>& image, const VObj::CRect& part) {
+    const Image::ICutRectParams rect({part});
+    const auto cut = VObj::CreateObject<Image::IImageTransformer>(u"Image.CutRectTransformer")->Transform(image, &rect);
+    const auto smoother = VObj::CreateObject<Image::IImageTransformer>(u"Image.TextureSmoother");
+    if (const auto smooth = smoother->Transform(cut.image, nullptr).image) {
+        const Image::CPixView source(smooth->GetPixels());
+        pixRasterop(picture, part.left, part.top, part.right - part.left, part.bottom - part.top, PIX_SRC, source, 0,
+                    0);
+    }
+}
+
+/// The letters of the page's texts, with their soft edges.
+CPix FindLetters(const CPage& page) {
+    constexpr int32_t edges = 5;
+    const auto image = page.picture->GetImage(Image::EColorType::BlackAndWhite);
+    const Image::CPixView ink(image->GetPixels());
+    const CPix letters = Checked(pixCreateTemplate(ink));
+    ForEachLine(page.blocks, [&](const CLine& line, const CBlock&) {
+        const VObj::CRect rect = ClipTo(letters.get(), line.rect);
+        pixRasterop(letters.get(), rect.left, rect.top, rect.right - rect.left, rect.bottom - rect.top, PIX_SRC, ink,
+                    rect.left, rect.top);
+    });
+    return Checked(pixDilateBrick(nullptr, letters.get(), edges, edges));
+}
+
+/// Woven paper and printed dots. A photo of such dots is little of a white page, so it is looked at by itself.
+void SmoothTextures(PIX* picture, const VObj::CPtr<Image::IImage>& image, const CPage& page, bool findsPhotos) {
+    const VObj::CSize size = image->GetSize();
+    SmoothTexture(picture, image, {0, 0, size.width, size.height});
+    const Image::CPixView source(image->GetPixels());
+    pixCombineMasked(picture, source, FindLetters(page).get());
+    for (const CBlock& block : page.blocks) {
+        const VObj::CRect part = ClipTo(picture, block.onPicture);
+        if (findsPhotos && block.content == EContent::Picture && !part.IsEmpty()) {
+            SmoothTexture(picture, image, part);
+        }
+    }
 }
 
 }  // namespace
@@ -90,13 +125,15 @@ CPdfPictureDrawer::CPdfPictureDrawer(const CPage& sourcePage, const CPdfPageRule
     : page(sourcePage), rules(pageRules), content(operators), pictures(madePictures) {
     using enum Kavari::TPdfExportPictureOptions;
     const Export::CImageProcessing& processing = rules.pictures.pictures.processing;
-    auto image = ChooseColors(*page.picture, processing.colors);
-    if (processing.attributes.Has(FilterBackgroundTextures) ||
-        processing.attributes.Has(FindAndFilterTypographicRaster)) {
-        image = SmoothTextures(image);
-    }
+    const auto image = ChooseColors(*page.picture, processing.colors);
     const Image::CPixView source(image->GetPixels());
     picture = source.Own(pixCopy(nullptr, source));
+    if (!processing.attributes.IsEmpty() && !IsBlackAndWhite()) {
+        const bool findsPhotos = processing.attributes.Has(FindAndFilterTypographicRaster);
+        if (findsPhotos || processing.attributes.Has(FilterBackgroundTextures)) {
+            SmoothTextures(picture.get(), image, page, findsPhotos);
+        }
+    }
     if (rules.Has(TPdfExportOptions::SharpenImage)) {
         picture = Sharpen(std::move(picture));
     }

@@ -77,9 +77,14 @@ public:
 /// with their fonts, `FormatTextRendering`, `ProcessImageInExport`, `ProhibitChangePictureFormatChooseScenario`,
 /// `ScalingForPreventingVirtualSpaces`, on which `ProhibitUseScaling` decides, and
 /// `UseUpscaleAndSmoothingForTextMaskMRC`. Nor has the least size of the paper.
+///
+/// `UseDefaultQualityForPictureParams` counts only while `SaveToPdfA` is on.
+/// `RecreateImageWithoutForbiddenPreprocessings` counts only for pages that still know their source, as those of PDF
+/// files do and, with `TSourceImageMode::KeepPdfData`, all others; and for no step that moves what stands on the page.
 class IPdfExportOptions : public IExportFormatOptions<TPdfExportOptions> {
 public:
     KAVARI_OPTION(TPdfExportMode, ExportMode);
+    /// Whether seen texts may have the standard fonts of PDF files, too, where the font options allow no others.
     KAVARI_OPTION(TPdfExportFontMode, FontMode);
     virtual IPdfSecuritySettings* GetSecuritySettings() const = 0;
     virtual IPdfExportPictureOptions* GetPictureOptions() const = 0;
