@@ -32,6 +32,17 @@ std::ptrdiff_t CountFull(const CParagraphFacts& paragraph) {
                          [&](const CLineFacts& line) { return line.right > edge; });
 }
 
+/// Whether its lines begin anywhere and all end together, the last one, too.
+bool IsSetFromRight(const CParagraphFacts& paragraph) {
+    const double em = paragraph.GetSize();
+    const auto beginsInside = [&, left = paragraph.GetLeft()](const CLineFacts& line) { return line.left - left > em; };
+    const auto endsInside = [&, right = paragraph.GetRight()](const CLineFacts& line) {
+        return right - line.right > 0.5 * em;
+    };
+    return paragraph.lines.size() > 2 && std::ranges::none_of(paragraph.lines, endsInside) &&
+           2 * std::ranges::count_if(paragraph.lines, beginsInside) >= std::ssize(paragraph.lines);
+}
+
 double GetEdge(const CParagraphFacts& paragraph, EAlignment edge) {
     return edge == EAlignment::Left    ? paragraph.GetLeft()
            : edge == EAlignment::Right ? paragraph.GetRight()
@@ -72,6 +83,9 @@ CPageFormats::CPageFormats(const CDocumentFacts& documentFacts, const CPageFacts
 /// column tells.
 int32_t CPageFormats::TellStretched(const CParagraphFacts& paragraph) const {
     constexpr int32_t against = 3;
+    if (IsSetFromRight(paragraph)) {
+        return 0;
+    }
     if (paragraph.lines.size() != 2) {
         const auto full = static_cast<int32_t>(CountFull(paragraph));
         return full - against * (static_cast<int32_t>(paragraph.lines.size()) - 1 - full);
@@ -210,7 +224,8 @@ EAlignment CPageFormats::FindAlignment(const CParagraphFacts& paragraph, const C
     if (std::ranges::all_of(paragraph.lines, isInMiddle) && std::ranges::any_of(proving, isInside)) {
         return EAlignment::Center;
     }
-    return std::ranges::all_of(paragraph.lines, isAtRight) ? EAlignment::Right : EAlignment::Left;
+    return IsSetFromRight(paragraph) || std::ranges::all_of(paragraph.lines, isAtRight) ? EAlignment::Right
+                                                                                        : EAlignment::Left;
 }
 
 /// The edge at which a text above or below it has its own, too, and not the other one, as the lines of an address do:

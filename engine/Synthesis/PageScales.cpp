@@ -87,10 +87,11 @@ struct CWidths {
     bool AreEnough() const { return units > 50; }  // some lines
 };
 
-/// Whether the widths of a paragraph's letters are known in the usual fonts.
+/// Whether the widths of a paragraph's letters are known in the usual fonts. Those of italic ones are others.
 bool HasKnownWidths(const CDocumentFacts& facts, const CParagraphFacts& paragraph) {
     const CLetterFacts& letters = paragraph.letters;
-    return letters.face && *letters.face != EFace::Monospaced && facts.TextOf(paragraph).place != ETextPlace::Turned;
+    return letters.face && *letters.face != EFace::Monospaced && letters.slant < TextLayout::LeastSlant &&
+           facts.TextOf(paragraph).place != ETextPlace::Turned;
 }
 
 /// Headings are often bold, and bold letters wider.

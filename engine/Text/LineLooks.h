@@ -4,6 +4,8 @@
 #include <TextLayout/RecognizedText.h>
 
 #include <algorithm>
+#include <cmath>
+#include <numbers>
 
 /// What the letters of recognised lines look like: their size, weight, slant and kind of face. All of it comes from the
 /// places of the letters, and from what was measured of each word while it was read.
@@ -177,7 +179,9 @@ public:
         }
         if (!feet.empty()) {
             constexpr int32_t widestStroke = 120;
-            const bool areNarrowWide = narrowWidths.size() > 1 && MedianOf(narrowWidths) > 0.3 * heights.GetTall();
+            const double lean = std::tan(GetSlant() * std::numbers::pi / 180);  // which makes narrow letters wider
+            const bool areNarrowWide =
+                narrowWidths.size() > 1 && MedianOf(narrowWidths) > (0.3 + lean) * heights.GetTall();
             return MedianOf(feet) >= widestStroke ? EFace::Serif
                    : areNarrowWide                ? EFace::Monospaced
                    : MayBeMonospaced()            ? VObj::COptional<EFace>()

@@ -865,6 +865,24 @@ TEST(LetterFaces, AreNoTypewritersForTheirRoom) {
     EXPECT_NE(findFace(50), TextLayout::EFace::Monospaced);
 }
 
+/// Slanted strokes take more room than upright ones, but not that of a typewriter's wide "i".
+TEST(LetterFaces, AreNoTypewritersForTheirSlant) {
+    const auto findFace = [](int32_t slant) {
+        TextLayout::CRecognizedText text;
+        text.text = u"illicit";
+        for (int32_t left = 0; const char16_t letter : text.text) {
+            text.chars.push_back({.rect = {left, letter == u'c' ? 12 : 0, left + (letter == u'c' ? 24 : 14), 40}});
+            left += letter == u'c' ? 26 : 12;
+        }
+        text.words.push_back({.begin = 0, .end = 7, .look = {.stem = 130, .slant = slant, .feet = 60}});
+        TextLayout::CLook look;
+        look.Add(text, 0, 7);
+        return look.FindFace();
+    };
+    EXPECT_EQ(findFace(0), TextLayout::EFace::Monospaced);
+    EXPECT_NE(findFace(12), TextLayout::EFace::Monospaced);
+}
+
 /// No small letter is higher than the tall ones.
 TEST(LetterHeights, AreNotThoseOfOtherLetters) {
     TextLayout::CRecognizedText text;
@@ -957,6 +975,14 @@ TEST_F(Synthesis, AlignsLinesThatEndBelowEachOther) {
     for (const int place : {0, 1}) {
         EXPECT_EQ(Paragraph(1, 1, place).format.alignment, EAlignment::Right);
     }
+}
+
+TEST_F(Synthesis, AlignsTextsThatOnlyEndTogether) {
+    Tests::CComposedPage& page = document->AddPage();
+    page.AddBlock(1, u"The harbour is open\nfrom the first of May until the end of September\nfor all boats.",
+                  {.alignment = EAlignment::Right, .right = 523});
+    Run();
+    EXPECT_EQ(Paragraph(1, 1).format.alignment, EAlignment::Right);
 }
 
 TEST_F(Synthesis, AlignsSingleLinesBetweenTheMargins) {

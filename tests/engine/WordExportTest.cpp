@@ -200,6 +200,18 @@ TEST(WordExport, LongColumnsComeWholeBeforeShorterOnes) {
     EXPECT_LT(docx.find("It is long"), docx.find("The second"));
 }
 
+/// They are narrower than what a scan may add to a text.
+TEST(WordExport, SingleFiguresBelowEachOtherAreOneColumn) {
+    const auto document = VObj::Make<CExportedDocument>();
+    auto& page = document->AddPage();
+    page.AddParagraph(1, {{u"1", 200, 300}});
+    page.AddParagraph(2, {{u"2", 200, 450}});
+    page.AddParagraph(3, {{u"a candle", 600, 290}, {u"a box of matches", 600, 500}});
+    const CXmlElement docx =
+        Tests::ReadXml(Write(EFormat::Docx, MakeWordParams(Word::Columns), *document)["word/document.xml"]);
+    EXPECT_EQ(docx.FindAll("w:col").size(), 2u);
+}
+
 TEST(WordExport, PicturesSideBySideAreFollowedByTheirOwnTexts) {
     const auto document = VObj::Make<CExportedDocument>();
     auto& page = document->AddPage();
@@ -448,6 +460,48 @@ TEST(WordExport, ALineAboveTheFooterBelongsToIt) {
     }
 }
 
+/// Otherwise word processors put them onto a page of their own.
+TEST(WordExport, LinesBelowTheFooterBelongToItToo) {
+    const auto document = VObj::Make<CExportedDocument>();
+    auto& page = document->AddPage();
+    page.AddParagraph(1, {{u"text that is as wide as the page", 200, 300}});
+    page.AddText(2, {{u"Depot, 1 High Street", 200, 3200}})->SetTextKind(TextLayout::ETextKind::RunningTitle);
+    page.AddBlock(u"DocumentProcessing.SeparatorBlock", 3, {200, 3223, 900, 3226});
+    auto docx = Write(EFormat::Docx, MakeWordParams(Word::Columns), *document);
+    EXPECT_EQ(Tests::ReadXml(docx["word/footer1.xml"]).FindAll("w:pBdr").size(), 1u);
+    EXPECT_TRUE(Tests::ReadXml(docx["word/document.xml"]).FindAll("w:pBdr").empty());
+}
+
+TEST(WordExport, TextsAtTheFootOfThePaperHaveRoomToGoDown) {
+    const auto findRoom = [](int top) {
+        const auto document = VObj::Make<CExportedDocument>();
+        auto& page = document->AddPage();
+        page.AddParagraph(1, {{u"text", 200, 300}});
+        page.AddParagraph(2, {{u"a bank", 200, top}});
+        return std::stoi(
+            Tests::ReadXml(Write(EFormat::Docx, MakeWordParams(Word::Columns), *document)["word/document.xml"])
+                .FindAll("w:spacing")
+                .at(1)
+                ->Get("w:before"));
+    };
+    EXPECT_NEAR(findRoom(3200) - findRoom(2000), 1200 * 1440 / 300 - 160, 10);
+}
+
+TEST(WordExport, TextsRightAboveTheFooterMayBecomeLonger) {
+    const auto findFooter = [](int bottom) {
+        const auto document = VObj::Make<CExportedDocument>();
+        auto& page = document->AddPage();
+        page.AddParagraph(1, {{u"text", 200, 300}, {u"goes on", 200, bottom}});
+        page.AddText(2, {{u"41", 1200, 3160}})->SetTextKind(TextLayout::ETextKind::RunningTitle);
+        return std::stoi(
+            Tests::ReadXml(Write(EFormat::Docx, MakeWordParams(Word::Columns), *document)["word/document.xml"])
+                .FindAll("w:pgMar")
+                .at(0)
+                ->Get("w:footer"));
+    };
+    EXPECT_NEAR(findFooter(2800) - findFooter(3130), 190, 10);
+}
+
 TEST(WordExport, ALineBelowTheHeaderBelongsToItWhateverTheFooterHas) {
     const auto document = VObj::Make<CExportedDocument>();
     auto& page = document->AddPage();
@@ -458,6 +512,20 @@ TEST(WordExport, ALineBelowTheHeaderBelongsToItWhateverTheFooterHas) {
     auto docx = Write(EFormat::Docx, MakeWordParams(Word::Columns), *document);
     EXPECT_EQ(Tests::ReadXml(docx["word/header1.xml"]).FindAll("w:pBdr").size(), 1u);
     EXPECT_TRUE(Tests::ReadXml(docx["word/document.xml"]).FindAll("w:pBdr").empty());
+}
+
+/// Word processors would begin the text below them, and so the logo, too.
+TEST(WordExport, TitlesBelowALogoStandInTheText) {
+    const auto document = VObj::Make<CExportedDocument>();
+    auto& page = document->AddPage();
+    page.AddPicture(1, {200, 100, 600, 400});
+    page.AddText(2, {{u"Harbour Supplies Ltd", 200, 450}})->SetTextKind(TextLayout::ETextKind::RunningTitle);
+    page.AddParagraph(3, {{u"an invoice that is as wide as the page", 200, 800}});
+    for (const Word layout : {Word::Columns, Word::FormattedStream}) {
+        auto docx = Write(EFormat::Docx, MakeWordParams(layout), *document);
+        EXPECT_FALSE(docx.contains("word/header1.xml"));
+        EXPECT_THAT(docx["word/document.xml"], HasSubstr("Harbour"));
+    }
 }
 
 /// The scans of one paper differ a little in size and place, and in how they were read.

@@ -233,7 +233,11 @@ VObj::CArray<CBand> FindBands(const CPage& page) {
     VObj::CArray<CBand> bands;
     for (const CBlocks& row : GroupBlocks(std::move(blocks), tolerated, GetTop, GetBottom)) {
         CBand band{GetTop(row.front()), GetBottom(*std::ranges::max_element(row, {}, GetBottom)), {}};
-        for (CBlocks& column : GroupBlocks(row, tolerated, GetLeft, GetRight)) {
+        int32_t narrowest = 2 * tolerated;  // such as a single figure
+        for (const CBlock* const block : row) {
+            narrowest = std::min(narrowest, GetRight(block) - GetLeft(block));
+        }
+        for (CBlocks& column : GroupBlocks(row, narrowest / 2, GetLeft, GetRight)) {
             std::ranges::stable_sort(column, {}, GetTop);
             band.columns.push_back({GetLeft(*std::ranges::min_element(column, {}, GetLeft)),
                                     GetRight(*std::ranges::max_element(column, {}, GetRight)), std::move(column)});

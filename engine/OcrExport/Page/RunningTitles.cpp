@@ -87,6 +87,21 @@ VObj::CUnicodeStringView GetText(const CTitlePiece& piece) {
         .substr(static_cast<std::size_t>(piece.begin), static_cast<std::size_t>(piece.end - piece.begin));
 }
 
+/// How much nearer titles below the text come to the paper's edge, so that the text may become a little longer.
+int32_t GetRoomForText(const CPage& page, int32_t distance) {
+    constexpr int32_t enough = 240;
+    int32_t textBottom = 0;
+    int32_t titlesTop = page.size.height;
+    for (const CBlock& block : page.blocks) {
+        if (!block.isRunningTitle && !block.IsSideways()) {
+            textBottom = std::max(textBottom, block.rect.bottom);
+        } else if (block.isRunningTitle && !IsAbove(page, block)) {
+            titlesTop = std::min(titlesTop, block.rect.top);
+        }
+    }
+    return std::clamp(enough - page.ToTwips(titlesTop - textBottom), 0, std::min(distance / 2, enough));
+}
+
 /// The number that its titles give a page: the one that it has in its document, or else the only one without words, as
 /// parts of books have; -1 for none.
 int32_t FindPageNumber(const CPage& page) {
@@ -173,20 +188,37 @@ bool AreAlike(VObj::CUnicodeStringView text, VObj::CUnicodeStringView other) {
 
 VObj::COptional<CTitleSeparator> FindSeparator(const CPage& page, const VObj::CRect& titles, bool isAbove,
                                                int32_t textLeft, int32_t textRight) {
-    const auto separator = std::ranges::find_if(page.blocks, [&](const CBlock& block) {
-        return block.isRunningTitle && block.content == EContent::Separator && IsAbove(page, block) == isAbove;
-    });
-    if (separator == page.blocks.end()) {
+    const auto getDistance = [&](const VObj::CRect& rect) {
+        return isAbove ? rect.top - titles.bottom : titles.top - rect.bottom;
+    };
+    const CBlock* innermost = nullptr;
+    for (const CBlock& block : page.blocks) {
+        if (block.isRunningTitle && block.content == EContent::Separator && IsAbove(page, block) == isAbove &&
+            (innermost == nullptr || getDistance(block.rect) > getDistance(innermost->rect))) {
+            innermost = &block;
+        }
+    }
+    if (innermost == nullptr) {
         return std::nullopt;
     }
-    const VObj::CRect& rect = separator->rect;
-    const int32_t distance = isAbove ? rect.top - titles.bottom : titles.top - rect.bottom;
+    const VObj::CRect& rect = innermost->rect;
     return CTitleSeparator{page.ToTwips(std::max(rect.left - textLeft, 0)),
-                           page.ToTwips(std::max(textRight - rect.right, 0)), page.ToTwips(std::max(distance, 0)),
-                           FindStroke(page, rect)};
+                           page.ToTwips(std::max(textRight - rect.right, 0)),
+                           page.ToTwips(std::max(getDistance(rect), 0)), FindStroke(page, rect)};
 }
 
 }  // namespace
+
+void ReleaseInnerTitles(CPage& page) {
+    for (CBlock& title : page.blocks) {
+        const bool isUpper = IsAbove(page, title);
+        const auto isOuter = [&](const CBlock& other) {
+            return !other.isRunningTitle && other.content != EContent::Separator && !other.IsSideways() &&
+                   (isUpper ? other.rect.bottom <= title.rect.top : other.rect.top >= title.rect.bottom);
+        };
+        title.isRunningTitle = title.isRunningTitle && std::ranges::none_of(page.blocks, isOuter);
+    }
+}
 
 void TakeTitleSeparators(CPage& page) {
     for (const bool isAbove : {true, false}) {
@@ -207,8 +239,9 @@ void TakeTitleSeparators(CPage& page) {
         int32_t textDistance = page.size.height;
         for (CBlock& block : page.blocks) {
             const bool isSeparator = block.content == EContent::Separator && !block.IsUprightLine();
-            if (isSeparator && getDistance(block) >= 0 &&
-                (nearest == nullptr || getDistance(block) < getDistance(*nearest))) {
+            if (isSeparator && getDistance(block) < 0) {
+                block.isRunningTitle = true;
+            } else if (isSeparator && (nearest == nullptr || getDistance(block) < getDistance(*nearest))) {
                 nearest = &block;
             } else if (block.content != EContent::Separator && !block.isRunningTitle) {
                 textDistance = std::min(textDistance, getDistance(block));
@@ -232,6 +265,7 @@ CRunningTitles ReadTitles(const CPage& page, bool isAbove, int32_t textLeft, int
     titles.separator = FindSeparator(page, all, isAbove, textLeft, textRight);
     const int32_t pageNumber = FindPageNumber(page);
     titles.distance = page.ToTwips(isAbove ? pieces.front().rect.top : page.size.height - pieces.back().rect.bottom);
+    titles.distance -= isAbove ? 0 : GetRoomForText(page, titles.distance);
     for (auto piece = pieces.begin(); piece != pieces.end();) {
         // What stands side by side is one line.
         const auto end = std::find_if(piece, pieces.end(), [&](const CTitlePiece& other) {

@@ -27,7 +27,11 @@ struct CRunningTitles {
     VObj::COptional<CTitleSeparator> separator = {};
 };
 
-/// A line between running titles and the text becomes one of the titles if it is nearer to them.
+/// Titles below a logo become text: word processors begin all text below what stands above it.
+void ReleaseInnerTitles(CPage& page);
+
+/// A line between running titles and the text becomes one of the titles if it is nearer to them, and so do those among
+/// them and beyond: word processors have no text there.
 void TakeTitleSeparators(CPage& page);
 
 /// The titles of a page between the edges of its text. What programs count by themselves is a run of its own

@@ -207,6 +207,7 @@ static CRect FindNotes(const CPage& page) {
 void CWordWriter::AddColumns(const CPage& writtenPage) {
     CPage wholePage = writtenPage;
     const CRect frame = PrepareForColumns(wholePage);
+    ReleaseInnerTitles(wholePage);
     TakeTitleSeparators(wholePage);
     CPage page = WithoutTitles(wholePage);
     const CRect notes = FindNotes(page);
@@ -297,12 +298,21 @@ int32_t CWordWriter::AddBand(const CPage& page, const CBand& band, int32_t& bott
     return columnBottom;
 }
 
+/// What stands at the foot of the paper, far below all else, comes a little nearer: it stays on its page when the texts
+/// above become longer.
+int32_t CWordWriter::GetRoomAbove(int32_t top, int32_t bottom) const {
+    constexpr int32_t wide = 1440;
+    constexpr int32_t spare = 160;
+    const bool isFoot = top - bottom > wide && top > GetSection()->paper.height * 4 / 5;
+    return std::max(top - bottom, 0) - (isFoot ? spare : 0);
+}
+
 /// A blank line up to a height, which becomes the bottom.
 void CWordWriter::AddGap(int32_t top, int32_t& bottom) {
     constexpr int32_t least = 40;
     if (top - bottom >= least) {
         CParagraphLooks looks;
-        looks.lineDistance = top - bottom;
+        looks.lineDistance = GetRoomAbove(top, bottom);
         CParagraph line;
         line.runs = {{u" ", {}}};  // programs may drop an empty line before a section
         AddParagraph(line, looks);

@@ -188,11 +188,11 @@ void CWordWriter::AddColumnParagraph(const CPage& page, CParagraph paragraph, co
     const CLineRoom room{page, column, IsRightToLeft(paragraph)};
     CParagraphLooks looks = GetLooks(paragraph);
     looks.tabs = std::move(tabs);
-    looks.spaceBefore = std::max(measures.top - bottom, 0);
+    looks.spaceBefore = GetRoomAbove(measures.top, bottom);
     looks.lineDistance = measures.lineDistance;
     looks.lineShare = lineShare;
     looks.endsColumn = !GetSection()->columns.empty() && IsLast(paragraph, column);
-    bottom += looks.spaceBefore + looks.lineDistance * static_cast<int32_t>(paragraph.lines.size());
+    bottom = std::max(bottom, measures.top) + looks.lineDistance * static_cast<int32_t>(paragraph.lines.size());
     FitIndents(room, paragraph, measures.rect, looks);
     if (looks.alignment != TextLayout::EAlignment::Left) {
         // The indent that puts a text where it stands leaves just the room that it had in its own font. The lines of

@@ -219,6 +219,7 @@ void CWordWriter::TakeNumber(const CNote& note, bool isFirstOfPage) {
 
 void CWordWriter::AddFlowingPage(const CPage& writtenPage) {
     CPage page = writtenPage;
+    ReleaseInnerTitles(page);
     TakeTitleSeparators(page);
     CSectionLooks looks{page.paper, FitMargins(params.margins, page.paper), {}, true};
     const auto toPixels = [&](int32_t twips) { return static_cast<int32_t>(int64_t{twips} * page.resolution / 1440); };

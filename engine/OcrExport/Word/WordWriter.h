@@ -319,6 +319,7 @@ private:
     void AddColumnItem(const CLineRoom& room, const CParagraph& paragraph, CParagraphLooks looks);
     static CBox MakeBox(const CPage& page, const CBlock& block, const CBand::CColumn& column);
     void AddBoxedText(const CPage& page, const CBlock& block, const CBand::CColumn& column, int32_t& bottom);
+    int32_t GetRoomAbove(int32_t top, int32_t bottom) const;
     void AddGap(int32_t top, int32_t& bottom);
     void AddRoomyTable(const CPage& page, const CBlock& block, CTableLooks looks, double scale);
     void AddNonText(const CPage& page, const CBlock& block, int32_t width, CPosition position);
