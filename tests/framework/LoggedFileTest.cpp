@@ -317,13 +317,21 @@ TEST(LoggedFile, GoesBackToAWholeCommitWhenItsLogIsDamaged) {
         EXPECT_TRUE(warnings.texts.empty());
     }
 
-    // Whoever writes keeps what is damaged, and nobody goes on behind it.
+    // Whoever commits next keeps what is damaged, and nobody goes on behind it. Until then it is there to be found.
     std::string damaged = log;
     damaged[firstEnd + 20] ^= 1;
     WriteText(path + LogEnding, damaged);
     CLoggedFile writer(path);
     writer.Lock(EOpen::Update);
+    writer.Unlock();
+    writer.Close();
+    EXPECT_EQ(ReadText(path + LogEnding), damaged);
+    warnings.texts.clear();
+    writer.Lock(EOpen::Update);
     EXPECT_EQ(ReadAll(writer), "first");
+    EXPECT_TRUE(writer.HasLostCommits());
+    writer.Commit();
+    EXPECT_FALSE(writer.HasLostCommits());
     writer.Unlock();
     EXPECT_EQ(ReadText(CLoggedFile::DamagedLogPath(path)), damaged);
     file.Lock(EOpen::Update);

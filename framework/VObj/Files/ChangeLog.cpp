@@ -190,7 +190,7 @@ void CChangeLog::Refuse(CArray<CRecord>& records, CArray<CRecord>::iterator firs
 
 /// The log becomes another file: whoever has it open may know records that nobody else can read any more, and must not
 /// go on behind them.
-void CChangeLog::CutDamaged(CUnicodeStringView keptPath) {
+void CChangeLog::ReplaceDamaged(const CBytes& newRecord, CUnicodeStringView keptPath) {
     const CUnicodeString path = file.GetFileName();
     FileSystem::Copy(path, keptPath, EBelongs::ToFolder);
     CReplacedFile whole(path, EBelongs::ToFolder);
@@ -198,6 +198,7 @@ void CChangeLog::CutDamaged(CUnicodeStringView keptPath) {
     file.Seek(0);
     file.ReadExactly(bytes.data(), bytes.size());
     whole.Content().Write(bytes.data(), bytes.size());
+    whole.Content().Write(newRecord.data(), newRecord.size());
     whole.Commit();
     file.Close();
     file.Open(path, EOpen::Update, EBelongs::ToFolder);
@@ -205,7 +206,7 @@ void CChangeLog::CutDamaged(CUnicodeStringView keptPath) {
     isDamaged = false;
 }
 
-void CChangeLog::Append(CRecord& record) {
+void CChangeLog::Append(CRecord& record, CUnicodeStringView keptPath) {
     CMemoryFile memory;
     CArchive archive(memory, CArchive::EDirection::Storing);
     archive.Seek(sizeof(CFrame));
@@ -216,13 +217,17 @@ void CChangeLog::Append(CRecord& record) {
     const CFrame frame{Checksum(framed), std::ssize(framed)};
     std::memcpy(bytes.data(), &frame, sizeof(frame));
 
-    CRollback cutting([this] { file.SetLength(end); });
-    if (file.GetLength() > end) {
-        file.SetLength(end);
+    if (isDamaged) {
+        ReplaceDamaged(bytes, keptPath);
+    } else {
+        CRollback cutting([this] { file.SetLength(end); });
+        if (file.GetLength() > end) {
+            file.SetLength(end);
+        }
+        file.Seek(end);
+        file.Write(bytes.data(), bytes.size());
+        cutting.Commit();
     }
-    file.Seek(end);
-    file.Write(bytes.data(), bytes.size());
-    cutting.Commit();
     end += std::ssize(bytes);
     ++nextNumber;
 }

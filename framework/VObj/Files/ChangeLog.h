@@ -56,11 +56,9 @@ public:
     /// Takes those that were just read for damaged, from this one on.
     void Refuse(CArray<CRecord>& records, CArray<CRecord>::iterator first);
     /// Whether a damaged record has ended the reading, and not just the end of the log, whole or torn.
-    bool IsDamaged() const noexcept { return isDamaged; }
+    bool IsDamaged() const noexcept { return IsOpen() && isDamaged; }
     /// Whether there is more behind the last record, until the next one replaces it.
     bool HasRemains() const { return IsOpen() && file.GetLength() > end; }
-    /// Keeps a damaged log under another name, and goes on with the records before the damage.
-    void CutDamaged(CUnicodeStringView keptPath);
     /// Takes all that the log holds as read.
     void SkipAll() { end = file.GetLength(); }
 
@@ -69,8 +67,9 @@ public:
     /// Makes a log with the access rights of the other file, unless an empty one is open.
     void Begin(CUnicodeStringView path, const CFile& rightsOf);
     /// Adds a record, which lasts from then on unless the system crashes. A failure takes back what
-    /// was written, if it can.
-    void Append(CRecord& record);
+    /// was written, if it can. A damaged log is kept under the other name, and the record comes behind those before the
+    /// damage.
+    void Append(CRecord& record, CUnicodeStringView keptPath);
     /// Behind the last record.
     int64_t GetEnd() const noexcept { return end; }
 
@@ -82,6 +81,8 @@ private:
     bool isDamaged = false;
     /// As `CanGoOn` found it, for the next reading.
     COptional<int64_t> knownLength;
+
+    void ReplaceDamaged(const CBytes& newRecord, CUnicodeStringView keptPath);
 };
 
 }  // namespace VObj

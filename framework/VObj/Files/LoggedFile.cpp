@@ -127,9 +127,10 @@ void CLoggedFile::Close() {
     if (isLocked && (!isWritable || !changes.empty())) {
         Unlock();
     }
+    const bool isLossKnown = isLocked;
     if (isLocked || (wasWritable && LockToClose())) {
         const CRollback unlocking([this] { Unlock(); });
-        if (log.IsOpen()) {
+        if (log.IsOpen() && (isLossKnown || !log.IsDamaged())) {
             Checkpoint();
         }
     }
@@ -187,7 +188,6 @@ bool CLoggedFile::LockToClose() {
 
 /// Brings what is in memory up to date.
 void CLoggedFile::Refresh() {
-    hasCutLog = false;
     const EOpen mode = isWritable ? EOpen::Update : EOpen::Read;
     const CTime change = file.GetChangeTimeWhenLocked();
     if (change != lastChange || !log.CanGoOn(mode)) {
@@ -221,15 +221,13 @@ void CLoggedFile::ReadLog() {
     }
     if (log.IsDamaged() && !isDamageKnown) {
         Warning(CCheckException(DamagedLog, logPath, {}, {}));
-        if (isWritable) {
-            log.CutDamaged(DamagedLogPath(path));
-            hasCutLog = true;
-        }
     }
     auto next = records.begin();
     if (isFirstTime) {
         if (records.empty()) {
-            DropLog();  // its writer was killed before the first record was whole
+            if (!log.IsDamaged()) {
+                DropLog();  // its writer was killed before the first record was whole
+            }
             return;
         }
         const auto last = std::find_if(records.rbegin(), records.rend(), HasState).base() - 1;
@@ -296,7 +294,7 @@ void CLoggedFile::Apply(const CRecord& record) {
 void CLoggedFile::Commit(std::span<const uint8_t> note) {
     LeaveToParent();
     Verify(isLocked && isWritable);
-    if (changes.empty()) {
+    if (changes.empty() && !log.IsDamaged()) {
         return;
     }
     CRecord record;
@@ -314,7 +312,7 @@ void CLoggedFile::Commit(std::span<const uint8_t> note) {
     if (!note.empty()) {
         record.AddNote(note, content.GetLength());
     }
-    log.Append(record);
+    log.Append(record, DamagedLogPath(path));
     keeping.Commit();
     ++revision;
     if (lastEnd / CheckpointSize != log.GetEnd() / CheckpointSize) {
@@ -331,7 +329,7 @@ void CLoggedFile::Checkpoint() {
     }
     CRecord record{CChangeLog::CState::Of(*this), {}};
     position = lastPosition;
-    log.Append(record);
+    log.Append(record, DamagedLogPath(path));
     Flush();
     content.Store();
     // Others see by this time that they must read anew, and some clocks tick slowly.

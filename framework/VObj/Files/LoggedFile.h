@@ -25,8 +25,9 @@ namespace VObj {
 ///   Of the later ones the newest may be missing. So what other files hold for the content of the last
 ///   checkpoint must stay there until the next. What they hold for a later commit may be missing though the commit is
 ///   there. A note that comes with it lets its readers find out, and then the log ends before it.
-/// - When the log is damaged: every commit before the damage, with a warning. Whoever writes next keeps the log as
-///   `DamagedLogPath`, for the file's owner to see that something may be missing.
+/// - When the log is damaged: every commit before the damage, with a warning. The next commit makes that final, and
+///   keeps the log as `DamagedLogPath`, for the file's owner to see that something may be missing. So whoever finds the
+///   damage can make up for what is lost in the same commit, and when he is killed before, the next one finds it again.
 ///
 /// The file and its log belong to the folder that they lie in (`EBelongs::ToFolder`).
 ///
@@ -65,8 +66,8 @@ public:
     /// Gives the file back. What was not committed is forgotten.
     void Unlock();
     bool IsLocked() const noexcept { return isLocked; }
-    /// Makes all writes since the last commit permanent together. After a failure it may be called
-    /// again. The note is kept until the next checkpoint.
+    /// Makes all writes since the last commit permanent together; without any it only ends a damaged log. After a
+    /// failure it may be called again. The note is kept until the next checkpoint.
     void Commit(std::span<const uint8_t> note = {});
     /// Brings all commits to the disk, whoever made them: a loss of power can no longer take them. The file must be
     /// locked, if only for reading.
@@ -76,7 +77,8 @@ public:
     void BringToRest();
     /// Brings the file itself up to date and removes the log, if this object ever locked the file for
     /// writing; waits up to a second for others who hold it. After a failure nothing committed is
-    /// lost, the file is unlocked, and `Close` may be called again.
+    /// lost, the file is unlocked, and `Close` may be called again. A log that turns out
+    /// damaged only now stays for whoever writes next.
     void Close();
     /// Closes the files of an unlocked object as they are, which spares a checkpoint until the log has 64 KB: whoever
     /// locks the file next has to read it. `Close` still brings all to rest.
@@ -90,8 +92,8 @@ public:
     int64_t Revision() const noexcept { return revision; }
     /// Whether the log ends with part of a commit, until the next one. Its writer was killed, or the log was cut short.
     bool HasPartOfCommit() const { return log.HasRemains(); }
-    /// Whether the last `Lock` has lost commits: it found the log damaged and cut it.
-    bool HasCutLog() const noexcept { return hasCutLog; }
+    /// Whether the log is damaged and commits are lost, until the next one.
+    bool HasLostCommits() const noexcept { return log.IsDamaged(); }
     /// Whether the file itself holds the content, as after a checkpoint.
     bool IsAtRest() const noexcept { return log.IsEmpty(); }
 
@@ -120,7 +122,6 @@ private:
     bool isLocked = false;
     bool isWritable = false;
     bool wasWritable = false;
-    bool hasCutLog = false;
 
     /// What all commits made of the file, and the writes since the last.
     CPatchedContent content{file};

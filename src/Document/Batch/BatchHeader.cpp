@@ -117,7 +117,7 @@ bool CBatch::LockFirst(EWait wait) {
     });
     if (parts->header) {
         ReadHeader();
-        if (state == EState::Ready && parts->header->HasJustLostCommits()) {
+        if (state == EState::Ready) {
             VObj::WarnAndContinue([this] { RestoreLostPages(); });
         }
     }

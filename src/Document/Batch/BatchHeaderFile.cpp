@@ -88,7 +88,7 @@ bool CBatchHeaderFile::LacksChanges() const {
 }
 
 bool CBatchHeaderFile::HasLostCommits() const {
-    return FileSystem::AccessFile(VObj::CLoggedFile::DamagedLogPath(file.GetFileName()));
+    return LacksCommits() || FileSystem::AccessFile(VObj::CLoggedFile::DamagedLogPath(file.GetFileName()));
 }
 
 void CBatchHeaderFile::SetKnown() {

@@ -34,9 +34,10 @@ public:
     bool LacksChanges() const;
     /// Whether some of them were committed. The others may be those that a session is about to make.
     bool HasLostCommits() const;
-    /// Whether the document has found that out when it last took the file.
-    bool HasJustLostCommits() const noexcept { return file.HasCutLog(); }
-    /// Brings the file to rest; see `VObj::CLoggedFile`.
+    /// Whether that is to be made up for with the next commit.
+    bool LacksCommits() const noexcept { return file.HasLostCommits(); }
+    /// Both bring the file to rest; see `VObj::CLoggedFile`.
+    void BringToRest() { file.BringToRest(); }
     void Close();
 
     // What the document knows of the content: all of it, since it last read or wrote the file, or nothing. While the

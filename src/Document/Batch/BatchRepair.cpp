@@ -87,7 +87,7 @@ void CBatch::SettleUnnamedData() {
     }
     const CBatchSynchronizer::CUnnamedData unnamed = synchronizer.FindUnnamedData();
     if (!isAlone) {
-        parts->header->HasLostCommits() ? synchronizer.RestorePages(unnamed) : synchronizer.SkipIds(unnamed);
+        parts->header->LacksCommits() ? RestoreLostPages() : synchronizer.SkipIds(unnamed);
     } else if (parts->header->LacksChanges() || !unnamed.lostPages.empty()) {
         synchronizer.RestoreFromFolders();
     } else {
@@ -95,10 +95,30 @@ void CBatch::SettleUnnamedData() {
     }
 }
 
-/// For a session that finds the list damaged while it has the document open.
+/// For a session that finds the list damaged while others have the document open, and then for each that holds pages
+/// that it has lost. Of new ones only the list may have told, so nobody else gets their ids.
 void CBatch::RestoreLostPages() {
-    CBatchSynchronizer synchronizer(*this);
-    synchronizer.RestorePages(synchronizer.FindUnnamedData());
+    const CBatchPagesArray returned = parts->pages->TakeReturnedPages();
+    if (!parts->header->LacksCommits() && returned.empty()) {
+        return;
+    }
+    if (parts->header->LacksCommits()) {
+        CBatchSynchronizer synchronizer(*this);
+        synchronizer.RestorePages(synchronizer.FindUnnamedData());
+        constexpr int32_t mostLostIds = 1 << 16;  // a log with more pages would have been brought to rest
+        parts->pages->ReserveIds(mostLostIds);
+    }
+    for (const auto& page : returned) {
+        const CBatchPageSourceImageRef& sourceImage = page->GetAttributes().sourceImage;
+        if (!sourceImage.IsEmpty() && !parts->sourceImages.RegisterFromPage(sourceImage)) {
+            page->SetSourceImageRef({});
+        }
+    }
+    // If the log were damaged once more, these pages would pass for deleted ones.
+    VObj::CRollback forgetting([this] { ForgetHeader(); });
+    WriteHeader();
+    parts->header->BringToRest();
+    forgetting.Commit();
 }
 
 }  // namespace Kavari

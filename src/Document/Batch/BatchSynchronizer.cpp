@@ -75,11 +75,13 @@ void CBatchSynchronizer::RestoreFromFolders() {
     AdoptItems();
     RestorePages(FindUnnamedData());
     SetScansAside();
-    const CUnicodeString damagedLog = VObj::CLoggedFile::DamagedLogPath(CBatchHeaderFile::PathIn(document.GetFolder()));
-    if (FileSystem::AccessFile(damagedLog)) {
-        // Until the list is stored, it tells that there is something to restore.
-        document.CleanUpLater([folder = document.GetFolder(), damagedLog] { MoveAside(folder, damagedLog); });
-    }
+    // Until the list is stored, a damaged log tells that there is something to restore.
+    document.CleanUpLater([folder = document.GetFolder()] {
+        const CUnicodeString damagedLog = VObj::CLoggedFile::DamagedLogPath(CBatchHeaderFile::PathIn(folder));
+        if (FileSystem::AccessFile(damagedLog)) {
+            MoveAside(folder, damagedLog);
+        }
+    });
 }
 
 void CBatchSynchronizer::RestorePages(const CUnnamedData& unnamed) {
@@ -154,7 +156,7 @@ CBatchSynchronizer::CUnnamedData CBatchSynchronizer::FindUnnamedData() const {
     const auto add = [&](CPageId id) {
         constexpr uint32_t mostPages = 1 << 30;  // a damaged container may name any number
         if (pages.GetPageNumberById(id) == 0 && id.value < mostPages) {
-            (id < pages.GetNextId() ? unnamed.deletedPages : unnamed.lostPages).insert(id);
+            (id < pages.GetFirstUnknownId() ? unnamed.deletedPages : unnamed.lostPages).insert(id);
         }
     };
     StorageInternalDataTypesOf(GetJointStorageDataTypes()).ForEach([&](TStorageInternalDataType type) {
@@ -168,7 +170,7 @@ CBatchSynchronizer::CUnnamedData CBatchSynchronizer::FindUnnamedData() const {
         const CUnicodeString path = FileSystem::MergePath(document.GetFolder(), name);
         if (id) {
             if (!ListPageEntries(path).empty()) {
-                const bool isUnfinished = *id >= pages.GetNextId() && IsUnfinishedPage(path);
+                const bool isUnfinished = *id >= pages.GetFirstUnknownId() && IsUnfinishedPage(path);
                 isUnfinished ? void(unnamed.unfinishedPages.insert(*id)) : add(*id);
             } else if (!FileSystem::List(path, u"{*}.new").empty()) {
                 unnamed.abandonedFolders.push_back(path);

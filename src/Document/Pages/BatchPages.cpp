@@ -1,5 +1,6 @@
 #include "Document/Pages/BatchPages.h"
 
+#include "Document/Batch/BatchHeaderFile.h"
 #include "Document/Batch/BatchLock.h"
 #include "Document/Batch/BatchSourceImageLock.h"
 #include "Document/DocumentSynthesis/EntireDocumentData.h"
@@ -28,6 +29,11 @@ CPageId IdOf(const VObj::CPtr<CBatchPage>& page) {
 VObj::CPtr<CBatchPagesJointDataStorage> MakeJointStorage(const VObj::CUnicodeString& documentFolder) {
     return VObj::Make<CBatchPagesJointDataStorage>(VObj::FileSystem::MergePath(documentFolder, u"data"),
                                                    GetJointStorageDataTypes());
+}
+
+bool HasLostCommits(const CBatchPlace& place) {
+    return VObj::FileSystem::AccessFile(
+        VObj::CLoggedFile::DamagedLogPath(CBatchHeaderFile::PathIn(place.workingFolder)));
 }
 
 /// A reference to a source image, for whoever doesn't know documents.
@@ -448,14 +454,26 @@ void CBatchPages::SerializePages(VObj::CArchive& archive, int32_t documentVersio
         records.Store(archive);
         return;
     }
+    firstUnknownId = numbers.GetNextId();
     auto difference = records.Load(archive, documentVersion);
     SortPagesByIdentity(difference.removed);
     CheckNumbers(archive, difference);
-    for (const auto& page : difference.removed) {
-        if (page->IsLockHeld()) {
+    std::erase_if(difference.removed, [this](const auto& page) {
+        if (!page->IsLockHeld()) {
+            return false;
+        }
+        // Nobody deletes a page that is held here. A damaged list has lost it, and takes it back.
+        const bool isLost = HasLostCommits(document.GetPlace());
+        if (isLost) {
+            numbers.AddPage(page->GetId(), GetLastPageNumber() + 1);
+            records.AddPage(*page);
+            page->NotifyChanged({TDocumentPageChange::Number});
+            returned.push_back(page);
+        } else {
             locker.OnLockLost(*page);
         }
-    }
+        return isLost;
+    });
     if (!difference.removed.empty()) {
         Detach(difference.removed);
     }
@@ -499,6 +517,7 @@ void CBatchPages::DetachAllPages() {
         Detach(*page);
     }
     numbers.Reset();
+    firstUnknownId = {};
     records.Restart({});
 }
 

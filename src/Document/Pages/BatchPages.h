@@ -129,6 +129,10 @@ public:
     void DetachAllPages();
     /// For the next page; above those of all pages that there ever were.
     CPageId GetNextId() const noexcept { return numbers.GetNextId(); }
+    /// The same as the header told when it was last read: a page that it lacks was deleted if its id is below.
+    CPageId GetFirstUnknownId() const noexcept { return firstUnknownId; }
+    /// Answers once the pages that are held here and that a damaged list had lost. They are back in it.
+    CBatchPagesArray TakeReturnedPages() { return std::exchange(returned, {}); }
     /// For pages that bring data: the first of as many ids in a row. Once the document's lock was given back, what a
     /// killed process leaves of such a page is taken for that of a deleted one, instead of coming back as half a page.
     CPageId ReserveIds(int32_t count);
@@ -147,6 +151,8 @@ private:
     CBatch& document;
     CBatchPagesArray pages;
     CPageNumbersManager numbers;
+    CPageId firstUnknownId;
+    CBatchPagesArray returned;
     CBatchPagesPersistentData records{*this};
     VObj::CPtr<CBatchPagesJointDataStorage> jointStorage;
     CPageLocker locker;

@@ -127,6 +127,7 @@ void CMultiFileFile::Open(VObj::CUnicodeStringView headerPath, VObj::CUnicodeStr
         StartAnew();
     }
     if (mode != EOpen::Read) {
+        header->Commit();  // ends a damaged log
         StoreRecovered();
         if (table.GetSizeLeft() > LargestSizeLeft) {
             VObj::WarnAndContinue([this] { ReclaimSpace(); });
@@ -341,8 +342,10 @@ void CMultiFileFile::Close() {
         return;
     }
     const VObj::CRollback unlocking([this] { Unlock(); });
-    if (isWritable && table.IsChanged()) {
-        SaveTable();
+    if (isWritable) {
+        if (table.IsChanged()) {
+            SaveTable();
+        }
         hasLeftStreams |= table.GetSizeLeft() > 0;
     }
 }

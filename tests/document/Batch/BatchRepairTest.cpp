@@ -53,6 +53,20 @@ protected:
         }
         return ids;
     }
+    /// The list gets damaged behind a page that a killed process has added.
+    static void LosePage(const VObj::CUnicodeString& document) {
+        Tests::COtherProcess([&] {
+            const auto killed = OpenDocument(document);
+            AddFullPage(*killed);
+            return kill(getpid(), SIGKILL) == 0;
+        }).Wait();
+        DamageLog(document);
+    }
+    static void DamageLog(const VObj::CUnicodeString& document) {
+        std::string log = Tests::ReadText(document + u"/header.bin.changes");
+        log[log.size() / 2] ^= 1;
+        Tests::WriteText(document + u"/header.bin.changes", log);
+    }
     static std::string StoredPages(const VObj::CUnicodeString& document) {
         const auto opened = OpenDocument(document);
         std::string pages = PagesOf(*opened);
@@ -96,24 +110,88 @@ TEST_F(BatchRepair, ALostPageComesBackThoughOthersHaveTheDocumentOpen) {
         const VObj::CUnicodeString document = shared / (isFoundByOpening ? u"opened" : u"open");
         CopyFolder(path, document);
         const auto other = OpenDocument(document);
-        Tests::COtherProcess([&] {
-            const auto killed = OpenDocument(document);
-            AddFullPage(*killed);
-            return kill(getpid(), SIGKILL) == 0;
-        }).Wait();
-        std::string log = Tests::ReadText(document + u"/header.bin.changes");
-        log[log.size() / 2] ^= 1;
-        Tests::WriteText(document + u"/header.bin.changes", log);
+        LosePage(document);
         const Tests::CWarnings expected;
         const auto finder = isFoundByOpening ? OpenDocument(document) : other;
         AddFullPage(*finder);
-        EXPECT_EQ(PagesOf(*finder), "0 1 2 3 ");
+        const std::string pages = PagesOf(*finder);
+        EXPECT_THAT(pages, testing::MatchesRegex("0 1 2 [0-9]+ "));
         finder->Close();
         if (isFoundByOpening) {
             other->Close();
         }
-        EXPECT_EQ(StoredPages(document), "0 1 2 3 ");
+        EXPECT_EQ(StoredPages(document), pages);
     }
+}
+
+TEST_F(BatchRepair, ALostPageComesBackThoughItsFinderIsKilled) {
+    const CTestFolder shared(FileSystem::GetDrivePath(FileSystem::GetVirtualRootDir()));  // so sessions have lock files
+    const VObj::CUnicodeString document = shared / u"copy";
+    VObj::CPtr<CBatch> other;
+    const auto prepare = [&] {
+        FileSystem::DelTree(document);
+        CopyFolder(path, document);
+        other = OpenDocument(document);
+        LosePage(document);
+    };
+    const auto find = [&] {
+        const auto finder = OpenDocument(document);
+        AddFullPage(*finder);
+    };
+    Make(2);
+    Tests::ForEveryKill(prepare, find, [&](bool) {
+        const Tests::CWarnings expected;
+        AddFullPage(*other);
+        EXPECT_THAT(PagesOf(*other), testing::StartsWith("0 1 2 "));
+        other->Close();
+    });
+}
+
+/// Nobody else gets its id, though nothing but the list told of it.
+TEST_F(BatchRepair, ALostPageStaysWithWhoeverHoldsIt) {
+    const CTestFolder shared(FileSystem::GetDrivePath(FileSystem::GetVirtualRootDir()));  // so sessions have lock files
+    const VObj::CUnicodeString document = shared / u"copy";
+    Make(1);
+    CopyFolder(path, document);
+    const auto holder = OpenDocument(document);
+    const auto finder = OpenDocument(document);
+    const auto page = AddPage(*holder);
+    CBatchPagesLock lock(*page);
+    DamageLog(document);
+    const Tests::CWarnings expected;
+    AddFullPage(*finder);
+    Tests::SetPageContent(*page, std::to_string(page->GetId().value));
+    lock.Release();
+    holder->Close();
+    finder->Close();
+    EXPECT_THAT(StoredPages(document), testing::MatchesRegex("0 1 [0-9]+ "));
+}
+
+TEST_F(BatchRepair, NothingStaysOfWhatAKilledSessionReplaced) {
+    const auto store = [this](std::string_view content) {
+        const auto document = OpenDocument(path);
+        const auto page = document->Pages().GetPages().front();
+        CBatchPagesLock lock(*page);
+        Tests::SetPageContent(*page, content);
+        lock.Release();
+        return document;
+    };
+    const auto hasSecret = [this] {
+        return std::ranges::any_of(FileSystem::List(path + u"/data"), [this](const auto& entry) {
+            return Tests::ReadText(path + u"/data/" + entry.name).find("secret") != std::string::npos;
+        });
+    };
+    Make(1);
+    store("a secret")->Close();
+    Tests::COtherProcess([&] {
+        const auto killed = store("nothing");
+        return kill(getpid(), SIGKILL) == 0;
+    }).Wait();
+    EXPECT_TRUE(hasSecret());
+    const Tests::CWarnings warnings;
+    OpenDocument(path)->Close();
+    EXPECT_FALSE(hasSecret());
+    EXPECT_TRUE(warnings.texts.empty());
 }
 
 /// The ids of all pages of which there are data.
