@@ -1,5 +1,6 @@
 /// The way of a page's data to the disk and out of memory.
 
+#include "Document/Image/ImageLoadData.h"
 #include "Document/Page/BatchPage.h"
 
 #include <Kavari/IDocumentDebugOptions.h>
@@ -13,7 +14,19 @@ void CBatchPage::Save() {
     UpdateRecognitionState();
     FindEditsInPlace();
     const CRecord before = persisted;
-    StoreItems();
+    try {
+        StoreItems();
+    } catch (const VObj::CFileException& exception) {
+        // A picture that came from the page's source, only to be looked at, comes from there again.
+        const bool isNeeded = modified != CPageDataTypes{Type::Image} || persisted->picture.format.has_value() ||
+                              !CImageLoadData(*this, false).CanUseSourceFileDirectly();
+        if (exception.Cause() != VObj::EFileCause::DiskFull || isNeeded) {
+            throw;
+        }
+        modified = {};
+        current = persisted;
+        isRestoreDataOutdated = false;
+    }
     if (persisted != before) {
         NotifyChanged({TDocumentPageChange::Attributes});
     }

@@ -255,6 +255,22 @@ TEST_F(BatchFolder, DeletedPagesMakeRoomOnAFullDisk) {
     EXPECT_EQ(LabelsOf(*OpenDocument(path)), "2: 3:");
 }
 
+TEST_F(BatchFolder, PicturesCanBeLookedAtThoughThereIsNoRoomForThem) {
+    const auto document = CreateDocument(path);
+    const auto page = Tests::AddPicturePage(*document, Tests::MakeSample(Image::EColorType::Color, {900, 700}).Get());
+    VObj::SystemCalls::SetFaults([](std::size_t& count) {
+        constexpr std::size_t mostOfARecord = 2000;
+        return count > mostOfARecord && std::exchange(count, 0) > 0 ? ENOSPC : 0;
+    });
+    const VObj::CRollback makingRoom([] { VObj::SystemCalls::SetFaults(nullptr); });
+    for (int i = 0; i < 2; ++i) {
+        Tests::LockPages({page});
+        EXPECT_EQ(Tests::GetPictureSize(*page), VObj::CSize(900, 700));
+        Tests::UnlockPages({page});
+        EXPECT_FALSE(page->IsLocked());
+    }
+}
+
 TEST_F(BatchFolder, AnotherSessionsPolicyIsItsOwn) {
     MakeOldDocument();
     const auto open = [this](TFlushingPolicy policy) {
