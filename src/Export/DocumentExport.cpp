@@ -67,6 +67,22 @@ bool MayFail() {
     return !GetKavariOptions()->GetAttributes().Has(TKavariOptions::DontFilterExceptionsInMultiFileExport);
 }
 
+/// Whatever goes wrong with a page's picture names the file that the user added.
+void ExportAndNameSources(CBatch& document, const CBatchPagesArray& pages, VObj::CUnicodeStringView path,
+                          const CExportRequest& request, CExporterCallbackImpl& callback) {
+    try {
+        ExportToFile(document, pages, path, request, callback);
+    } catch (const VObj::CCheckException& exception) {
+        const VObj::CUnicodeString text = exception.MessageText();
+        const auto page = std::ranges::find_if(
+            pages, [&](const auto& shown) { return shown->GetErrorTranslator().TranslateText(text) != text; });
+        if (page == pages.end()) {
+            throw;
+        }
+        (*page)->GetErrorTranslator().Rethrow();
+    }
+}
+
 void SetExported(const CBatchPagesArray& pages) {
     CMultiUndoStackGroup undoGroups;
     for (const auto& page : pages) {
@@ -192,7 +208,7 @@ TExportResult CDocumentExport::WriteFiles(const VObj::CArray<CExportFile>& files
             if (IsAppended()) {
                 work.TakeOldContent(file);
             }
-            ExportToFile(document, file.pages, work.GetWorkPath(file), fileRequest, exporterCallback);
+            ExportAndNameSources(document, file.pages, work.GetWorkPath(file), fileRequest, exporterCallback);
             work.SetReady(file);
             exported.insert(exported.end(), file.pages.begin(), file.pages.end());
         } catch (const VObj::CUserException&) {

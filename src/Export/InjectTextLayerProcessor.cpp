@@ -4,6 +4,7 @@
 #include "Document/Page/BatchPage.h"
 #include "Document/Page/ErasedWords.h"
 #include "Document/Pages/PageLocks.h"
+#include "Document/Pdf/PasswordCallbacks.h"
 #include "Export/DocumentExport.h"
 #include "Export/ExportPlan.h"
 #include "Foundation/Messages.h"
@@ -197,7 +198,12 @@ TExportResult CInjectTextLayerProcessor::InjectTextLayer(const CDocumentPagesArr
     const CBatchPageSourceImageRef& reference = sorted.front()->GetAttributes().sourceImage;
     source.path = document.GetSourceImages().GetFilePath(reference.id);
     source.password = reference.password;
-    return Run(sorted, source, target);
+    source.translator = sorted.front()->GetErrorTranslator();
+    try {
+        return Run(sorted, source, target);
+    } catch (const VObj::CCheckException&) {
+        source.translator.Rethrow();
+    }
 }
 
 TExportResult CInjectTextLayerProcessor::InjectTextLayerToFile(const CDocumentPagesArray& pages,
@@ -263,7 +269,9 @@ void CInjectTextLayerProcessor::WarnOfErased(const CBatchPagesArray& pages) cons
 
 VObj::CPtr<CPdfDocumentHolder> CInjectTextLayerProcessor::Open(const CSource& source) const {
     auto holder = VObj::Make<CPdfDocumentHolder>();
-    if (!holder->OpenWithPassword(source.path, source.password, VObj::CPtr(callback))) {
+    const auto messages =
+        VObj::Make<COpenPDFPasswordCallback>(source.password, VObj::CPtr(callback), source.translator);
+    if (!holder->Open(source.path, messages)) {
         VObj::GenerateCheck(ERR_KV_INJECTTEXTPROC_SOURCE_NOT_OPEN, source.path);
     }
     for (const int32_t page : source.pages) {

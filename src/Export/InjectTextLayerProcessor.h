@@ -37,6 +37,7 @@ private:
         bool isOfPages = true;
         /// Whether the scans were made from it.
         bool isOwn = false;
+        CBatchPageErrorTranslator translator{{}, {}};
     };
 
     CBatch& document;

@@ -164,7 +164,7 @@ TEST_F(DocumentExport, APageThatIsLostCostsNoOtherFile) {
     Tests::WriteText(AsBatchPage(*pages[1]).GetSourceImagePath(), "no picture");
     Options().GetPdfOptions()->SetExportMode(TPdfExportMode::ImageOnly);
     EXPECT_EQ(Export(EFormat::Pdf, u"a.pdf", ESplit::FilePerPage), TExportResult::Incomplete);
-    EXPECT_THAT(host->messages, HasSubstr("damaged"));
+    EXPECT_THAT(host->messages, HasSubstr("/home/user/scan.png\" is damaged"));
     EXPECT_THAT(List(), ElementsAre("a - 0001.pdf", "a - 0003.pdf"));
     for (const auto& page : pages) {
         EXPECT_EQ(page->GetExportEvent()->GetTime() != VObj::CTime(), page != pages[1]);

@@ -90,6 +90,10 @@ TEST_F(TextLayer, GoesIntoTheFileThatThePagesComeFrom) {
                                       {"<< /FT /Sig /T (s) /V << /Type /Sig >> /Subtype /Widget /Rect [0 0 9 9] >>"}));
     EXPECT_EQ(Inject(signedPages, target), TExportResult::Exported);
     EXPECT_THAT(host->messages, HasSubstr("signature"));
+
+    const auto cutPages = AddFile(u"cut.pdf", DrawnPage.substr(0, DrawnPage.find("startxref")));
+    EXPECT_EQ(Inject(cutPages, target), TExportResult::Exported);
+    EXPECT_THAT(host->messages, HasSubstr("/cut.pdf\" is damaged"));
 }
 
 TEST_F(TextLayer, WarnsOfFilesThatShowWhatWasPaintedOver) {

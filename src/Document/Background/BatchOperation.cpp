@@ -12,14 +12,10 @@ using VObj::Verify;
 
 namespace {
 
-CBatchPageErrorTranslator MakeTranslator(const CBatchPage& page) {
-    return {page.GetSourceImagePath(), page.GetAttributes().createEvent.sourceFilePath};
-}
-
 /// Keeps with the page what was said of it this time, and the remark on a corrected resolution. Of a page that was left
 /// as it is, what was said when it was read still holds.
 void StoreMessages(CBatchPage& page, const CBatchPageMessages& messages) {
-    const CBatchPageErrorTranslator translator = MakeTranslator(page);
+    const CBatchPageErrorTranslator translator = page.GetErrorTranslator();
     page.Edit([&](CBatchPageAttributes& record) {
         record.errors.clear();
         std::erase_if(record.warnings,
@@ -400,7 +396,7 @@ void CBatchOperation::ApplyResult(const CQueuedPageTask& task) {
     const VObj::CPtr<CBatchPage> page(&pages.GetPage(place));
     CPagesMessages messages;
     // A page that gets a picture of its own may lose the file that is spoken of.
-    const CBatchPageErrorTranslator translator = MakeTranslator(*page);
+    const CBatchPageErrorTranslator translator = page->GetErrorTranslator();
     CUndoStackGroup step(*page);
     try {
         ApplyTaskResult(*task.task, *page, messages);
@@ -479,7 +475,7 @@ void CBatchOperation::FinishPages(const CBatchPagesArray& finished, const CPages
 
 void CBatchOperation::FinishPage(CBatchPage& page, const CBatchPageMessages* said) {
     if (said != nullptr) {
-        const CBatchPageErrorTranslator translator = MakeTranslator(page);
+        const CBatchPageErrorTranslator translator = page.GetErrorTranslator();
         for (const auto& [message, code] : said->messages) {
             TellMessage(page, translator.Translate(message), code);
         }

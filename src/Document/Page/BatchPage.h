@@ -303,6 +303,8 @@ public:
     VObj::CPtr<CImageDocument> FindLoadedImage() const;
     /// The file that the page was made from: the document's copy, or where it is. Empty without one.
     VObj::CUnicodeString GetSourceImagePath() const;
+    /// For errors that speak of that copy.
+    CBatchPageErrorTranslator GetErrorTranslator() const;
     const IDocumentDebugOptions& GetDebugOptions() const { return GetOwner().GetDebugOptions(); }
     /// Brings the record's image format in line with the picture.
     void RefreshImageFormat();

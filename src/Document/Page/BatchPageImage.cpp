@@ -39,7 +39,7 @@ decltype(auto) WithUsersFileName(const CBatchPage& page, Step&& step) {
     try {
         return std::forward<Step>(step)();
     } catch (const VObj::CException&) {
-        CBatchPageErrorTranslator(page.GetSourceImagePath(), page.GetAttributes().createEvent.sourceFilePath).Rethrow();
+        page.GetErrorTranslator().Rethrow();
     }
 }
 
@@ -64,6 +64,10 @@ VObj::CUnicodeString CBatchPage::GetSourceImagePath() const {
     const CBatchPageSourceImageRef& source = GetAttributes().sourceImage;
     const CBatchSourceImagesCollection& files = GetOwner().GetSourceImages();
     return !source.IsEmpty() && files.Has(source.id) ? files.GetFilePath(source.id) : VObj::CUnicodeString();
+}
+
+CBatchPageErrorTranslator CBatchPage::GetErrorTranslator() const {
+    return {GetSourceImagePath(), GetAttributes().createEvent.sourceFilePath};
 }
 
 VObj::CPtr<IImageDocumentContainer> CBatchPage::GetImageDocument() {

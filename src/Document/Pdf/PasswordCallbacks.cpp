@@ -62,7 +62,7 @@ VObj::COptional<VObj::CUnicodeString> COpenPDFPasswordCallback::GetPassword() {
 
 bool COpenPDFPasswordCallback::ReportWarning(int32_t severity, VObj::CUnicodeStringView text) {
     if (callback) {
-        CallForeign([&] { callback->ReportMessage(MakePdfMessage(severity, text)); });
+        CallForeign([&] { callback->ReportMessage(translator.Translate(MakePdfMessage(severity, text))); });
     }
     return IsHandled(severity);
 }

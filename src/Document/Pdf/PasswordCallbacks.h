@@ -1,5 +1,7 @@
 #pragma once
 
+#include "Document/Records/PageWarnings.h"
+
 #include <Image/IImageFile.h>
 #include <Kavari/IDocumentAddImagesCallback.h>
 #include <PdfService/IPdfServices.h>
@@ -39,8 +41,9 @@ class COpenPDFPasswordCallback final : public Image::IImagePasswordCallback, pub
 public:
     /// Problems go to the callback, which may be null.
     explicit COpenPDFPasswordCallback(VObj::CUnicodeStringView knownPassword,
-                                      VObj::CPtr<IProcessingCallback> processingCallback = nullptr)
-        : password(knownPassword), callback(std::move(processingCallback)) {}
+                                      VObj::CPtr<IProcessingCallback> processingCallback = nullptr,
+                                      CBatchPageErrorTranslator errorTranslator = {{}, {}})
+        : password(knownPassword), callback(std::move(processingCallback)), translator(std::move(errorTranslator)) {}
 
     bool GetPassword(VObj::CUnicodeString& given, bool isRetry, int32_t attempt) override;
     bool CanRequestPassword() const override { return false; }
@@ -51,6 +54,7 @@ public:
 private:
     const VObj::CUnicodeString password;
     const VObj::CPtr<IProcessingCallback> callback;
+    const CBatchPageErrorTranslator translator;
     bool isGiven = false;
 };
 

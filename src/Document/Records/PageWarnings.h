@@ -91,8 +91,8 @@ public:
     [[noreturn]] void Rethrow() const;
 
 private:
-    const VObj::CUnicodeString copy;
-    const VObj::CUnicodeString source;
+    VObj::CUnicodeString copy;
+    VObj::CUnicodeString source;
 };
 
 }  // namespace Kavari
