@@ -72,7 +72,8 @@ public:
     /// Copies the document, or some of its pages without their texts, to a folder that is new or empty. The copy
     /// is closed unless the caller wants it. Whatever was made is removed when the copy is cancelled or fails. A
     /// document in memory can only be copied into one that the caller keeps. The user properties stay behind, and so
-    /// do files that the document only refers to, unless its settings say `CopyAll`.
+    /// do files that the document only refers to, unless its settings say `CopyAll`. The PDF files that the pages come
+    /// from go along whole, and still show what was painted over; portable documents can do without them.
     virtual CPageSetResult SaveCopyAs(VObj::CUnicodeStringView folder, IProcessingCallback* callback,
                                       IPageProcessingListener* listener, VObj::CPtr<IDocument>* copy) = 0;
     virtual CPageSetResult SavePagesAs(VObj::CUnicodeStringView folder, const CDocumentPagesArray& pages,

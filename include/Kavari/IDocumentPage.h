@@ -126,8 +126,9 @@ public:
     virtual VObj::CPtr<IImageDocumentContainer> GetImageDocument() = 0;
     /// Words that are erased or painted over go from the page's texts, too, and so from all files that are made of them
     /// later. The document's title, its other metadata and the bookmarks of its PDF file stay, but files that name such
-    /// a word in them, which the page's PDF file must tell, are made without that. The structured text stays until it
-    /// is built anew.
+    /// a word in them, which the page's PDF file must tell, are made without that. Of a scan nobody knows what stood
+    /// there: once it has been painted over in another colour than the paper's, titles and other metadata in files say
+    /// only what can be read on their pages. The structured text goes with the first such word, until it is built anew.
     /// Blocks and texts stay only while they lie where they did: a turn takes them, and undo gives them back.
     virtual void ModifyImage(TImageOperation operation, const IImageOperationData* parameters) = 0;
     /// Gives the memory of the loaded image free. The stored one stays.

@@ -16,6 +16,7 @@
 
 #include <Kavari/Export/IExportOptions.h>
 #include <Kavari/Export/IPdfExportOptions.h>
+#include <Kavari/Export/IPdfExternalOutline.h>
 
 #include <VObj/Files/FileSystem.h>
 #include <VObj/Modules/ClassRegistry.h>
@@ -70,6 +71,15 @@ void ExportTexts(CBatch& document, const CBatchPagesArray& pages, VObj::CUnicode
     exporter->Export(GetExporterFormat(request.format), *supplier, path, sources);
 }
 
+/// Of those that the host has set.
+template <class Function>
+void ForEachBookmark(const IPdfExternalOutlineNodes& nodes, const Function& function) {
+    for (int32_t i = 0; i < nodes.GetCount(); ++i) {
+        function(*nodes.GetAt(i));
+        ForEachBookmark(*nodes.GetAt(i)->GetChildren(), function);
+    }
+}
+
 }  // namespace
 
 VObj::CPtr<IDocumentOptions> WithoutErasedNames(IDocumentOptions& options, const CBatchPagesArray& pages,
@@ -80,8 +90,13 @@ VObj::CPtr<IDocumentOptions> WithoutErasedNames(IDocumentOptions& options, const
     for (const auto& [name, text] : known.GetDictionary()) {
         texts.push_back(text);
     }
-    const CErasedNames names(pages, VObj::JoinStrings(texts, u"\n"), covers);
-    if (names.IsEmpty()) {
+    const CErasedNames names(pages, VObj::JoinStrings(texts, u"\n"), covers, CErasedNames::EUnknown::AnyWord);
+    VObj::CUnicodeString captions;
+    ForEachBookmark(
+        *options.GetExportOptions()->GetPdfOptions()->GetExternalOutline(),
+        [&](const IPdfExternalOutlineNode& bookmark) { captions.append(bookmark.GetCaption()).append(u"\n"); });
+    const CErasedNames namesInBookmarks(pages, captions, covers);
+    if (names.IsEmpty() && namesInBookmarks.IsEmpty()) {
         return VObj::CPtr<IDocumentOptions>(&options);
     }
     VObj::CPtr<IDocumentOptions> copy = MakeEmptyDocumentOptions();
@@ -98,6 +113,12 @@ VObj::CPtr<IDocumentOptions> WithoutErasedNames(IDocumentOptions& options, const
         shown.GetAuthors()->RemoveAll();
     }
     std::erase_if(shown.GetDictionary(), [&](const auto& entry) { return names.AreIn(entry.second); });
+    ForEachBookmark(*copy->GetExportOptions()->GetPdfOptions()->GetExternalOutline(),
+                    [&](IPdfExternalOutlineNode& bookmark) {
+                        if (namesInBookmarks.AreIn(bookmark.GetCaption())) {
+                            bookmark.SetCaption(u"\u2026");
+                        }
+                    });
     return copy;
 }
 

@@ -14,6 +14,7 @@
 #include <Kavari/Export/IDocumentMetadataWritingOptions.h>
 #include <Kavari/Export/IExportOptions.h>
 #include <Kavari/Export/IPdfExportOptions.h>
+#include <Kavari/Export/IPdfExternalOutline.h>
 #include <Kavari/Export/IPictureParamsConverter.h>
 #include <Kavari/Export/IRtfExportOptions.h>
 #include <Kavari/Export/ITextExportOptions.h>
@@ -279,9 +280,46 @@ TEST_F(DocumentExport, TitlesDontNameWhatWasPaintedOver) {
     }
     Options().GetPdfOptions()->SetOutlineCreationMode(TPdfExportOutlineCreationMode::UseSourceFileNamesAndHeadings);
     EXPECT_EQ(Export(EFormat::Pdf, u"b.pdf"), TExportResult::Exported);
-    const std::string file = Tests::Unpack(out + u"/b.pdf");
+    std::string file = Tests::Unpack(out + u"/b.pdf");
     EXPECT_THAT(file, HasSubstr("/Title <feff2026>"));
     EXPECT_THAT(file, Not(HasSubstr("0070006100690064")));
+    Options().GetPdfOptions()->SetOutlineCreationMode(TPdfExportOutlineCreationMode::WriteExternalOutline);
+    for (const char16_t* const caption : {u"Rent", u"Is paid"}) {
+        IPdfExternalOutlineNode& bookmark = *Options().GetPdfOptions()->GetExternalOutline()->AddNew();
+        bookmark.SetCaption(caption);
+        bookmark.SetPage(*pages[0]);
+    }
+    EXPECT_EQ(Export(EFormat::Pdf, u"c.pdf"), TExportResult::Exported);
+    file = Tests::Unpack(out + u"/c.pdf");
+    EXPECT_THAT(file, HasSubstr("/Title <feff00520065006e0074>"));
+    EXPECT_THAT(file, HasSubstr("/Title <feff2026>"));
+    EXPECT_THAT(file, Not(HasSubstr("0070006100690064")));
+}
+
+/// Nobody knows what stood below a bar. Whoever cleans a scan keeps his titles.
+TEST_F(DocumentExport, TitlesOfScansWithBarsSayWhatCanBeRead) {
+    pages = {Tests::AddPicturePage(*document, nullptr, Tests::MakePicture({400, 300}))};
+    document->GetOptions().GetDocumentMetadata()->SetTitle(u"Smith");
+    document->GetOptions().GetDocumentMetadata()->SetSubject(u"Brown");
+    CModifyRegionsImageOperationData bar;
+    const auto place = VObj::CreateObject<Image::IRegion>(u"Image.Region");
+    place->SetRect({200, 200, 220, 210});
+    {
+        const CDocumentPageLock lock(pages);
+        Tests::AddTextBlock(*pages[0], 1, u"Brown");
+    }
+    for (const CBlockColor color : {WhiteColor, BlackColor}) {
+        bar.modification = VObj::CreateObject<Image::IImageModification>(u"Image.ImageModification");
+        bar.modification->values.fills.push_back({place, color});
+        {
+            const CDocumentPageLock lock(pages);
+            pages[0]->ModifyImage(TImageOperation::ModifyRegions, &bar);
+        }
+        EXPECT_EQ(Export(EFormat::Pdf, u"a.pdf"), TExportResult::Exported);
+        const std::string file = Tests::Unpack(out + u"/a.pdf");
+        EXPECT_EQ(file.find("0053006d006900740068") != std::string::npos, color == WhiteColor);  // "Smith"
+        EXPECT_THAT(file, HasSubstr("/Subject <feff00420072006f0077006e>"));                     // "Brown"
+    }
 }
 
 TEST_F(DocumentExport, TitlesDontNameWhatTheHostCovers) {

@@ -1,12 +1,15 @@
 #include "Document/DocumentSynthesis/EntireDocumentData.h"
+#include "Document/Pages/PageLocks.h"
 #include "support/Documents.h"
 #include "support/Expect.h"
 #include "support/FailingFiles.h"
 #include "support/Files.h"
 #include "support/OperationListener.h"
 #include "support/PageTexts.h"
+#include "support/PicturePages.h"
 
 #include <Kavari/IDocumentProcessor.h>
+#include <Kavari/IImageOperationData.h>
 #include <Kavari/ITextDocumentOptions.h>
 #include <Text/ITextDocument.h>
 
@@ -76,6 +79,26 @@ TEST_F(TextDocumentBuilder, BuildsAndStoresTheText) {
     lock.Unlock();
     document->GetProcessor().BuildTextDocument({first, unread}, nullptr);
     EXPECT_EQ(GetText(), "one page|");
+}
+
+TEST_F(TextDocumentBuilder, ForgetsWhatIsPaintedOver) {
+    for (const bool isTurned : {false, true}) {
+        const auto page = Tests::AddPicturePage(*document, nullptr, Tests::MakePicture({300, 300}));
+        const CBatchPagesLock lock(*page);
+        Tests::AddTextBlock(*page, 1, u"Ms Smith");
+        document->GetProcessor().BuildTextDocument({page}, nullptr);
+        if (isTurned) {
+            page->ModifyImage(TImageOperation::RotateClockwise, nullptr);  // takes the page's own text
+        }
+        CEraseImageOperationData area;
+        area.rect = {290, 290, 299, 299};
+        page->ModifyImage(TImageOperation::Erase, &area);
+        EXPECT_EQ(GetText(), isTurned ? "" : "Ms Smith|");
+        area.rect = {0, 0, 290, 290};
+        page->ModifyImage(TImageOperation::Erase, &area);
+        EXPECT_EQ(GetText(), "");
+        EXPECT_FALSE(document->EntireDocumentData().TextDocumentData().HasTextDocument());
+    }
 }
 
 }  // namespace

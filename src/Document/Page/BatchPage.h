@@ -427,6 +427,7 @@ private:
                      CBufferedPageItems otherItems = {});
     /// Removes what the page's texts have of them, unless undo does.
     void EraseWords(const CErasedAreas& erased);
+    void ForgetTextDocument();
     /// Puts the picture into a storage, or only what the record says of it when the storage has that picture already.
     void StoreImage(IBatchPageDataStorage& target);
     /// Takes over the picture of a process that was killed before it could tell the document of it.

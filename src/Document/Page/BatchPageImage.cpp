@@ -6,6 +6,7 @@
 /// next sees by the picture that the record is older (`FollowStoredImage`).
 
 #include "Document/Batch/BatchSourceImages.h"
+#include "Document/DocumentSynthesis/EntireDocumentData.h"
 #include "Document/Edits/RunImageOperation.h"
 #include "Document/Image/ImageDocumentContainer.h"
 #include "Document/Image/ImagePreviewCreator.h"
@@ -198,14 +199,36 @@ void CBatchPage::ApplyImageChange(const CPreparedImageInfo& image, bool withoutU
 }
 
 void CBatchPage::EraseWords(const CErasedAreas& erased) {
-    if (erased.IsEmpty() || IsReplaying() || !GetAttributes().flags.Has(TPageFlag::HasTextStorage)) {
+    if (erased.IsEmpty() || IsReplaying()) {
         return;
     }
-    const auto readings = CopyItem<TextLayout::ITextVariantsStorage>(Type::TextVariantsStorage);
-    RemoveErasedWords(*GetLayout(), *GetTextStorage(), readings.Get(), erased);
-    if (readings) {
-        SetItem(Type::TextVariantsStorage, readings.Get());
+    bool isChanged = true;  // texts that went with a turn may have had words there
+    if (GetAttributes().flags.Has(TPageFlag::HasTextStorage)) {
+        const auto readings = CopyItem<TextLayout::ITextVariantsStorage>(Type::TextVariantsStorage);
+        isChanged = RemoveErasedWords(*GetLayout(), *GetTextStorage(), readings.Get(), erased);
+        if (readings) {
+            SetItem(Type::TextVariantsStorage, readings.Get());
+        }
     }
+    if (isChanged) {
+        VObj::WarnAndContinue([this] { ForgetTextDocument(); });
+    }
+}
+
+/// Where it has the words of this page. It can be built anew.
+void CBatchPage::ForgetTextDocument() {
+    IEntireDocumentData& data = GetDocument().GetEntireDocumentData();
+    const auto text = VObj::As<CTextDocumentData>(data.GetTextDocumentData());
+    CEntireDocumentDataLock lock(data);
+    if (!text->HasTextDocument() || !lock.TryLock({})) {
+        return;
+    }
+    const CTextDocumentData::CPageIds& pages = text->GetPageIds();
+    if (std::ranges::find(pages, GetUniquePageId()) != pages.end()) {
+        text->SetTextDocument(nullptr, {});
+        text->Flush();
+    }
+    lock.Unlock();
 }
 
 /// A page that shows another picture than its source needs that no more, unless it is a PDF file, which says more.

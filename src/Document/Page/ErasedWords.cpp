@@ -64,7 +64,8 @@ class CWordEraser {
 public:
     explicit CWordEraser(const CErasedAreas& erasedAreas) : areas(erasedAreas) {}
 
-    void Erase(TextLayout::IText& text, const VObj::CRect& room) {
+    /// Answers whether anything went.
+    bool Erase(TextLayout::IText& text, const VObj::CRect& room) {
         const TextLayout::CParagraphs old = text.GetParagraphs();
         CParagraph whole;
         for (const auto& paragraph : old) {
@@ -82,9 +83,11 @@ public:
             CParagraph visible = Erase(std::move(own));
             left.push_back(visible == *paragraph ? paragraph : std::make_shared<const CParagraph>(std::move(visible)));
         }
-        if (left != old) {
+        const bool isChanged = left != old;
+        if (isChanged) {
             text.SetParagraphs(std::move(left));
         }
+        return isChanged;
     }
 
     /// After the texts.
@@ -167,13 +170,26 @@ VObj::CPtr<Image::IRegion> FindErasedPlaces(const CBatchPageImageModifications& 
     return erased.all->IsEqual(*erased.added) ? erased.all : CreateRegion({-far, -far, far, far});
 }
 
-void RemoveErasedWords(ILayout& layout, TextLayout::ITextStorage& texts, TextLayout::ITextVariantsStorage* readings,
+bool IsBlackedOut(const CBatchPageImageModifications& history) {
+    return std::ranges::any_of(history.GetEntries(), [&](const CBatchPageImageModification& change) {
+        if (!change.isActive || change.kind != Kind::ModifyRegions) {
+            return change.isActive && change.kind == Kind::PaintRegion;
+        }
+        const auto& changes = history.GetParameters<CModifyRegionsParameters>(change).modification.object;
+        return changes && std::ranges::any_of(changes->values.fills, [&](const Image::CRegionFill& fill) {
+                   return fill.color != changes->values.ground;
+               });
+    });
+}
+
+bool RemoveErasedWords(ILayout& layout, TextLayout::ITextStorage& texts, TextLayout::ITextVariantsStorage* readings,
                        const CErasedAreas& erased) {
     CWordEraser eraser(erased);
+    bool isChanged = false;
     for (const auto& element : texts.GetElements()) {
         if (const auto text = VObj::As<TextLayout::IText>(element)) {
             const IBlock* const block = layout.GetBlockById(CGuidBasedIdentifier(text->GetId()));
-            eraser.Erase(*text, block != nullptr ? block->GetRegion().GetBoundingRect() : VObj::CRect());
+            isChanged |= eraser.Erase(*text, block != nullptr ? block->GetRegion().GetBoundingRect() : VObj::CRect());
         }
     }
     if (readings != nullptr) {
@@ -189,8 +205,10 @@ void RemoveErasedWords(ILayout& layout, TextLayout::ITextStorage& texts, TextLay
         } else {
             block->AsBarcodeBlock().GetBarcodeText().DeleteAll();
             texts.SetBarcodeText(block->GetId().Guid(), {});
+            isChanged = true;
         }
     }
+    return isChanged;
 }
 
 }  // namespace Kavari

@@ -24,12 +24,14 @@ CErasedAreas FindErased(const CBatchPageImageModifications& older, const CBatchP
 /// Where nothing may be taken from the text of the file that the page comes from: everywhere once a picture that was
 /// painted over has been turned or cut, since nobody follows the places.
 VObj::CPtr<Image::IRegion> FindErasedPlaces(const CBatchPageImageModifications& history);
+/// Whether anything was painted over in another colour than the paper's, to hide it and not to clean the picture.
+bool IsBlackedOut(const CBatchPageImageModifications& history);
 
 /// Removes each word of which half a letter or more is painted over by now, and what barcodes and checkmarks say that
 /// half are, also from what was recognised. The other words stay, with what was corrected in them. What somebody has
 /// typed stands between the letters that were read beside it, or else fills its block. The other readings of the texts
-/// may be null.
-void RemoveErasedWords(ILayout& layout, TextLayout::ITextStorage& texts, TextLayout::ITextVariantsStorage* readings,
+/// may be null. Answers whether a text has changed.
+bool RemoveErasedWords(ILayout& layout, TextLayout::ITextStorage& texts, TextLayout::ITextVariantsStorage* readings,
                        const CErasedAreas& erased);
 
 }  // namespace Kavari

@@ -122,13 +122,17 @@ CRegionPtr FindCover(Export::IPaintedOverRegionsCallback* covers, int32_t place)
 }  // namespace
 
 CErasedNames::CErasedNames(const CBatchPagesArray& shownPages, VObj::CUnicodeStringView text,
-                           Export::IPaintedOverRegionsCallback* covers) {
+                           Export::IPaintedOverRegionsCallback* covers, EUnknown unknown) {
     const CWords named = FindWords(text);
     if (shownPages.empty() || named.empty()) {
         return;
     }
     // Of the words that a page has had, those that went may be named.
     const auto add = [&](CWords words, CBatchPage& page, const CRegionPtr& cover) {
+        if (words.empty() && unknown == EUnknown::AnyWord) {
+            names = named;
+            return;
+        }
         std::erase_if(words, [&](const VObj::CUnicodeString& word) { return !HasForm(named, word); });
         if (!words.empty()) {
             const CWords left = FindReadableWords(page, cover);
@@ -138,8 +142,16 @@ CErasedNames::CErasedNames(const CBatchPagesArray& shownPages, VObj::CUnicodeStr
         }
     };
     for (const auto& page : dynamic_cast<CBatch&>(shownPages.front()->GetDocument()).Pages().GetPages()) {
-        if (page->HasAuxData() && !FindErasedPlaces(page->GetAttributes().picture.history)->IsEmpty()) {
-            VObj::WarnAndContinue([&] { add(FindWordsOfFile(*page), *page, nullptr); });
+        const CBatchPageImageModifications& history = page->GetAttributes().picture.history;
+        if (FindErasedPlaces(history)->IsEmpty()) {
+            continue;
+        }
+        CWords words;
+        if (page->HasAuxData()) {
+            VObj::WarnAndContinue([&] { words = FindWordsOfFile(*page); });
+        }
+        if (!words.empty() || IsBlackedOut(history)) {
+            VObj::WarnAndContinue([&] { add(std::move(words), *page, nullptr); });
         }
     }
     VObj::CArray<CRegionPtr> coverOfPage;
