@@ -124,6 +124,7 @@ public:
 
     /// The same one at each call.
     virtual IIncrementalPdfExporter& GetIncrementalPdfExporter() = 0;
+    /// Pages that were changed since they were prepared are prepared anew, which takes its time.
     virtual void ExportPreprocessedPdf(VObj::CUnicodeStringView path, IPreprocessedPageSource& source,
                                        IProcessingCallback* callback) = 0;
     /// Puts the text of the pages into a copy of the PDF file that they come from; with that file's own path, into the

@@ -1,5 +1,6 @@
 #include "Export/TwoStage/ExportPagePreprocessor.h"
 #include "Foundation/Serialization/BufferedObject.h"
+#include "engine/ExportedPdf.h"
 #include "support/DocumentOptions.h"
 #include "support/Expect.h"
 #include "support/PageTexts.h"
@@ -24,6 +25,18 @@ public:
     CDocumentPagesArray GetPages() override { return pages; }
     VObj::CPtr<VObj::IObject> GetPreprocessedData(IDocumentPage& page) override { return prepared[page.GetId()]; }
 
+    void Prepare(const VObj::CPtr<CBatchPage>& page) {
+        const auto manager = VObj::CreateObject<IPortableDocumentManager>(u"Kavari.PortableDocumentManager");
+        const auto preprocessor = VObj::CreateObject<IExportPagePreprocessor>(u"Kavari.ExportPagePreprocessor");
+        LockPages({page});
+        const CExportPageParts parts = manager->CreateExportPageParts(*page, TPortableImageMode::Stream);
+        UnlockPages({page});
+        if (!prepared.contains(page->GetId())) {
+            pages.push_back(page);
+        }
+        prepared[page->GetId()] = preprocessor->PreprocessPage(parts, nullptr);
+    }
+
     CDocumentPagesArray pages;
     std::map<CPageId, VObj::CPtr<VObj::IObject>> prepared;
 };
@@ -35,19 +48,14 @@ int32_t CountPages(VObj::CUnicodeStringView path) {
 TEST(TwoStageExport, PagesAreWrittenWithoutTheirData) {
     const CTestFolder folder;
     const auto document = CreateDocument(folder / u"document");
-    const auto manager = VObj::CreateObject<IPortableDocumentManager>(u"Kavari.PortableDocumentManager");
-    const auto preprocessor = VObj::CreateObject<IExportPagePreprocessor>(u"Kavari.ExportPagePreprocessor");
     const auto source = VObj::Make<CPreparedPages>();
     for (int i = 0; i < 2; ++i) {
         const auto page = AddPicturePage(*document, MakeSample(Image::EColorType::Gray, {700, 400}, 300).Get());
-        LockPages({page});
         if (i == 0) {  // nobody has looked at the other one yet
+            const CBatchPagesLock lock(*page);
             AddTextBlock(*page, 1, u"first");
         }
-        const CExportPageParts parts = manager->CreateExportPageParts(*page, TPortableImageMode::Stream);
-        UnlockPages({page});
-        source->pages.push_back(page);
-        source->prepared[page->GetId()] = preprocessor->PreprocessPage(parts, nullptr);
+        source->Prepare(page);
     }
     document->GetOptions().GetExportOptions()->GetPdfOptions()->SetOutlineCreationMode(
         TPdfExportOutlineCreationMode::UseSourceFileNamesAndPageNumbers);
@@ -68,6 +76,47 @@ TEST(TwoStageExport, PagesAreWrittenWithoutTheirData) {
     source->pages.push_back(source->pages.front());
     EXPECT_INTERNAL_ERROR(document->GetExporter().ExportPreprocessedPdf(path, *source, nullptr));
     EXPECT_EQ(ReadText(path), before);
+}
+
+/// What was corrected or painted over since doesn't come out as it was.
+TEST(TwoStageExport, PagesThatWereChangedSinceArePreparedAnew) {
+    const CTestFolder folder;
+    const auto document = CreateDocument(folder / u"document");
+    const auto page = AddPicturePage(*document, MakeSample(Image::EColorType::Gray, {700, 400}, 300).Get());
+    const auto manager = VObj::Make<Undo::CUndoManager>();
+    const auto source = VObj::Make<CPreparedPages>();
+    IPdfExportOptions& pdf = *document->GetOptions().GetExportOptions()->GetPdfOptions();
+    const auto write = [&] {
+        document->GetExporter().ExportPreprocessedPdf(folder / u"a.pdf", *source, nullptr);
+        return CReadBack(folder / u"a.pdf").GetText();
+    };
+    const auto writeAfter = [&](const auto& change) {
+        source->Prepare(page);
+        const CBatchPagesLock lock(*page);
+        change();
+        return write();
+    };
+    {
+        const CBatchPagesLock lock(*page);
+        AddTextBlock(*page, 1, u"Smith");
+        AddTextBlock(*page, 4, u"paid");
+    }
+    source->Prepare(page);
+    pdf.SetExportMode(TPdfExportMode::ImageOnly);
+    EXPECT_EQ(write(), "Smith paid ");  // as it was prepared
+    pdf.SetExportMode(TPdfExportMode::ImageOnText);
+
+    const CBatchPagesLock lock(*page);
+    page->SetUndoManager(manager.Get());
+    EXPECT_EQ(writeAfter([&] { FindText(*page->GetTextStorage(), 4)->Replace(0, 0, 4, u"owes"); }), "Smith owes ");
+    EXPECT_EQ(writeAfter([&] { manager->Undo(); }), "Smith paid ");
+    EXPECT_EQ(writeAfter([&] {
+                  CEraseImageOperationData bar;
+                  bar.rect = {0, 0, 700, 60};
+                  page->ModifyImage(TImageOperation::Erase, &bar);
+              }),
+              "paid ");
+    page->SetUndoManager(nullptr);
 }
 
 /// The page's scan is black in its upper left corner, and was inverted when the page was added.
@@ -99,14 +148,8 @@ TEST(TwoStageExport, PicturesAreMadeAnewWithoutWhatIsForbidden) {
         return isBlack();
     };
     const auto isBlackWhenPrepared = [&] {
-        const auto manager = VObj::CreateObject<IPortableDocumentManager>(u"Kavari.PortableDocumentManager");
-        const auto preprocessor = VObj::CreateObject<IExportPagePreprocessor>(u"Kavari.ExportPagePreprocessor");
         const auto source = VObj::Make<CPreparedPages>();
-        LockPages({page});
-        const CExportPageParts parts = manager->CreateExportPageParts(*page, TPortableImageMode::Stream);
-        UnlockPages({page});
-        source->pages.push_back(page);
-        source->prepared[page->GetId()] = preprocessor->PreprocessPage(parts, nullptr);
+        source->Prepare(page);
         document->GetExporter().ExportPreprocessedPdf(folder / u"a.pdf", *source, nullptr);
         return isBlack();
     };

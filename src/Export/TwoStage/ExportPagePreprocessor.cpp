@@ -2,6 +2,8 @@
 
 #include "Export/ExporterCallback.h"
 #include "Export/Params/ExportParamsCreator.h"
+#include "Foundation/Tools/HashStream.h"
+#include "Portable/PortablePageAttributes.h"
 #include "Portable/PortableImages.h"
 #include "Portable/PortableProcessingData.h"
 
@@ -17,6 +19,22 @@ VObj::CPtr<Export::IPdfExporter> MakePdfExporter(const IDocumentOptions& options
     auto exporter = VObj::CreateObject<Export::IPdfExporter>(u"OCRExport.PDFExporter");
     exporter->SetParams(CreateExportParams(TDocumentExportFormat::Pdf, inputs));
     return exporter;
+}
+
+void CExportPagePreprocessedData::Serialize(VObj::CArchive& archive) {
+    archive.Serialize(task);
+    if (archive.IsStoring()) {
+        archive.Write(hash.data(), hash.size());
+    } else if (hash = {}; archive.Remaining() > 0) {
+        archive.Read(hash.data(), hash.size());
+    }
+}
+
+CPageHash ComputeContentHash(const CPortablePart& attributes, const CPortablePart& ocrData) {
+    VeskTools::CHashStream<VeskTools::CMD5Context> stream;
+    stream.Archive().Store(OpenPart<CPortablePageAttributes>(attributes)->GetRecord().imageChangeEvent.Time());
+    ocrData->Serialize(stream.Archive());
+    return stream.GetHash();
 }
 
 CExportPageWork::CExportPageWork(const CExportPageParts& parts)
@@ -39,7 +57,8 @@ CPortablePart CExportPagePreprocessor::PreprocessPage(const CExportPageParts& pa
                            : nullptr;
     const auto styles = documentData ? documentData->GetStyles() : nullptr;
     const auto task = MakePdfExporter(page->GetOptions(), callback)->PreparePage(*page, styles.Get(), exporterCallback);
-    return StorePart(VObj::Make<CExportPagePreprocessedData>(task).Get());
+    const CPageHash hash = parts.attributes ? ComputeContentHash(parts.attributes, parts.ocrData) : CPageHash();
+    return StorePart(VObj::Make<CExportPagePreprocessedData>(task, hash).Get());
 }
 
 }  // namespace Kavari

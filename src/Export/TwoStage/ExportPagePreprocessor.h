@@ -2,6 +2,7 @@
 
 #include "Document/Read/PageDataImpl.h"
 #include "Document/Read/PageForParams.h"
+#include "Document/Records/PageEvents.h"
 
 #include <Export/IExporter.h>
 #include <Kavari/IExportPagePreprocessor.h>
@@ -19,19 +20,25 @@ public:
     static constexpr const char16_t* ClassName = u"Kavari.ExportPagePreprocessedData";
 
     CExportPagePreprocessedData() = default;
-    explicit CExportPagePreprocessedData(VObj::CPtr<Export::IExportPageTask> preparedPage)
-        : task(std::move(preparedPage)) {
+    CExportPagePreprocessedData(VObj::CPtr<Export::IExportPageTask> preparedPage, const CPageHash& contentHash)
+        : task(std::move(preparedPage)), hash(contentHash) {
         VObj::Verify(static_cast<bool>(task));
     }
 
     /// Null in an empty one.
     const VObj::CPtr<Export::IExportPageTask>& GetTask() const noexcept { return task; }
-    /// The task, an object.
-    void Serialize(VObj::CArchive& archive) override { archive.Serialize(task); }
+    /// See `ComputeContentHash`; zeros when nobody knows what the page was then.
+    const CPageHash& GetContentHash() const noexcept { return hash; }
+    /// The task, an object, and the hash, which the first ones lack.
+    void Serialize(VObj::CArchive& archive) override;
 
 private:
     VObj::CPtr<Export::IExportPageTask> task;
+    CPageHash hash{};
 };
+
+/// Another one once the page's picture has changed, or what was found on it.
+CPageHash ComputeContentHash(const CPortablePart& attributes, const CPortablePart& ocrData);
 
 /// The parts of a page as objects to work on.
 class CExportPageWork {

@@ -3,7 +3,8 @@
 #include "Document/Page/BatchPage.h"
 #include "Export/TwoStage/ExportPagePreprocessor.h"
 #include "Foundation/ForeignCalls.h"
-#include "Portable/PortablePart.h"
+#include "Portable/PortableDocumentManager.h"
+#include "Portable/PortablePageMaker.h"
 
 #include <set>
 
@@ -33,11 +34,15 @@ VObj::CPtr<Export::IExportPageTask> CExportTaskSupplier::GetPageTask(CPageId id)
     const VObj::CPtr<CBatchPage> page = FindPage(id);
     Verify(static_cast<bool>(page));
     const CPortablePart data = CallForeign([&] { return source.GetPreprocessedData(*page); });
-    const auto task = OpenPart<CExportPagePreprocessedData>(data)->GetTask();
-    if (!task) {
+    const auto prepared = OpenPart<CExportPagePreprocessedData>(data);
+    if (!prepared->GetTask()) {
         VObj::GenerateCheck(VObj::ERR_BAD_ARCHIVE, u"<CExportPagePreprocessedData>");
     }
-    return task;
+    if (prepared->GetContentHash() == ComputeContentHash(MakeAttributesPart(*page, false), MakeOcrDataPart(*page))) {
+        return prepared->GetTask();
+    }
+    const auto parts = VObj::Make<CPortableDocumentManager>()->CreateExportPageParts(*page, TPortableImageMode::Stream);
+    return OpenPart<CExportPagePreprocessedData>(CExportPagePreprocessor().PreprocessPage(parts, nullptr))->GetTask();
 }
 
 }  // namespace Kavari

@@ -15,7 +15,8 @@ public:
 
     VObj::CArray<CPageId> GetPageIds() override;
     bool HasPage(CPageId id) override { return static_cast<bool>(FindPage(id)); }
-    /// A page that wasn't prepared raises ERR_BAD_ARCHIVE.
+    /// A page that wasn't prepared raises ERR_BAD_ARCHIVE. One that was changed since, which must be held, is prepared
+    /// anew: what was painted over must not come out.
     VObj::CPtr<Export::IExportPageTask> GetPageTask(CPageId id) override;
 
     const CBatchPagesArray& GetPages() const noexcept { return pages; }
