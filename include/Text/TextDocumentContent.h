@@ -44,7 +44,8 @@ struct TMark {
     friend bool operator==(const TMark&, const TMark&) = default;
 };
 
-/// Where a word, or the part of it that ends a line, stands on the image of its page.
+/// Where a word, or the part of it that ends a line, stands on the image of its page: the rectangles don't overlap, and
+/// cover its letters together.
 struct CWordGeometry {
     VObj::CPoint center;
     VObj::CArray<VObj::CRect> rects;
@@ -53,6 +54,7 @@ struct CWordGeometry {
     friend bool operator==(const CWordGeometry&, const CWordGeometry&) = default;
 };
 
+/// Variants, geometry and rectangles are there if `ITextDocumentOptions` asks for them.
 struct CTextDocumentContent {
     using CNumbers = TextLayout::TRuns<int32_t>;
 
@@ -72,7 +74,7 @@ struct CTextDocumentContent {
     /// "LexicalGeometry": as many marks for a word as it has parts.
     VObj::CArray<TMark<CWordGeometry>> geometry;
     /// For each character its place on the image of its page, "_left", "_top", "_right" and "_bottom", and on the image
-    /// that the page was made from, "$left" and so on. Without any when nobody wanted them.
+    /// that the page was made from, "$left" and so on.
     VObj::CArray<VObj::CRect> rects;
     VObj::CArray<VObj::CRect> sourceRects;
 

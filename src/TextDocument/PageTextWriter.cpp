@@ -101,16 +101,24 @@ void CPageTextWriter::MarkPlaces(const CWrittenPage& page, const CParagraph& par
     const bool hasRects = settings.attributes.Has(EOption::SaveSymbolRects);
     const bool hasSourceRects = settings.attributes.Has(EOption::SaveSourceSymbolRects);
     const TextLayout::CRecognizedWord* word = nullptr;
-    int32_t languageId = 0;
+    // What somebody has typed is in the language of the words around it: words without one would be cut or lost.
+    const auto firstRead =
+        std::ranges::find_if(paragraph.places.GetRuns(), [](const auto& run) { return run.value.text != nullptr; });
+    if (firstRead != paragraph.places.GetRuns().end()) {
+        const TextLayout::CRecognizedText& text = *firstRead->value.text;
+        const auto next =
+            std::ranges::upper_bound(text.words, firstRead->value.position, {}, &TextLayout::CRecognizedWord::end);
+        languageId = next != text.words.end() ? GetLanguageId(text.languages[static_cast<std::size_t>(next->language)])
+                                              : languageId;
+    }
     if (places.runs.GetRuns().empty()) {
         places.begin = begin;  // perhaps in an empty paragraph of the page before
     }
     for (int32_t i = 0; i < std::ssize(letters); ++i) {
         const CRecognizedPlace place = paragraph.places.At(letters[static_cast<std::size_t>(i)].source);
         Mark(places.runs, begin + i - places.begin, begin + i + 1 - places.begin, place);
-        if (place.text == nullptr) {
-            languageId = 0;
-        } else if (const auto* const found = place.text->FindWord(place.position); found != nullptr && found != word) {
+        const auto* const found = place.text != nullptr ? place.text->FindWord(place.position) : nullptr;
+        if (found != nullptr && found != word) {
             word = found;
             languageId = GetLanguageId(place.text->languages[static_cast<std::size_t>(word->language)]);
         }

@@ -63,6 +63,8 @@ private:
     CNumbers& lineBreaks;
     CNumbers& languageIds;
     VObj::CMap<VObj::CUnicodeString, int32_t> knownLanguages;
+    /// Of the last word that was read on a page; 0 before the first one.
+    int32_t languageId = 0;
     CFlowingText flow;
     CReadPlaces places;
 

@@ -237,4 +237,17 @@ TEST_F(TextDocumentCreator, WordsGoOnOverPagesAndKnowTheirPlaces) {
     EXPECT_THAT(WordsOf(Create({RunLexicalAnalysis})), ElementsAre("on"));
 }
 
+TEST_F(TextDocumentCreator, WordsThatSomebodyHasTypedAreWhole) {
+    using enum TTextDocumentOptions;
+    CTextPage& page = document.Add(1);
+    page.Add(1, {{u"he dog barks"}});
+    const auto text = Tests::FindText(*page.texts, 1);
+    text->Replace(0, 3, 6, u"hound");
+    text->Replace(0, 0, 0, u"T");
+    TextLayout::CParagraph typed;
+    typed.Append(u"by hand", {});
+    text->InsertParagraph(1, typed);
+    EXPECT_THAT(WordsOf(Create({RunLexicalAnalysis})), ElementsAre("The", "hound", "barks", "by", "hand"));
+}
+
 }  // namespace
