@@ -114,7 +114,8 @@ void Export(IDocument& document, const CDocumentPagesArray& pages, const VObj::C
         areAllThere = exporter.Export(pages, format->second, {}, target, pages.size() > 1, callback.Get(), nullptr) ==
                       TExportResult::Exported;
     } else if (const auto* const picture = FindFormat(Pictures, file)) {
-        const CExportTarget target = MakeTarget(file, picture->first, isEach);
+        const bool holdsAll = pages.size() == 1 || picture->first.starts_with(u".tif");
+        const CExportTarget target = MakeTarget(file, picture->first, isEach || !holdsAll);
         made = exporter.GetImageExportFileNames(pages, target);
         areAllThere = exporter.ExportPagesAsImages(pages, picture->second, target, callback.Get(), nullptr).IsEmpty();
     } else {

@@ -126,7 +126,7 @@ constexpr std::pair<CUnicodeStringView, CUnicodeStringView> IdleValues[] = {
      u"ReextractParagraphsOnDocumentLevel,KeepBlocksOrder"},
     {u"TParagraphExtractionMode", u"RoughExtraction,NlpNormalExtraction"},
     {u"TFontFormattingDetectionMode",
-     u"DetectUnderlineStrikeout,DetectScaling,DetectSpacing,DetectSmallCaps,DetectDropCaps"},
+     u"DetectScaling,DetectSpacing,DetectSmallCaps,DetectDropCaps"},
     {u"TExportPictureOptions", u"CommonJbigDictionary"},
     {u"TRtfExportOptions", u"KeepLineNumbersEditableCopy,UseCustomMargins"},
     {u"TExcelExportOptions", u"WriteSharedStringTable"},

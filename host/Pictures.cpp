@@ -206,7 +206,9 @@ void SavePreview(IDocumentPage& page, const VObj::CUnicodeString& path) {
     for (int32_t index = 0; index < formats->GetSaveFormatCount() && !format; ++index) {
         for (const VObj::CUnicodeString& known : formats->GetSaveFormatInfo(index).extensions) {
             endings.insert(u"." + known);
-            format = extension == u"." + known ? formats->GetFormatDescriptor(formats->GetSaveFormat(index)) : format;
+            format = VObj::EqualsNoCase(extension, u"." + known)
+                         ? formats->GetFormatDescriptor(formats->GetSaveFormat(index))
+                         : format;
         }
     }
     if (!format) {

@@ -4,9 +4,12 @@
 #include "Progress.h"
 
 #include <Kavari/IDocument.h>
+#include <Kavari/IDocumentOptions.h>
 #include <Kavari/IDocumentProcessor.h>
 #include <Kavari/IDocumentSynthesisData.h>
 #include <Kavari/IEntireDocumentData.h>
+#include <Kavari/IOcrLanguage.h>
+#include <Kavari/IOcrOptions.h>
 #include <Kavari/ITextStyleNameTool.h>
 #include <Kavari/Layout/ILayout.h>
 #include <TextLayout/ITextStorage.h>
@@ -14,6 +17,7 @@
 #include <VObj/Files/FileSystem.h>
 #include <VObj/Modules/ClassRegistry.h>
 
+#include <algorithm>
 #include <chrono>
 #include <cstdio>
 #include <map>
@@ -53,7 +57,7 @@ public:
     void OnPageProcessRect(IDocumentPage&, int32_t, const VObj::CRect&) override {}
     void OnPageProgress(IDocumentPage&, int32_t) override {}
 
-    void ShowResult(const IDocument& document) const {
+    void ShowResult(IDocument& document) const {
         ShowCounts();
         std::fprintf(stderr, "\n");
         for (const auto& [page, text] : messages) {
@@ -61,13 +65,16 @@ public:
         }
         if (isLanguageWrong) {
             const VObj::CString file = VObj::ToUtf8(FileSystem::MergePath(document.GetPath(), u"options.json"));
+            const auto languages = document.GetOptions().GetOcrOptions()->GetLanguage().GetLanguageNames();
+            const char* const other = std::ranges::count(languages, u"German") == 0 ? "German" : "French";
             std::fprintf(stderr,
-                         "Pages are read in the languages that the options of their document name. This adds German:\n"
-                         "    ./run options '%s' 'Kavari.Options.OcrOptions.Language.Names[German]=true'\n"
+                         "The options of the document say that its pages are in %s. This adds %s:\n"
+                         "    ./run options '%s' 'Kavari.Options.OcrOptions.Language.Names[%s]=true'\n"
                          "and this lists all others:\n"
                          "    ./run options '%s' languages\n"
                          "Then recognise the pages again.\n",
-                         file.c_str(), file.c_str());
+                         VObj::ToUtf8(VObj::JoinStrings(languages, u", ")).c_str(), other, file.c_str(), other,
+                         file.c_str());
         }
         if (!failedPages.empty()) {
             VObj::GenerateCheck(NotRead, VObj::UnicodeStr(static_cast<int32_t>(failedPages.size())));

@@ -19,7 +19,7 @@ enum class TOptionsFileFormat : int32_t;
 /// How a document is used. Hosts know the numbers.
 ///
 ///     NoUserInteraction              nobody answers questions; `RetryWhenBusy` does it
-///     RetryWhenBusy                  to go on trying to get what somebody else holds
+///     RetryWhenBusy                  to go on trying while others hold the whole document; held pages raise at once
 ///     SingleUser                     nobody else ever opens the folder: no lock files are made
 ///     DiscardImagesToBlackAndWhite   page images are made black and white
 ///     UseFirstStorageMode            pages are stored in mode 1 unless their creator chose another

@@ -83,9 +83,9 @@ public:
 /// is only replaced when the user has named it himself; the document gets a copy of it first.
 ///
 /// Pages are exported in the order of their numbers, each once. No pages raise ERR_KV_NO_VALID_PAGES_SELECTED, deleted
-/// ones ERR_KV_SOME_PAGES_ARE_DELETED, pages of several documents are an internal error. Callbacks may be null unless
-/// it is said; without one, errors are raised. What `paintedOver` names can neither be seen in the files nor read
-/// (Export/IExporter.h).
+/// ones ERR_KV_SOME_PAGES_ARE_DELETED, pages of several documents are an internal error. What can be told before the
+/// work begins is always raised, as that a folder is missing; later errors only where there is no callback, which may
+/// be null unless it is said. What `paintedOver` names can neither be seen in the files nor read (Export/IExporter.h).
 class IDocumentExporter : public virtual VObj::IObject {
 public:
     // Images. The formats are those of `IImageFormatsInfo`, which tells how images are saved.

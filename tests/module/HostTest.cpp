@@ -41,6 +41,7 @@ TEST(ExampleHost, ChangesAndComparesOptionFiles) {
         settings,
         HasSubstr("\nKavari.Options.LayoutOptions.Attributes[UseSynthesisBlockOrder]=true  # SaveUserBlocksOrder, "));
     EXPECT_THAT(settings, HasSubstr(".ResolutionOptions.Attributes[*]=false  # without effect\n"));
+    EXPECT_THAT(settings, HasSubstr("  # DetectBold, DetectItalic, DetectUnderlineStrikeout, "));
     EXPECT_THAT(settings, HasSubstr(".Ppt.paperSizeOptions.Mode=MaxImageSize  # UserDefined, MaxImageSize\n"));
     OutputOf("kavari-host options " + xml + " Kavari.Options.RecognizerThreadsCount=4");
     EXPECT_EQ(OutputOf("kavari-host compare " + json + " " + xml),
@@ -181,6 +182,10 @@ TEST(ExampleHost, ReadsPages) {
     EXPECT_EQ(OutputOf(document + " export " + exported + " 1-2"), exported + "\n");
     EXPECT_THAT(OutputOf("cat " + exported), HasSubstr("A page to begin with"));
     EXPECT_THAT(OutputOf(document + " export a.nothing 2>&1 || true"), HasSubstr(".docx"));
+    const std::string picture = VObj::ToUtf8(folders.folder / u"letters");
+    EXPECT_EQ(OutputOf(document + " export " + picture + ".png"),
+              picture + " - 0001.png\n" + picture + " - 0002.png\n");
+    EXPECT_EQ(OutputOf(document + " export " + picture + ".tif"), picture + ".tif\n");
     EXPECT_THAT(OutputOf(document + " text > /dev/full 2>&1 || echo failed"), HasSubstr("failed"));
     EXPECT_THAT(OutputOf(document + " words 1"), testing::ContainsRegex("\n  [0-9 ]+[0-9]+%  begin\n"));
 

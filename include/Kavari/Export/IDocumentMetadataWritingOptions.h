@@ -5,9 +5,9 @@
 
 namespace Kavari {
 
-/// What an exported file tells of the document's metadata. Only PDF and XPS files tell the creator and the chosen
-/// dates; others say when they were written. Only PDF files have the custom dictionary. Office files never name the
-/// producer.
+/// What an exported file tells of the document's metadata. Only PDF files tell the creator and have the custom
+/// dictionary. Only they and XPS files have the chosen dates; others say when they were written. Office files never
+/// name the producer.
 class IDocumentMetadataWritingOptions : public IOptionsBase<TDocumentMetadataWritingOptions> {
 public:
     KAVARI_OPTION(TDocumentMetadataWriteDate, WriteCreationDate);
