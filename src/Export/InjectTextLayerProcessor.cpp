@@ -4,7 +4,6 @@
 #include "Document/Page/BatchPage.h"
 #include "Document/Page/ErasedWords.h"
 #include "Document/Pages/PageLocks.h"
-#include "Document/Pdf/PasswordCallbacks.h"
 #include "Export/DocumentExport.h"
 #include "Export/ExportPlan.h"
 #include "Foundation/Messages.h"
@@ -269,9 +268,7 @@ void CInjectTextLayerProcessor::WarnOfErased(const CBatchPagesArray& pages) cons
 
 VObj::CPtr<CPdfDocumentHolder> CInjectTextLayerProcessor::Open(const CSource& source) const {
     auto holder = VObj::Make<CPdfDocumentHolder>();
-    const auto messages =
-        VObj::Make<COpenPDFPasswordCallback>(source.password, VObj::CPtr(callback), source.translator);
-    if (!holder->Open(source.path, messages)) {
+    if (!holder->OpenWithPassword(source.path, source.password, VObj::CPtr(callback), source.translator)) {
         VObj::GenerateCheck(ERR_KV_INJECTTEXTPROC_SOURCE_NOT_OPEN, source.path);
     }
     for (const int32_t page : source.pages) {

@@ -50,7 +50,7 @@ public:
         percent = value;
         onPercent(value);
     }
-    void ReportMessage(const Kavari::CProcessingMessage&) override {}
+    void ReportMessage(const Kavari::CProcessingMessage& message) override { messages += VObj::ToUtf8(message.text); }
     void BeginStage() override { ++openStages; }
     void EndStage() override { --openStages; }
 
@@ -71,6 +71,7 @@ public:
     bool isCancelled = false;
     std::string progress;
     std::vector<std::string> errors;
+    std::string messages;
     int32_t percent = -1;
     int32_t openStages = 0;
 };

@@ -156,7 +156,7 @@ void CPdfAttachments::Synchronize(const VObj::CPtr<IProcessingCallback>& callbac
         if (known != sources.end() && (!isPageWanted || known->second.pages.contains(page->GetId()))) {
             continue;
         }
-        const bool isOpen = holder->OpenWithPassword(place.path, place.password, callback);
+        const bool isOpen = holder->OpenWithPassword(place.path, place.password, callback, page->GetErrorTranslator());
         const auto extract = [&](int32_t index) {
             CPdfAttachmentPlace from = place;
             from.page = index;

@@ -37,8 +37,9 @@ bool CPdfDocumentHolder::Open(VObj::CUnicodeStringView newPath,
 }
 
 bool CPdfDocumentHolder::OpenWithPassword(VObj::CUnicodeStringView newPath, VObj::CUnicodeStringView password,
-                                          const VObj::CPtr<IProcessingCallback>& callback) {
-    return Open(newPath, VObj::Make<COpenPDFPasswordCallback>(password, callback));
+                                          const VObj::CPtr<IProcessingCallback>& callback,
+                                          const CBatchPageErrorTranslator& translator) {
+    return Open(newPath, VObj::Make<COpenPDFPasswordCallback>(password, callback, translator));
 }
 
 void CPdfDocumentHolder::Close() {

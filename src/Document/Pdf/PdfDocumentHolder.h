@@ -1,5 +1,7 @@
 #pragma once
 
+#include "Document/Records/PageWarnings.h"
+
 #include <Kavari/IProcessingCallback.h>
 #include <PdfService/IPdfServices.h>
 
@@ -18,9 +20,11 @@ public:
     // take a new holder. Another one is closed first.
 
     bool Open(VObj::CUnicodeStringView newPath, const VObj::CPtr<PdfService::IPdfProcessingCallback>& callback);
-    /// Problems with the file go to the callback, which may be null.
+    /// Problems with the file go to the callback, which may be null. For a document's copy of the user's file, the
+    /// translator names that one.
     bool OpenWithPassword(VObj::CUnicodeStringView newPath, VObj::CUnicodeStringView password,
-                          const VObj::CPtr<IProcessingCallback>& callback);
+                          const VObj::CPtr<IProcessingCallback>& callback,
+                          const CBatchPageErrorTranslator& translator = {{}, {}});
     void Close();
 
     /// Null while none is open. It ends with `Close` and with the next other file.

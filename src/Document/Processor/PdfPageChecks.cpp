@@ -44,7 +44,8 @@ bool HasSignedPdfFile(CBatchPage& page, const VObj::CPtr<IProcessingCallback>& c
         return false;
     }
     const VObj::CPtr<CPdfDocumentHolder>& holder = dynamic_cast<CBatch&>(page.GetDocument()).GetSourcePdfs().openFile;
-    if (!holder->OpenWithPassword(path, page.GetAttributes().sourceImage.password, callback)) {
+    if (!holder->OpenWithPassword(path, page.GetAttributes().sourceImage.password, callback,
+                                  page.GetErrorTranslator())) {
         return false;
     }
     return std::ranges::any_of(holder->GetDocument()->GetFormFields(), &PdfService::CPdfFormField::isSigned);

@@ -17,6 +17,7 @@ namespace {
 struct CSourceFile {
     VObj::CUnicodeString path;
     VObj::CUnicodeString password;
+    CBatchPageErrorTranslator translator;
     std::set<int32_t> pages;
 };
 
@@ -32,7 +33,7 @@ VObj::CArray<CSourceFile> CollectSourceFiles(const CBatchPagesArray& pages) {
         }
         const auto [place, isNew] = places.try_emplace(path, files.size());
         if (isNew) {
-            files.push_back({std::move(path), source.password, {}});
+            files.push_back({std::move(path), source.password, page->GetErrorTranslator(), {}});
         }
         files[place->second].pages.insert(source.pageIndex);
     }
@@ -85,7 +86,7 @@ VObj::CArray<uint16_t> FindSourceLanguages(CBatch& document, const CBatchPagesAr
         if (isStoppedAt(i)) {
             return {};
         }
-        if (!holder->OpenWithPassword(files[i].path, files[i].password, callback)) {
+        if (!holder->OpenWithPassword(files[i].path, files[i].password, callback, files[i].translator)) {
             continue;
         }
         const VObj::CPtr<PdfService::IPdfDocument>& file = holder->GetDocument();

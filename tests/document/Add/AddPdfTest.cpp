@@ -125,6 +125,14 @@ TEST_F(AddPdf, AttachmentsAreReadFromWhereverTheFileIsByNow) {
     EXPECT_EQ(Tests::ReadText(folder / u"saved"), "%PDF-1.7");
 }
 
+TEST_F(AddPdf, MessagesOfAttachmentsNameTheFileThatTheUserKnows) {
+    const std::string file = Tests::MakePdfWithFiles();
+    Tests::WriteText(path, file.substr(0, file.find("startxref")));
+    Add(path);
+    document->GetPdfAttachments(host.Get());
+    EXPECT_THAT(host->messages, testing::HasSubstr("/a.pdf\" is damaged"));
+}
+
 TEST_F(AddPdf, AttachmentsCanBeRemovedByAnySession) {
     for (const char* const name : {"one", "two", "three"}) {
         Tests::WriteText(folder / VObj::FromUtf8(name), name);
