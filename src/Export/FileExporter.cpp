@@ -128,12 +128,17 @@ bool IsImageOnlyPdf(TDocumentExportFormat format, const IExportOptions& options)
            !pdf.GetAttributes().Has(TPdfExportOptions::ProhibitUseImageOnlyExporter);
 }
 
-VObj::CPtr<Export::IPdfExporter> MakePdfExporter(CBatch& document, const CBatchPagesArray& pages,
-                                                 VObj::CUnicodeStringView path, IProcessingCallback* callback) {
+VObj::CPtr<VObj::IObject> MakePdfParams(CBatch& document, const CBatchPagesArray& pages, VObj::CUnicodeStringView path,
+                                        IProcessingCallback* callback) {
     const CExportRequest request{
         .format = TDocumentExportFormat::Pdf, .options = VObj::CPtr(&document.GetOptions()), .callback = callback};
+    return MakeFileParams(document, pages, path, request, nullptr);
+}
+
+VObj::CPtr<Export::IPdfExporter> MakePdfExporter(CBatch& document, const CBatchPagesArray& pages,
+                                                 VObj::CUnicodeStringView path, IProcessingCallback* callback) {
     auto exporter = VObj::CreateObject<Export::IPdfExporter>(u"OCRExport.PDFExporter");
-    exporter->SetParams(MakeFileParams(document, pages, path, request, nullptr));
+    exporter->SetParams(MakePdfParams(document, pages, path, callback));
     return exporter;
 }
 

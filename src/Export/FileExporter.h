@@ -38,8 +38,10 @@ VObj::CPtr<IDocumentOptions> WithoutErasedNames(IDocumentOptions& options, const
 /// Whether the pages go into a PDF file as pictures, without anybody asking for their texts.
 bool IsImageOnlyPdf(TDocumentExportFormat format, const IExportOptions& options);
 
-/// The exporter for a PDF file of the document that isn't written in one go, with the parameters that the pages ask
-/// for.
+/// For a PDF file of the document that isn't written in one go: the parameters that the pages ask for, and an exporter
+/// that has them.
+VObj::CPtr<VObj::IObject> MakePdfParams(CBatch& document, const CBatchPagesArray& pages, VObj::CUnicodeStringView path,
+                                        IProcessingCallback* callback);
 VObj::CPtr<Export::IPdfExporter> MakePdfExporter(CBatch& document, const CBatchPagesArray& pages,
                                                  VObj::CUnicodeStringView path, IProcessingCallback* callback);
 

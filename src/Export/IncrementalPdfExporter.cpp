@@ -1,10 +1,11 @@
 #include "Export/IncrementalPdfExporter.h"
 
-#include "Document/Batch/Batch.h"
+#include "Document/Batch/BatchLock.h"
 #include "Document/DocumentSynthesis/DocumentSupplier.h"
 #include "Document/DocumentSynthesis/DocumentSynthesizer.h"
 #include "Document/DocumentSynthesis/PageDataSupplier.h"
 #include "Document/Page/BatchPage.h"
+#include "Document/Page/ErasedWords.h"
 #include "Document/Pages/PageLocks.h"
 #include "Document/Pdf/PdfOutlineExtractor.h"
 #include "Export/ExportPlan.h"
@@ -52,6 +53,35 @@ struct CIncrementalPdfExporter::CFile {
             exporter->AddPages(*supplier, sources);
         }
         written.insert(written.end(), pages.begin(), pages.end());
+        std::ranges::copy(GetHistories(pages), std::back_inserter(histories));
+    }
+
+    /// Whether something was painted over that a page still showed when it was written.
+    bool ShowsErased() const { return AreErasedSince(histories, written); }
+    /// Answers the pages that the file had.
+    CDocumentPagesArray BeginAnew() {
+        if (HasDeletedPages(written)) {
+            VObj::GenerateCheck(ERR_KV_SOME_PAGES_ARE_DELETED);
+        }
+        exporter->BeginDocument(work.GetWorkPath(files.front()));
+        histories.clear();
+        return MakeDocumentPagesArray(std::exchange(written, {}));
+    }
+    /// Its title names nothing that was painted over, either.
+    void Describe() {
+        CBatchPagesArray pages = written;
+        RemoveDeletedPages(pages);
+        if (!pages.empty()) {
+            exporter->SetParams(MakePdfParams(document, pages, files.front().path, nullptr));
+        }
+    }
+    void End() {
+        const VObj::CRollback releasingFonts(ReleaseCachedFonts);
+        if (!written.empty()) {  // no page is in the file when the first ones could not be added
+            exporter->EndDocument();
+            work.SetReady(files.front());
+            work.MoveIntoPlace();
+        }
     }
 
     CBatch& document;
@@ -64,13 +94,15 @@ struct CIncrementalPdfExporter::CFile {
     /// For all pages, however few come at a time.
     const std::shared_ptr<CSourceOutlines> outlines = std::make_shared<CSourceOutlines>();
     CBatchPagesArray written;
+    /// As these pages were written.
+    VObj::CArray<CBatchPageImageModifications> histories;
 };
 
 CIncrementalPdfExporter::CIncrementalPdfExporter(CBatch& exportedDocument) : document(exportedDocument) {}
 
 CIncrementalPdfExporter::~CIncrementalPdfExporter() {
-    if (!lacksPages) {
-        VObj::WarnAndContinue([this] { Finish(); });
+    if (file && !lacksPages && !file->ShowsErased()) {
+        VObj::WarnAndContinue([this] { file->End(); });
     }
 }
 
@@ -131,17 +163,19 @@ void CIncrementalPdfExporter::AddPages(const CDocumentPagesArray& pages, IProces
 
 /// Whatever happens, a new file can be started afterwards.
 void CIncrementalPdfExporter::Finish() {
-    state = EState::Finished;
-    const std::unique_ptr<CFile> finished = std::move(file);
-    if (!finished) {
+    const VObj::CRollback ending([this] {
+        state = EState::Finished;
+        file = nullptr;
+    });
+    if (!file) {
         return;
     }
-    const VObj::CRollback releasingFonts(ReleaseCachedFonts);
-    if (!finished->written.empty()) {  // no page is in the file when the first ones could not be added
-        finished->exporter->EndDocument();
-        finished->work.SetReady(finished->files.front());
-        finished->work.MoveIntoPlace();
+    CBatchLock(document).Unlock();  // others may have painted over something
+    if (file->ShowsErased()) {
+        AddPages(file->BeginAnew(), nullptr);
     }
+    file->Describe();
+    file->End();
 }
 
 }  // namespace Kavari

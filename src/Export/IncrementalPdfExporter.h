@@ -15,7 +15,8 @@ class CFilesInWork;
 class CIncrementalPdfExporter final : public IIncrementalPdfExporter {
 public:
     explicit CIncrementalPdfExporter(CBatch& exportedDocument);
-    /// An unfinished file is finished, unless it lacks pages that could not be added; failures are warnings.
+    /// An unfinished file is finished, unless it lacks pages that could not be added, or shows what was painted over
+    /// since; failures are warnings.
     ~CIncrementalPdfExporter() override;
 
     void Start(VObj::CUnicodeStringView path) override;

@@ -491,5 +491,44 @@ TEST_F(DocumentExport, GrowsAPdfFileBatchByBatch) {
     EXPECT_THAT(List(), ElementsAre("a.pdf", "a.txt"));
 }
 
+TEST_F(DocumentExport, APdfFileInPartsLacksWhatIsPaintedOverBeforeItsEnd) {
+    for (const char16_t* const name : {u"Smith", u"Brown"}) {
+        pages.push_back(Tests::AddPicturePage(*document, nullptr, Tests::MakePicture({300, 300})));
+        const CDocumentPageLock lock(pages.back());
+        Tests::AddTextBlock(*pages.back(), 1, name);
+    }
+    document->GetOptions().GetDocumentMetadata()->SetTitle(u"Smith");
+    document->GetOptions().GetDocumentMetadata()->SetSubject(u"Brown");
+    CModifyRegionsImageOperationData bar;
+    bar.modification = VObj::CreateObject<Image::IImageModification>(u"Image.ImageModification");
+    const auto place = VObj::CreateObject<Image::IRegion>(u"Image.Region");
+    place->SetRect({0, 0, 290, 290});
+    bar.modification->values.fills.push_back({place, BlackColor});
+    IIncrementalPdfExporter& exporter = document->GetExporter().GetIncrementalPdfExporter();
+    const auto write = [&](const auto& change) {
+        exporter.Start(out + u"/a.pdf");
+        exporter.AddPages({pages[0]}, nullptr);
+        exporter.AddPages({pages[1]}, nullptr);
+        change();
+        exporter.Finish();
+    };
+    write([&] {
+        const CDocumentPageLock lock(pages[0]);
+        pages[0]->ModifyImage(TImageOperation::ModifyRegions, &bar);
+    });
+    {
+        const Tests::CReadBack file(out + u"/a.pdf");
+        EXPECT_EQ(file.GetText(0) + file.GetText(1), "Brown ");
+        EXPECT_EQ(file.Get().GetInformation().title, u"");
+        EXPECT_EQ(file.Get().GetInformation().subject, u"Brown");
+    }
+    const auto paintAndDelete = [&] {
+        const CDocumentPageLock lock(pages[1]);
+        pages[1]->ModifyImage(TImageOperation::ModifyRegions, &bar);
+        document->GetPages().DeletePages({pages[0]});
+    };
+    EXPECT_RAISES(write(paintAndDelete), ERR_KV_SOME_PAGES_ARE_DELETED);
+}
+
 }  // namespace
 }  // namespace Kavari

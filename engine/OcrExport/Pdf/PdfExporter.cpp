@@ -24,7 +24,7 @@ void CPdfExporter::ExportImages(Export::IPageDataSupplier& pages, VObj::CUnicode
 }
 
 void CPdfExporter::BeginDocument(VObj::CUnicodeStringView path) {
-    VObj::Verify(document == nullptr);
+    document = nullptr;
     document = std::make_unique<CPdfFileMaker>(path, GetParams(), executor, true);
 }
 
@@ -45,6 +45,7 @@ void CPdfExporter::AddImagePages(Export::IPageDataSupplier& pages, const Export:
 void CPdfExporter::EndDocument() {
     VObj::Verify(document != nullptr);
     const std::unique_ptr<CPdfFileMaker> ended = std::move(document);
+    ended->Describe(GetParams());
     ended->Finish(nullptr);
 }
 

@@ -282,6 +282,11 @@ void CPdfFileMaker::AddPreparedPages(Export::IProcessedExportTaskSupplier& suppl
     });
 }
 
+void CPdfFileMaker::Describe(const Export::CPdfParams& params) {
+    rules.params.information = params.information;
+    rules.params.outline.nodes = params.outline.nodes;
+}
+
 void CPdfFileMaker::Finish(Export::IExporterCallback* callback) {
     // Each page takes 20 KB of memory when a file is put into the order in which it is read from far away.
     constexpr int32_t mostLinearized = 5000;

@@ -24,6 +24,8 @@ public:
     void AddPages(TextLayout::IDocumentSupplier& document, const Export::CExportSources& sources);
     void AddImagePages(Export::IPageDataSupplier& supplier, const Export::CExportSources& sources);
     void AddPreparedPages(Export::IProcessedExportTaskSupplier& supplier, const Export::CExportSources& sources);
+    /// Takes over what the file says of itself, and the host's bookmarks.
+    void Describe(const Export::CPdfParams& params);
     /// The callback may be null.
     void Finish(Export::IExporterCallback* callback);
 
@@ -31,7 +33,7 @@ private:
     class CBatch;
     class CPapers;
 
-    const CPdfRules rules;
+    CPdfRules rules;
     const VObj::CPtr<Export::IExportTaskExecutor> executor;
     const bool isInParts;
     VObj::CReplacedFile target;

@@ -58,7 +58,8 @@ void Move(CPdfPage& page, const CPdfPlacement& placement) {
 
 CPdfWriter::CPdfWriter(VObj::CBaseFile& file, const CPdfRules& fileRules, VObj::CUnicodeStringView title, int64_t now)
     : rules(fileRules),
-      metadata(rules, title, now),
+      fallbackTitle(title),
+      moment(now),
       objects(file, rules.version),
       fonts(objects, rules.params.fonts.Get(), rules.pages) {}
 
@@ -239,6 +240,7 @@ void CPdfWriter::Finish() {
                         "/DestOutputProfile ",
                         objects.PutPacked("/N 3", MakeColorProfile()), " 0 R>>]");
     }
+    const CPdfMetadata metadata(rules, fallbackTitle, moment);
     if (rules.hasMetadata) {
         root += PdfText("/Metadata ", objects.PutStream("/Type/Metadata/Subtype/XML", metadata.MakeXmp()), " 0 R");
     }

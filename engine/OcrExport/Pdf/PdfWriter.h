@@ -51,7 +51,8 @@ public:
 
 private:
     const CPdfRules& rules;
-    const CPdfMetadata metadata;
+    const VObj::CUnicodeString fallbackTitle;
+    const int64_t moment;
     CPdfObjects objects;
     CPdfStructure structure{objects};
     CPdfOutline outline{objects, rules.params.outline};

@@ -1,5 +1,6 @@
 #include "Document/Page/ErasedWords.h"
 
+#include "Document/Page/BatchPage.h"
 #include "Layout/Regions.h"
 #include "Text/PlacedText.h"
 
@@ -179,6 +180,19 @@ bool IsBlackedOut(const CBatchPageImageModifications& history) {
         return changes && std::ranges::any_of(changes->values.fills, [&](const Image::CRegionFill& fill) {
                    return fill.color != changes->values.ground;
                });
+    });
+}
+
+VObj::CArray<CBatchPageImageModifications> GetHistories(const CBatchPagesArray& pages) {
+    VObj::CArray<CBatchPageImageModifications> histories;
+    std::ranges::transform(pages, std::back_inserter(histories),
+                           [](const auto& page) { return page->GetAttributes().picture.history; });
+    return histories;
+}
+
+bool AreErasedSince(const VObj::CArray<CBatchPageImageModifications>& histories, const CBatchPagesArray& pages) {
+    return !std::ranges::equal(histories, pages, [](const auto& known, const auto& page) {
+        return FindErased(known, page->GetAttributes().picture.history).IsEmpty();
     });
 }
 

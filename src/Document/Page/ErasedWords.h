@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Document/Pages/PageArrays.h"
 #include "Document/Records/ImageModifications.h"
 
 #include <Kavari/Layout/ILayout.h>
@@ -26,6 +27,11 @@ CErasedAreas FindErased(const CBatchPageImageModifications& older, const CBatchP
 VObj::CPtr<Image::IRegion> FindErasedPlaces(const CBatchPageImageModifications& history);
 /// Whether anything was painted over in another colour than the paper's, to hide it and not to clean the picture.
 bool IsBlackedOut(const CBatchPageImageModifications& history);
+
+/// What was done to the pictures of these pages, for whoever makes something of them that may be old when it is done.
+VObj::CArray<CBatchPageImageModifications> GetHistories(const CBatchPagesArray& pages);
+/// Whether anything was painted over on them since.
+bool AreErasedSince(const VObj::CArray<CBatchPageImageModifications>& histories, const CBatchPagesArray& pages);
 
 /// Removes each word of which half a letter or more is painted over by now, and what barcodes and checkmarks say that
 /// half are, also from what was recognised. The other words stay, with what was corrected in them. What somebody has
