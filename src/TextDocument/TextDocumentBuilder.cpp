@@ -4,6 +4,7 @@
 #include "Document/DocumentSynthesis/DocumentSupplier.h"
 #include "Document/DocumentSynthesis/EntireDocumentData.h"
 #include "Document/Page/BatchPage.h"
+#include "Document/Page/ErasedWords.h"
 #include "Foundation/ForeignCalls.h"
 #include "TextDocument/TextDocumentCreator.h"
 
@@ -35,14 +36,19 @@ void CTextDocumentBuilder::Build(CBatch& document, const CBatchPagesArray& wante
         lockData(TEntireDocumentDataPart::SynthesisData);
     }
     const auto text = VObj::CreateObject<Text::ITextDocument>(u"QMT.Text.TextDocument");
-    {
+    const auto create = [&] {
         using enum CDocumentSupplier::EAccess;
         const auto supplier = VObj::Make<CDocumentSupplier>(document, pages, isWriting ? Write : Read, false);
         text->SetContent(
             CTextDocumentCreator(*supplier, settings, *document.GetOptions().GetLanguageDatabase(), callback).Create());
-    }
+    };
+    const auto histories = GetHistories(pages);
+    create();
     if (!isWriting) {
         lockData(TEntireDocumentDataPart::TextDocumentData);
+    }
+    if (AreErasedSince(histories, pages)) {
+        create();  // whoever paints over something from now on finds the text, and removes it
     }
     CTextDocumentData::CPageIds ids;
     std::ranges::transform(pages, std::back_inserter(ids), [](const auto& page) { return page->GetUniquePageId(); });

@@ -101,4 +101,30 @@ TEST_F(TextDocumentBuilder, ForgetsWhatIsPaintedOver) {
     }
 }
 
+TEST_F(TextDocumentBuilder, LacksWhatIsPaintedOverWhileItIsBuilt) {
+    bool isPainted = true;
+    for (int paintAt = 0; isPainted; ++paintAt) {
+        const auto page = Tests::AddPicturePage(*document, nullptr, Tests::MakePicture({300, 300}));
+        {
+            const CBatchPagesLock lock(*page);
+            Tests::AddTextBlock(*page, 1, u"Ms Smith");
+        }
+        int calls = 0;
+        isPainted = false;
+        const auto callback = VObj::Make<Tests::CCancellingCallback>();
+        callback->isCancelled = [&] {
+            if (calls++ == paintAt) {
+                const CBatchPagesLock lock(*page);
+                CEraseImageOperationData area;
+                area.rect = {0, 0, 290, 290};
+                page->ModifyImage(TImageOperation::Erase, &area);
+                isPainted = true;
+            }
+            return false;
+        };
+        document->GetProcessor().BuildTextDocument({page}, callback.Get());
+        EXPECT_EQ(GetText(), isPainted ? "|" : "Ms Smith|") << paintAt;
+    }
+}
+
 }  // namespace

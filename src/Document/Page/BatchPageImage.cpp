@@ -220,9 +220,10 @@ void CBatchPage::ForgetTextDocument() {
     IEntireDocumentData& data = GetDocument().GetEntireDocumentData();
     const auto text = VObj::As<CTextDocumentData>(data.GetTextDocumentData());
     CEntireDocumentDataLock lock(data);
-    if (!text->HasTextDocument() || !lock.TryLock({})) {
+    if (!text->HasTextDocument()) {
         return;
     }
+    lock.WaitAndLock({}, [] { return true; });
     const CTextDocumentData::CPageIds& pages = text->GetPageIds();
     if (std::ranges::find(pages, GetUniquePageId()) != pages.end()) {
         text->SetTextDocument(nullptr, {});
