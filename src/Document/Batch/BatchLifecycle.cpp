@@ -225,6 +225,10 @@ void CBatch::CloseContent() {
     SaveUserData();
     parts->pages->StoreOwedPages();
     lock.Unlock();
+    {
+        const CBatchLock tidying(*this);  // a disk without room for it is a warning
+        RemoveUnusedSourceImages();       // they may still show what was painted over on their pages
+    }
     BringToRest();
 }
 

@@ -14,6 +14,7 @@
 #include "support/Warnings.h"
 
 #include <Kavari/IDocumentProcessor.h>
+#include <Kavari/IImageOperationData.h>
 #include <Kavari/PropertySet.h>
 
 #include <sys/stat.h>
@@ -269,6 +270,20 @@ TEST_F(BatchFolder, PicturesCanBeLookedAtThoughThereIsNoRoomForThem) {
         Tests::UnlockPages({page});
         EXPECT_FALSE(page->IsLocked());
     }
+}
+
+TEST_F(BatchFolder, NoScanStaysThatWasPaintedOver) {
+    const auto document = CreateDocument(path);
+    const auto page = Tests::AddPicturePage(*document, Tests::MakeSample(Image::EColorType::Gray, {90, 70}).Get());
+    {
+        const CBatchPagesLock lock(*page);
+        CEraseImageOperationData area;
+        area.rect = {10, 10, 20, 20};
+        page->ModifyImage(TImageOperation::Erase, &area);
+    }
+    EXPECT_EQ(VObj::FileSystem::List(path, u"*.source").size(), 1U);
+    document->Close();
+    EXPECT_TRUE(VObj::FileSystem::List(path, u"*.source").empty());
 }
 
 TEST_F(BatchFolder, AnotherSessionsPolicyIsItsOwn) {
