@@ -47,7 +47,8 @@ struct CSinglePortablePage {
     CPortablePageSources sources;
 };
 
-/// The file that pages were made from is left behind unless it is asked for, as is the password that opens it.
+/// The file that pages were made from is left behind unless it is asked for, as is the password that opens it. It still
+/// shows what was painted over, of which there is a warning.
 VOBJ_ENUM(TPortableDataFlag, 3, SourcePassword = 1, SourceImages);
 using CPortableDataFlags = VObj::CEnumSet<TPortableDataFlag>;
 

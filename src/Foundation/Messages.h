@@ -212,6 +212,9 @@ KAVARI_MESSAGE(MSG_KV_EXPORT_RESTRICTIONS_NEED_PASSWORD,
                "Without an owner password, whoever opens the file may do everything with it.");
 KAVARI_ERROR(ERR_KV_SOURCE_IMAGE_DOC_NOT_EXIST, "The image of a page is missing.");
 KAVARI_ERROR(ERR_KV_PORTABLE_DOCUMENT_REACHED_LIMIT, "The pages take more than the allowed %0 MB.");
+// A warning. %0 are the numbers of the pages.
+KAVARI_ERROR(ERR_KV_PORTABLE_DOCUMENT_SHOWS_ERASED,
+             "The file that the pages come from goes along, and still shows what was painted over on these: %0.");
 
 // Remarks of the export modules. %0 is a font.
 KAVARI_MESSAGE(MSG_EXP_FONT_FACE_NOT_FOUND, "The font \"%0\" is missing, or the options don't allow it.");

@@ -1,10 +1,15 @@
 #include "Portable/PortablePageMaker.h"
 
+#include "Document/Batch/Batch.h"
 #include "Document/Image/PageProcessingData.h"
 #include "Document/Image/PreparedImageInfo.h"
 #include "Document/Page/BatchPage.h"
+#include "Document/Page/ErasedWords.h"
+#include "Document/Pages/BatchPages.h"
 #include "Document/Pdf/ErasedNames.h"
 #include "Document/Storage/BatchPageStorageAuxData.h"
+#include "Foundation/Messages.h"
+#include "Foundation/Tools/PageRanges.h"
 #include "Portable/PortableDocumentData.h"
 #include "Portable/PortableImages.h"
 #include "Portable/PortablePageAttributes.h"
@@ -99,6 +104,21 @@ void CPortablePageMaker::AddAuxData(CBatchPage& page, CPortableDocumentPage& par
     });
 }
 
+/// Whoever painted over a name mostly doesn't think of the file below.
+static void WarnOfErased(const CBatchPage& page) {
+    VObj::CArray<int32_t> numbers;
+    for (const auto& other : dynamic_cast<CBatch&>(page.GetDocument()).Pages().GetPages()) {
+        if (other->GetGuid() == page.GetGuid() &&
+            !FindErasedPlaces(other->GetAttributes().picture.history)->IsEmpty()) {
+            numbers.push_back(other->GetIndex());
+        }
+    }
+    if (!numbers.empty()) {
+        VObj::Warning(
+            VObj::CCheckException(ERR_KV_PORTABLE_DOCUMENT_SHOWS_ERASED, FormatPageRanges(std::move(numbers)), {}, {}));
+    }
+}
+
 int32_t CPortablePageMaker::FindSourceImage(const CBatchPage& page) {
     const VObj::CGuid& id = page.GetAttributes().sourceImage.id;
     const auto [index, isNew] = sourceImageIndexes.emplace(id, -1);
@@ -106,6 +126,7 @@ int32_t CPortablePageMaker::FindSourceImage(const CBatchPage& page) {
         if (CPortablePart image = MakeSourceImagePart(page, flags.Has(TPortableDataFlag::SourcePassword))) {
             index->second = static_cast<int32_t>(sourceImages.size());
             sourceImages.push_back(Count(std::move(image)));
+            WarnOfErased(page);
         }
     }
     return index->second;

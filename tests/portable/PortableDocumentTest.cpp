@@ -13,6 +13,7 @@
 #include "support/OldRecord.h"
 #include "support/PageTexts.h"
 #include "support/PicturePages.h"
+#include "support/Warnings.h"
 
 #include <Kavari/IDocumentMetadata.h>
 #include <Kavari/IDocumentOptions.h>
@@ -263,7 +264,9 @@ TEST_F(PortableDocument, TitlesThatNameWhatWasPaintedOverStayBehind) {
         bar.rect = pages[0]->GetSourceAuxData()->GetTextLayer()->GetShownLetters().front();
         pages[0]->ModifyImage(TImageOperation::Erase, &bar);
     }
+    const CWarnings warnings;  // of the PDF file, which still has it
     manager->ImportDocument(*target, TakeApart(), nullptr);
+    EXPECT_THAT(warnings.texts, testing::ElementsAre(testing::HasSubstr("painted over on these: 1.")));
     EXPECT_EQ(target->GetOptions().GetDocumentMetadata()->GetTitle(), u"");
     CDocumentPageLock lock(pages);
     const auto parts = manager->CreatePortablePageParts(*pages[0], TPortableImageMode::Folder, {});
