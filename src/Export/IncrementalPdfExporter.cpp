@@ -56,6 +56,14 @@ struct CIncrementalPdfExporter::CFile {
         std::ranges::copy(GetHistories(pages), std::back_inserter(histories));
     }
 
+    /// Its title and its bookmarks name nothing that was painted over, either.
+    void Describe() {
+        CBatchPagesArray pages = written;
+        RemoveDeletedPages(pages);
+        if (!pages.empty()) {
+            exporter->SetParams(MakePdfParams(document, pages, files.front().path, nullptr));
+        }
+    }
     /// Whether something was painted over that a page still showed when it was written.
     bool ShowsErased() const { return AreErasedSince(histories, written); }
     /// Answers the pages that the file had.
@@ -66,14 +74,6 @@ struct CIncrementalPdfExporter::CFile {
         exporter->BeginDocument(work.GetWorkPath(files.front()));
         histories.clear();
         return MakeDocumentPagesArray(std::exchange(written, {}));
-    }
-    /// Its title names nothing that was painted over, either.
-    void Describe() {
-        CBatchPagesArray pages = written;
-        RemoveDeletedPages(pages);
-        if (!pages.empty()) {
-            exporter->SetParams(MakePdfParams(document, pages, files.front().path, nullptr));
-        }
     }
     void End() {
         const VObj::CRollback releasingFonts(ReleaseCachedFonts);
@@ -171,10 +171,10 @@ void CIncrementalPdfExporter::Finish() {
         return;
     }
     CBatchLock(document).Unlock();  // others may have painted over something
+    file->Describe();
     if (file->ShowsErased()) {
         AddPages(file->BeginAnew(), nullptr);
     }
-    file->Describe();
     file->End();
 }
 
