@@ -71,12 +71,15 @@ void ExportTexts(CBatch& document, const CBatchPagesArray& pages, VObj::CUnicode
     exporter->Export(GetExporterFormat(request.format), *supplier, path, sources);
 }
 
-/// Of those that the host has set.
+/// Of the bookmarks that the host has set.
 template <class Function>
-void ForEachBookmark(const IPdfExternalOutlineNodes& nodes, const Function& function) {
+void ForEachTitle(const IPdfExternalOutlineNodes& nodes, const Function& function) {
     for (int32_t i = 0; i < nodes.GetCount(); ++i) {
-        function(*nodes.GetAt(i));
-        ForEachBookmark(*nodes.GetAt(i)->GetChildren(), function);
+        IPdfExternalOutlineNode& node = *nodes.GetAt(i);
+        VObj::CUnicodeString title(node.GetCaption());
+        function(title);
+        node.SetCaption(title);
+        ForEachTitle(*node.GetChildren(), function);
     }
 }
 
@@ -91,12 +94,7 @@ VObj::CPtr<IDocumentOptions> WithoutErasedNames(IDocumentOptions& options, const
         texts.push_back(text);
     }
     const CErasedNames names(pages, VObj::JoinStrings(texts, u"\n"), covers, CErasedNames::EUnknown::AnyWord);
-    VObj::CUnicodeString captions;
-    ForEachBookmark(
-        *options.GetExportOptions()->GetPdfOptions()->GetExternalOutline(),
-        [&](const IPdfExternalOutlineNode& bookmark) { captions.append(bookmark.GetCaption()).append(u"\n"); });
-    const CErasedNames namesInBookmarks(pages, captions, covers);
-    if (names.IsEmpty() && namesInBookmarks.IsEmpty()) {
+    if (names.IsEmpty() && options.GetExportOptions()->GetPdfOptions()->GetExternalOutline()->GetCount() == 0) {
         return VObj::CPtr<IDocumentOptions>(&options);
     }
     VObj::CPtr<IDocumentOptions> copy = MakeEmptyDocumentOptions();
@@ -113,12 +111,8 @@ VObj::CPtr<IDocumentOptions> WithoutErasedNames(IDocumentOptions& options, const
         shown.GetAuthors()->RemoveAll();
     }
     std::erase_if(shown.GetDictionary(), [&](const auto& entry) { return names.AreIn(entry.second); });
-    ForEachBookmark(*copy->GetExportOptions()->GetPdfOptions()->GetExternalOutline(),
-                    [&](IPdfExternalOutlineNode& bookmark) {
-                        if (namesInBookmarks.AreIn(bookmark.GetCaption())) {
-                            bookmark.SetCaption(u"\u2026");
-                        }
-                    });
+    const IPdfExternalOutlineNodes& bookmarks = *copy->GetExportOptions()->GetPdfOptions()->GetExternalOutline();
+    HideErasedNames(pages, covers, [&](const auto& function) { ForEachTitle(bookmarks, function); });
     return copy;
 }
 
