@@ -101,6 +101,23 @@ TEST_F(TextDocumentBuilder, ForgetsWhatIsPaintedOver) {
     }
 }
 
+TEST_F(TextDocumentBuilder, ForgetsWhatIsPaintedOverOnceMore) {
+    const auto page = Tests::AddPicturePage(*document, nullptr, Tests::MakePicture({300, 300}));
+    const CBatchPagesLock lock(*page);
+    Tests::AddTextBlock(*page, 1, u"Ms Smith");
+    const auto manager = VObj::Make<Undo::CUndoManager>();
+    page->SetUndoManager(manager.Get());
+    CEraseImageOperationData area;
+    area.rect = {0, 0, 290, 290};
+    page->ModifyImage(TImageOperation::Erase, &area);
+    manager->Undo();
+    document->GetProcessor().BuildTextDocument({page}, nullptr);
+    EXPECT_EQ(GetText(), "Ms Smith|");
+    manager->Redo();
+    EXPECT_EQ(GetText(), "");
+    page->SetUndoManager(nullptr);
+}
+
 TEST_F(TextDocumentBuilder, LacksWhatIsPaintedOverWhileItIsBuilt) {
     bool isPainted = true;
     for (int paintAt = 0; isPainted; ++paintAt) {

@@ -1,4 +1,5 @@
 #include "Document/Page/BatchPage.h"
+#include "Document/Page/ErasedWords.h"
 
 #include <VObj/Modules/ClassRegistry.h>
 
@@ -58,7 +59,11 @@ public:
             restored.charCount = record->charCount;
             restored.suspiciousCharCount = record->suspiciousCharCount;
         }
+        const CErasedAreas erased = FindErased(page->GetAttributes().picture.history, restored.picture.history);
         page->Commit(std::move(restored), EUndo::Recorded, items);
+        if (!erased.IsEmpty()) {
+            VObj::WarnAndContinue([this] { page->ForgetTextDocument(); });
+        }
     }
     bool TryMerge(const IUndoEvent& following, bool isAllowed, VObj::CPtr<IUndoEvent>& merged) override {
         const auto* const other = dynamic_cast<const CUndoEvent*>(&following);
