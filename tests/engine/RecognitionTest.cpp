@@ -247,6 +247,18 @@ TEST(Recognition, ReadsPalePrintBesideNotesByPen) {
     EXPECT_THAT(work.GetText(), testing::HasSubstr(Story));
 }
 
+TEST(Recognition, ReadsPaleLinksInSmallPrint) {
+    Tests::CDrawnPage page({1500, 1000});
+    page.Write(Story, 150, 250);
+    page.Write("Seen from the church tower", 150, 680, 165);
+    page.Scale(0.5f);
+    page.Skew(2);
+    CWork work(page, VObj::CreateObject<Ocr::IRecognizerSession>(u"RecognizerSession"), 150);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_THAT(work.GetText(), testing::HasSubstr("Seen from the church tower"));
+}
+
 TEST(Recognition, TellsFadedLettersFromThoseThatShowThrough) {
     constexpr uint8_t light = 170;
     Tests::CDrawnPage page({1500, 1000});

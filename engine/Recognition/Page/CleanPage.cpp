@@ -308,10 +308,11 @@ static void RemoveShowingThrough(PIX* binary, PIX* even, int32_t level) {
     }
 }
 
-void Normalize(CPagePix& pix, int32_t resolution, const VObj::CArray<VObj::CRect>& invertedZones) {
+void Normalize(CPagePix& pix, int32_t resolution, int32_t parts, const VObj::CArray<VObj::CRect>& invertedZones) {
     CPix even = EvenGround(pix.gray.get(), EvenPaper, resolution);
     int32_t level = std::clamp(FindInkLevel(even.get()), 1, EvenPaper - 10);
-    const bool isSharp = RestoreFadedInk(even.get(), EvenPaper, 2 * level - EvenPaper, resolution, invertedZones);
+    const bool isSharp =
+        RestoreFadedInk(even.get(), EvenPaper, 2 * level - EvenPaper, resolution, parts, invertedZones);
     pix.binary = Checked(pixThresholdToBinary(even.get(), level));
     VObj::CArray<VObj::CRect> shapes = FindShapes(pix.binary.get());
     if (MeasureLetters(shapes) < SmallLetters &&
@@ -336,8 +337,9 @@ void Normalize(CPagePix& pix, int32_t resolution, const VObj::CArray<VObj::CRect
 namespace {
 
 /// Whatever the size of the letters.
-CCleanPage CleanOnce(const Image::CPixels& picture, int32_t resolution, bool isDigital) {
+CCleanPage CleanOnce(const Image::CPixels& picture, int32_t resolution, bool isDigital, int32_t parts) {
     CCleanPage page;
+    page.scale.parts = parts;
     const int32_t joined = FindScale(picture.size);
     page.scale.joined = joined;
     page.resolution = std::max(resolution / joined, 1);
@@ -369,7 +371,7 @@ CCleanPage CleanOnce(const Image::CPixels& picture, int32_t resolution, bool isD
     if (!isDigital) {
         ClearSurroundings(gray);
     }
-    Normalize(page.pix, page.resolution, page.invertedZones);
+    Normalize(page.pix, page.resolution, parts, page.invertedZones);
     page.isEmpty = CountSignLetters(page.pix.binary.get(), page.resolution) == 0;
     return page;
 }
@@ -379,13 +381,12 @@ CCleanPage CleanOnce(const Image::CPixels& picture, int32_t resolution, bool isD
 CCleanPage CleanPage(const Image::CPixels& picture, int32_t resolution, bool isDigital, int32_t readable) {
     constexpr int32_t parts = 2;
     constexpr int32_t usual = 300;  // what files tell of small letters is often too much
-    CCleanPage page = CleanOnce(picture, resolution, isDigital);
+    CCleanPage page = CleanOnce(picture, resolution, isDigital, 1);
     if (FindScale({parts * picture.size.width, parts * picture.size.height}) == 1 &&
         AreLettersSmall(page.pix.binary.get(), readable)) {
         const CPixView view(picture);
         const CPix large = Checked(pixScale(view, parts, parts));
-        page = CleanOnce(GetPixels(large.get()), std::min(parts * resolution, usual), isDigital);
-        page.scale.parts = parts;
+        page = CleanOnce(GetPixels(large.get()), std::min(parts * resolution, usual), isDigital, parts);
     }
     return page;
 }

@@ -47,8 +47,8 @@ CCleanPage CleanPage(const Image::CPixels& picture, int32_t resolution, bool isD
 /// picture, or letters stand around it: then it is a light box on a printed page.
 CPix WithoutSurroundings(const Image::CPixels& gray, const Image::CQuad& sheet, int32_t resolution);
 
-/// The other two forms of a grey page that was cleaned and then changed.
-void Normalize(CPagePix& pix, int32_t resolution, const VObj::CArray<VObj::CRect>& invertedZones);
+/// The other two forms of a grey page that was cleaned and then changed. The parts are those of its scale.
+void Normalize(CPagePix& pix, int32_t resolution, int32_t parts, const VObj::CArray<VObj::CRect>& invertedZones);
 
 /// The lightness of the paper: four fifths of the page are darker, or as light.
 int32_t MeasurePaper(PIX* gray);

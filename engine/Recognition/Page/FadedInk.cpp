@@ -39,18 +39,20 @@ int32_t MeasureContrast(PIX* even, const VObj::CRect& rect, int32_t ground, doub
 }
 
 /// How many of the strokes' edges are steep, whatever the size of the letters. Areas of one colour have hardly any.
-float MeasureSharpness(PIX* even, const CInkPlace& place, int32_t ground) {
+float MeasureSharpness(PIX* even, const CInkPlace& place, int32_t ground, int32_t parts) {
     const int32_t middle = ground - place.contrast / 2;
+    const int32_t reach = 2 * parts;  // enlarging has blurred the edges
     int32_t edges = 0;
     int32_t steep = 0;
     for (int32_t y = place.rect.top; y < place.rect.bottom; ++y) {
         const l_uint32* const line = GetRow(even, y);
-        for (int32_t x = std::max(place.rect.left, 2); x < std::min(place.rect.right, pixGetWidth(even) - 1); ++x) {
+        const int32_t end = std::min(place.rect.right, pixGetWidth(even) - reach + 1);
+        for (int32_t x = std::max(place.rect.left, reach); x < end; ++x) {
             const int32_t before = GET_DATA_BYTE(line, x - 1);
             const int32_t level = GET_DATA_BYTE(line, x);
             if ((before < middle) != (level < middle)) {
-                const int32_t step = std::max(std::abs(level - GET_DATA_BYTE(line, x - 2)),
-                                              std::abs(GET_DATA_BYTE(line, x + 1) - before));
+                const int32_t step = std::max(std::abs(level - GET_DATA_BYTE(line, x - reach)),
+                                              std::abs(GET_DATA_BYTE(line, x + reach - 1) - before));
                 ++edges;
                 steep += step * 10 >= place.contrast * 7 ? 1 : 0;
             }
@@ -118,11 +120,11 @@ VObj::CArray<CInkPlace> FindPlaces(PIX* even, int32_t ground, int32_t faintest, 
     return places;
 }
 
-float MeasureUsualSharpness(PIX* even, const VObj::CArray<CInkPlace>& places, int32_t ground) {
+float MeasureUsualSharpness(PIX* even, const VObj::CArray<CInkPlace>& places, int32_t ground, int32_t parts) {
     constexpr std::size_t enough = 100;
     VObj::CArray<float> measured;
     for (std::size_t i = 0; i < places.size(); i += places.size() / enough + 1) {
-        measured.push_back(MeasureSharpness(even, places[i], ground));
+        measured.push_back(MeasureSharpness(even, places[i], ground, parts));
     }
     return TextLayout::MedianOf(std::move(measured));
 }
@@ -163,7 +165,7 @@ void Darken(PIX* even, PIX* before, const CInkPlace& place, int32_t ground, int3
 
 }  // namespace
 
-bool RestoreFadedInk(PIX* even, int32_t ground, int32_t usualInk, int32_t resolution,
+bool RestoreFadedInk(PIX* even, int32_t ground, int32_t usualInk, int32_t resolution, int32_t parts,
                      const VObj::CArray<VObj::CRect>& invertedZones) {
     const int32_t usual = ground - usualInk;
     const int32_t faintest = std::max(usual / 10, MeasureGrain(even, ground));
@@ -188,11 +190,11 @@ bool RestoreFadedInk(PIX* even, int32_t ground, int32_t usualInk, int32_t resolu
         return true;
     }
     for (CInkPlace& place : light) {
-        place.sharpness = MeasureSharpness(even, place, ground);
+        place.sharpness = MeasureSharpness(even, place, ground, parts);
     }
     std::ranges::sort(light, {}, [](const CInkPlace& place) { return place.rect.top; });
     constexpr float sharp = 0.05f;
-    const float usualSharpness = MeasureUsualSharpness(even, dark, ground);
+    const float usualSharpness = MeasureUsualSharpness(even, dark, ground, parts);
     if (usualSharpness < sharp) {
         return false;
     }

@@ -203,11 +203,11 @@ CStraightPage StraightenPage(CCleanPage& page, int32_t quarters) {
     std::ranges::transform(page.invertedZones, std::back_inserter(result.invertedZones), straighten);
     std::ranges::transform(page.titledPhotos, std::back_inserter(result.titledPhotos), straighten);
     if (skew != 0) {
-        Normalize(even, page.resolution, result.invertedZones);
+        Normalize(even, page.resolution, page.scale.parts, result.invertedZones);
         result.pix.normalized = std::move(even.normalized);
         result.pix.binary = std::move(even.binary);
     } else if (quarters != 0) {
-        Normalize(result.pix, page.resolution, result.invertedZones);
+        Normalize(result.pix, page.resolution, page.scale.parts, result.invertedZones);
     }
     return result;
 }
