@@ -607,6 +607,28 @@ TEST(RecognizedTables, FindsTablesWithASingleUprightLine) {
 }
 
 /// The names of rows may stand further in than the heading above them, and an empty line before that.
+/// As on a card of commands, whose last row ends without a line.
+TEST(RecognizedTables, FindsTablesWithASingleUprightLineAndHighRows) {
+    Tests::CDrawnPage page({1500, 1100});
+    for (const int y : {145, 425, 645}) {
+        page.Fill({150, y, 1402, y + 3}, 0);
+    }
+    page.Fill({600, 145, 603, 865}, 0);
+    page.Write("man page", 170, 280);
+    page.Write("Shows the help for\neach command and for\nmany of the files that\nhave settings.", 620, 200);
+    page.Write("bash\nfile", 170, 520);
+    page.Write("Reads all commands\nfrom a file, and\nruns them.", 620, 490);
+    page.Write("apropos", 170, 760);
+    page.Write("Finds commands\nby a word in their\ndescription.", 620, 710);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_EQ(Describe(work),
+              "man page|Shows the help for each command and for many of the files that have settings. / "
+              "bash file|Reads all commands from a file, and runs them. / "
+              "apropos|Finds commands by a word in their description.");
+}
+
 TEST(RecognizedTables, KeepsHeadingsAboveIndentedRows) {
     Tests::CDrawnPage page({1500, 1100});
     int y = 200;

@@ -63,11 +63,36 @@ void AddOpenSides(VObj::CArray<int32_t>& lines, const VObj::CInterval& ends, int
     }
 }
 
-/// Whether there are several rows, all as low as those of short texts are.
-bool HasLowRows(const VObj::CArray<int32_t>& rows, int32_t resolution) {
-    constexpr std::size_t fewest = 4;
-    const auto isHigh = [=](int32_t top, int32_t bottom) { return bottom - top > resolution / 2; };
-    return rows.size() > fewest && std::ranges::adjacent_find(rows, isHigh) == rows.end();
+/// Whether several lines run from one side to the other.
+bool HasLinesAcross(const VObj::CArray<int32_t>& rows, PIX* across) {
+    constexpr std::ptrdiff_t fewest = 3;
+    return std::ranges::count_if(rows, [=](int32_t row) {
+               return HasLine(across, {0, row, pixGetWidth(across), row});
+           }) >= fewest;
+}
+
+/// Whether texts stand in more columns than lines divide, as the highest row tells: then their places tell the table.
+bool HasOpenColumns(const CTableGrid& grid, PIX* text, int32_t resolution) {
+    VObj::CInterval highest;
+    for (std::size_t i = 1; i < grid.rows.size(); ++i) {
+        const VObj::CInterval row{grid.rows[i - 1], grid.rows[i]};
+        highest = row.end - row.begin > highest.end - highest.begin ? row : highest;
+    }
+    const CPix row = Cut(text, {0, highest.begin, pixGetWidth(text), highest.end});
+    const VObj::CArray<VObj::CRect> letters = FindShapes(row.get());
+    VObj::CArray<int32_t> sides = grid.columns;
+    sides.push_back(pixGetWidth(text));
+    int32_t left = 0;
+    return std::ranges::any_of(sides, [&](int32_t right) {
+        VObj::CArray<VObj::CInterval> spans;
+        for (const VObj::CRect& letter : letters) {
+            if (letter.left >= left && letter.right <= right) {
+                spans.push_back({letter.left, letter.right});
+            }
+        }
+        left = right;
+        return !FindGaps(std::move(spans), resolution / 8).empty();
+    });
 }
 
 /// Where it is drawn, and from where to where.
@@ -290,15 +315,17 @@ private:
         AddShortLinesDown(grid, down.get(), Cut(page.binary.get(), place).get(), resolution / 20);
         DropSecondLines(grid.columns, resolution / 20);
         DropSecondLines(grid.rows, resolution / 20);
-        if (!grid.columns.empty() && HasLowRows(grid.rows, resolution)) {  // with a single line between two columns
+        const CPix region = Cut(binary.get(), place);
+        const CPix text = WithoutLines(region.get(), across.get(), down.get());
+        // There may be a single one between two columns.
+        if (!grid.columns.empty() && HasLinesAcross(grid.rows, across.get()) &&
+            !HasOpenColumns(grid, text.get(), resolution)) {
             AddOpenSides(grid.columns, {margin, Width(place) - margin}, resolution / 5);
         }
         // Less is a frame, a line between columns, the edges of a book.
         if (grid.columns.size() < 3 || grid.rows.size() < 2) {
             return;
         }
-        const CPix region = Cut(binary.get(), place);
-        const CPix text = WithoutLines(region.get(), across.get(), down.get());
         if (grid.rows.size() == 2 && !AreFields(grid, text.get(), resolution)) {
             return;
         }
