@@ -98,11 +98,18 @@ private:
     }
 };
 
+static bool IsRead(IDocumentPage& page) {
+    return page.GetRecognizeEvent() && !page.GetRecognizeEvent()->GetUserName().empty();
+}
+
 void Recognize(IDocument& document, const CDocumentPagesArray& pages) {
+    // Most that were read before need nothing: the others don't wait until that is found out.
+    CDocumentPagesArray newFirst = pages;
+    std::ranges::stable_partition(newFirst, [](const auto& page) { return !IsRead(*page); });
     const CInterruptible interruptible;
     const auto listener = VObj::Make<CReadingListener>();
     const auto operation = document.GetProcessor().CreateRecognizeAnalyzeOperation({}, nullptr);
-    operation->AddPages(pages);
+    operation->AddPages(newFirst);
     const VObj::CRollback stopping([&] { operation->Stop(); });
     operation->Start(
         {.callback = VObj::Make<CHostCallback>(false), .listener = listener, .usesWorkers = pages.size() > 1});
@@ -228,8 +235,7 @@ void ShowText(IDocumentPage& page) {
         isEmpty = isEmpty && lines.empty();
     }
     if (isEmpty) {
-        const bool isRead = page.GetRecognizeEvent() && !page.GetRecognizeEvent()->GetUserName().empty();
-        std::fprintf(stderr, "Page %d %s.\n", page.GetIndex(), isRead ? "has no text" : "was not recognised yet");
+        std::fprintf(stderr, "Page %d %s.\n", page.GetIndex(), IsRead(page) ? "has no text" : "was not recognised yet");
     }
 }
 

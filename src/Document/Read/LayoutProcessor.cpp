@@ -57,9 +57,8 @@ CPageDataTypes CDPLayoutProcessor::GetTakenItems(const CPageReadRequest& request
 }
 
 void CDPLayoutProcessor::Prepare(CPageDataTypes takenItems) {
-    Verify(!session);
+    Verify(!translator);
     const auto picture = data->GetImageLoadData().GetImageDocument(data->GetDocumentOptions());
-    session = sessions.GetPageSession(*data);
     translator = std::make_unique<CBatchPageDataTranslator>(data, pageForParams, takenItems, documentData);
     params = CTechnologyParamsCreator(pageForParams).CreateRecognitionParams();
     const CPictureFacts& facts = data->GetAttributes().picture;
@@ -79,7 +78,8 @@ bool CDPLayoutProcessor::HasOwnBlocks() {
 
 template <class Work>
 void CDPLayoutProcessor::Run(IDPLayoutProcessorCallback& callback, Work&& work) {
-    Verify(session && processed.empty());
+    Verify(translator && processed.empty());
+    session = sessions.GetPageSession(*data);  // which opens the page's PDF file: too much for a page that is done
     const CDPLayoutProcessorCallbackCaller caller(*tips, callback);
     const auto progress = VObj::Make<CProgress>(caller.GetCallback());
     work(progress);
