@@ -32,23 +32,6 @@ void LeaveFolder(const VObj::CUnicodeString& folder) {
     }
 }
 
-/// A container that is in use, or was when its last writer was killed, still has what somebody removed from it.
-void BringContainersToRest(const VObj::CUnicodeString& folder) {
-    for (const CPageItem& item : PageItems) {
-        const VObj::CUnicodeString path = FileSystem::MergePath(folder, item.stem);
-        if (item.isJoint && FileSystem::AccessFile(path + u".hdr.changes")) {
-            // Whoever has it now does the same when he closes.
-            VObj::Swallow<VObj::CException>([&] {
-                CMultiFileFile container;
-                container.Open(path + u".hdr", path + u".dat", VObj::EOpen::Update,
-                               VeskTools::CBusyFileAccessSettings(0));
-                container.Close();
-                container.Rest();
-            });
-        }
-    }
-}
-
 bool HasOldContent(const VObj::CUnicodeString& folder) {
     return FileSystem::AccessFile(CBatchHeaderFile::PathIn(folder)) ||
            FileSystem::AccessFile(CBatchHeaderFile::CopyPathIn(folder)) || !DocumentFolder::ListContent(folder).empty();
@@ -238,7 +221,7 @@ void CBatch::BringToRest() {
     if (parts->header) {
         parts->header->Close();
         parts->pages->CloseJointStorage();  // once more: now the data of deleted pages have gone
-        BringContainersToRest(parts->pages->GetJointStorage()->GetFolder());
+        parts->pages->GetJointStorage()->CleanUp();
     }
 }
 

@@ -370,4 +370,18 @@ void CBatchPagesJointDataStorage::Close() {
     containers.clear();
 }
 
+void CBatchPagesJointDataStorage::CleanUp() {
+    kinds.ForEach([this](auto type) {
+        const VObj::CUnicodeString path = FileSystem::MergePath(folder, GetPageItem(type).stem);
+        if (FileSystem::AccessFile(path + u".hdr.changes")) {
+            VObj::Swallow<VObj::CException>([&] {
+                CMultiFileFile container;
+                container.Open(path + u".hdr", path + u".dat", EOpen::Update, VeskTools::CBusyFileAccessSettings(0));
+                container.Close();
+                container.Rest();
+            });
+        }
+    });
+}
+
 }  // namespace Kavari

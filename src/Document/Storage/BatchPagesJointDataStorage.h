@@ -57,6 +57,9 @@ public:
     /// Brings all containers to rest and lets go of their files, so that the folder can be copied, moved or deleted.
     /// The next call opens them again. After a failure nothing is lost, and it may be called again.
     void Close();
+    /// Brings closed containers to rest that others have changed, unless they are at work now. What a killed process
+    /// removed from them is there until then.
+    void CleanUp();
 
 private:
     const VObj::CUnicodeString folder;
