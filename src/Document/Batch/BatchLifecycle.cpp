@@ -212,7 +212,14 @@ void CBatch::CloseContent() {
         const CBatchLock tidying(*this);  // a disk without room for it is a warning
         RemoveUnusedSourceImages();       // they may still show what was painted over on their pages
     }
-    BringToRest();
+    try {
+        BringToRest();
+    } catch (const VObj::CFileException& exception) {
+        if (exception.Cause() != VObj::EFileCause::DiskFull) {
+            throw;
+        }
+        VObj::Warning(exception);  // all is stored, and whoever closes the document next tries again
+    }
 }
 
 void CBatch::BringToRest() {

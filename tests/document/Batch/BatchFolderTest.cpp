@@ -256,6 +256,17 @@ TEST_F(BatchFolder, DeletedPagesMakeRoomOnAFullDisk) {
     EXPECT_EQ(LabelsOf(*OpenDocument(path)), "2: 3:");
 }
 
+TEST_F(BatchFolder, WhatIsStoredCountsThoughThereIsNoRoomToBringItToRest) {
+    CreateDocument(path)->Close();
+    const auto document = OpenDocument(path);
+    AddPage(*document);
+    {
+        const Tests::CFailingFiles fullDisk(0);
+        document->Close();
+    }
+    EXPECT_EQ(LabelsOf(*OpenDocument(path)), "1:");
+}
+
 TEST_F(BatchFolder, PicturesCanBeLookedAtThoughThereIsNoRoomForThem) {
     const auto document = CreateDocument(path);
     const auto page = Tests::AddPicturePage(*document, Tests::MakeSample(Image::EColorType::Color, {900, 700}).Get());
