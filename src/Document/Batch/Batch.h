@@ -97,6 +97,10 @@ public:
     /// Whether what others have done is being taken over.
     bool IsReadingHeader() const noexcept { return isReadingHeader; }
 
+    /// Whether changes were lost since somebody last had the document to himself. Until then, what nothing names may be
+    /// all that is left of a page.
+    bool HasLostChanges() const;
+
     // The parts
 
     const CBatchPlace& GetPlace() const noexcept { return place; }

@@ -271,6 +271,9 @@ void CBatch::DeleteContent() {
 
 /// Has the files go that no page needs any more.
 void CBatch::RemoveUnusedSourceImages() {
+    if (HasLostChanges()) {
+        return;
+    }
     const auto copies = ChangeSourceImages().RemoveUnreferenced(parts->pages->GetUsedSourceImages());
     if (!copies.empty()) {
         parts->sourcePdfs.openFile->Close();  // it may be one of them

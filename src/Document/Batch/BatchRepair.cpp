@@ -95,6 +95,10 @@ void CBatch::SettleUnnamedData() {
     }
 }
 
+bool CBatch::HasLostChanges() const {
+    return parts->header && parts->header->HasLostCommits();
+}
+
 /// For a session that finds the list damaged while others have the document open, and then for each that holds pages
 /// that it has lost. Of new ones only the list may have told, so nobody else gets their ids.
 void CBatch::RestoreLostPages() {

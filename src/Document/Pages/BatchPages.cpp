@@ -1,6 +1,5 @@
 #include "Document/Pages/BatchPages.h"
 
-#include "Document/Batch/BatchHeaderFile.h"
 #include "Document/Batch/BatchLock.h"
 #include "Document/Batch/BatchSourceImageLock.h"
 #include "Document/DocumentSynthesis/EntireDocumentData.h"
@@ -29,11 +28,6 @@ CPageId IdOf(const VObj::CPtr<CBatchPage>& page) {
 VObj::CPtr<CBatchPagesJointDataStorage> MakeJointStorage(const VObj::CUnicodeString& documentFolder) {
     return VObj::Make<CBatchPagesJointDataStorage>(VObj::FileSystem::MergePath(documentFolder, u"data"),
                                                    GetJointStorageDataTypes());
-}
-
-bool HasLostCommits(const CBatchPlace& place) {
-    return VObj::FileSystem::AccessFile(
-        VObj::CLoggedFile::DamagedLogPath(CBatchHeaderFile::PathIn(place.workingFolder)));
 }
 
 /// A reference to a source image, for whoever doesn't know documents.
@@ -463,7 +457,7 @@ void CBatchPages::SerializePages(VObj::CArchive& archive, int32_t documentVersio
             return false;
         }
         // Nobody deletes a page that is held here. A damaged list has lost it, and takes it back.
-        const bool isLost = HasLostCommits(document.GetPlace());
+        const bool isLost = document.HasLostChanges();
         if (isLost) {
             numbers.AddPage(page->GetId(), GetLastPageNumber() + 1);
             records.AddPage(*page);

@@ -36,6 +36,18 @@ protected:
         Tests::SetPageContent(*page, std::to_string(page->GetId().value));
         lock.Release();
     }
+    /// Adds a page that has nothing but its source. Answers that.
+    static VObj::CUnicodeString AddScan(CBatch& document, const VObj::CUnicodeString& scan) {
+        CBatchLock lock(document);
+        CPageCreateData data;
+        data.sourceImage.id = document.ChangeSourceImages().AddFileCopy(scan, {}, false, ESourceFile::Copy);
+        data.sourceImage.pageIndex = 0;
+        lock.Unlock();
+        lock.Lock(document);
+        document.Pages().CreatePage({}, data);
+        lock.Unlock();
+        return document.GetSourceImages().GetFilePath(data.sourceImage.id);
+    }
     void Make(int pageCount) const {
         const auto document = Tests::CreateDocument(path);
         for (int i = 0; i < pageCount; ++i) {
@@ -62,9 +74,9 @@ protected:
         }).Wait();
         DamageLog(document);
     }
-    static void DamageLog(const VObj::CUnicodeString& document) {
+    static void DamageLog(const VObj::CUnicodeString& document, double place = 0.5) {
         std::string log = Tests::ReadText(document + u"/header.bin.changes");
-        log[log.size() / 2] ^= 1;
+        log[static_cast<std::size_t>(place * static_cast<double>(log.size()))] ^= 1;
         Tests::WriteText(document + u"/header.bin.changes", log);
     }
     static std::string StoredPages(const VObj::CUnicodeString& document) {
@@ -165,6 +177,29 @@ TEST_F(BatchRepair, ALostPageStaysWithWhoeverHoldsIt) {
     holder->Close();
     finder->Close();
     EXPECT_THAT(StoredPages(document), testing::MatchesRegex("0 1 [0-9]+ "));
+}
+
+/// Only the list told of the page, and its scan is registered already.
+TEST_F(BatchRepair, ALostPagesScanIsKeptThoughOthersHaveTheDocumentOpen) {
+    const CTestFolder shared(FileSystem::GetDrivePath(FileSystem::GetVirtualRootDir()));  // so sessions have lock files
+    const VObj::CUnicodeString document = shared / u"copy";
+    Tests::WriteText(folder / u"scan.tif", "pixels");
+    Make(1);
+    CopyFolder(path, document);
+    const auto other = OpenDocument(document);
+    Tests::COtherProcess([&] {
+        const auto killed = OpenDocument(document);
+        AddScan(*killed, folder / u"scan.tif");
+        return kill(getpid(), SIGKILL) == 0;
+    }).Wait();
+    DamageLog(document, 0.9);
+    const Tests::CWarnings expected;
+    OpenDocument(document)->Close();
+    other->Close();
+    EXPECT_EQ(StoredPages(document), "0 ");
+    const auto kept = FileSystem::List(document + u"/restore", u"*.source");
+    ASSERT_EQ(kept.size(), 1u);
+    EXPECT_EQ(Tests::ReadText(document + u"/restore/" + kept.front().name), "pixels");
 }
 
 TEST_F(BatchRepair, NothingStaysOfWhatAKilledSessionReplaced) {
@@ -276,14 +311,7 @@ TEST_F(BatchRepair, NothingStaysOfAnUnfinishedPicture) {
 TEST_F(BatchRepair, NeverCostsAScan) {
     Tests::WriteText(folder / u"scan.tif", "pixels");
     const auto document = Tests::CreateDocument(path);
-    CBatchLock lock(*document);
-    CPageCreateData data;
-    data.sourceImage.id =
-        document->ChangeSourceImages().AddFileCopy(folder / u"scan.tif", {}, false, ESourceFile::Copy);
-    data.sourceImage.pageIndex = 0;
-    document->Pages().CreatePage({}, data);
-    lock.Unlock();
-    const VObj::CUnicodeString scan = document->GetSourceImages().GetFilePath(data.sourceImage.id);
+    const VObj::CUnicodeString scan = AddScan(*document, folder / u"scan.tif");
     document->Close();
     const std::string header = Tests::ReadText(path + u"/header.bin");
     Tests::WriteText(path + u"/header.bin", header.substr(0, header.size() - 1));
