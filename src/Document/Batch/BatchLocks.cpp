@@ -28,6 +28,11 @@ bool IsPage(const CBatchLockKey& key) {
     return key.Kind() == TBatchLockKind::Page;
 }
 
+/// Whether the lock was left to a session that may have it (`LeaveToOthers`), and doesn't count for whoever has it.
+bool IsGuess(const CBatchEvent& holder) {
+    return holder.User().userName.empty() && holder.User().workstationName.empty();
+}
+
 }  // namespace
 
 bool IsSessionId(VObj::CUnicodeStringView text) {
@@ -172,6 +177,38 @@ bool CBatchLocks::HasEnded(const VObj::CUnicodeString& sessionId) const {
     return !place.IsShared() || !IsSessionId(sessionId) || CLockFile::RemoveIfFree(GetLockFilePath(sessionId));
 }
 
+void CBatchLocks::LeaveToOthers(VObj::CArray<CPageId> unsurePages) {
+    std::erase_if(unsurePages, [this](CPageId page) { return IsLockedBySession(page); });
+    for (const CPageId page : unsurePages) {
+        if (IsLocked(page)) {
+            pages.Remove(page);
+            record.MarkChanged();
+        }
+    }
+    PassOn(unsurePages, {});
+}
+
+/// Gives pages to the living session whose id comes next. There is none behind the last one.
+void CBatchLocks::PassOn(const VObj::CArray<CPageId>& freePages, VObj::CUnicodeStringView lastSession) {
+    if (freePages.empty() || !place.IsShared()) {
+        return;
+    }
+    std::set<VObj::CUnicodeString> sessions;
+    for (const auto& [name, isFolder] : VObj::FileSystem::List(place.folder, u"*.loc")) {
+        sessions.insert(VObj::FileSystem::GetName(name));
+    }
+    sessions.erase(GetSessionId());
+    const auto next = std::find_if(sessions.upper_bound(VObj::CUnicodeString(lastSession)), sessions.end(),
+                                   [this](const auto& session) { return !HasEnded(session); });
+    if (next != sessions.end()) {
+        const CBatchEvent holder(
+            std::make_shared<CBatchUser>(CBatchUser{.userName = {}, .workstationName = {}, .sessionId = *next}),
+            VObj::CTime::GetTickCount());
+        std::ranges::for_each(freePages, [&](CPageId page) { pages.Add(page, holder); });
+        record.MarkChanged();
+    }
+}
+
 // The table
 
 VObj::CArray<CPageId> CBatchLocks::Serialize(VObj::CArchive& archive) {
@@ -230,25 +267,35 @@ void CBatchLocks::FindForeignSessions() {
 /// Brings the locks of this session back to what they were, unless somebody else has them now.
 VObj::CArray<CPageId> CBatchLocks::TakeOver(const CPageLockTable::CDifference& difference) {
     const auto& [before, after] = difference;
+    const auto wasOwn = [this, &locks = before](CPageId page) {
+        const auto known = locks.find(page);
+        return known != locks.end() && IsOwn(known->second);
+    };
     VObj::CArray<CPageId> changedPages;
+    VObj::CArray<CPageId> freePages;
     for (const auto& [page, holder] : after) {
+        if (!IsOwn(holder) && !(IsGuess(holder) && wasOwn(page))) {
+            changedPages.push_back(page);
+            continue;
+        }
+        pages.Remove(page);
+        record.MarkChanged();
+        if (IsGuess(holder) && !wasOwn(page)) {
+            freePages.push_back(page);
+        }
+    }
+    for (const auto& [page, holder] : before) {
+        if (IsLocked(page)) {
+            continue;
+        }
         if (IsOwn(holder)) {
-            pages.Remove(page);
+            pages.Add(page, holder);
             record.MarkChanged();
         } else {
             changedPages.push_back(page);
         }
     }
-    for (const auto& [page, holder] : before) {
-        const auto newHolder = after.find(page);
-        const bool isTaken = newHolder != after.end() && !IsOwn(newHolder->second);
-        if (IsOwn(holder) && !isTaken) {
-            pages.Add(page, holder);
-            record.MarkChanged();
-        } else if (!IsOwn(holder) && !isTaken) {
-            changedPages.push_back(page);
-        }
-    }
+    PassOn(freePages, GetSessionId());
     return changedPages;
 }
 

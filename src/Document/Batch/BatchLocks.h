@@ -82,6 +82,9 @@ public:
     /// Removes the locks of all sessions that have ended, and answers the pages among them. Each session is looked for
     /// once.
     VObj::CArray<CPageId> RemoveStaleLocks();
+    /// For a table that has lost changes: leaves the pages to the other sessions, but for those that this one holds.
+    /// Each of them in turn gives back what it doesn't hold when it next reads the table.
+    void LeaveToOthers(VObj::CArray<CPageId> unsurePages);
 
     /// Reads or writes the table; answers the pages whose lock others took, gave back or passed on since.
     VObj::CArray<CPageId> Serialize(VObj::CArchive& archive);
@@ -109,6 +112,7 @@ private:
     bool IsOwn(const CBatchEvent& holder) const { return holder.User().sessionId == GetSessionId(); }
     CRecords::const_iterator FindOwn(const CBatchLockKey& key) const;
     CRecords TakeOwn(CRecords& from) const;
+    void PassOn(const VObj::CArray<CPageId>& freePages, VObj::CUnicodeStringView lastSession);
     VObj::CArray<CPageId> TakeOver(const CPageLockTable::CDifference& difference);
     void TakeOver(CRecords stored);
     void FindForeignSessions();

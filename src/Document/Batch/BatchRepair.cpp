@@ -111,6 +111,10 @@ void CBatch::RestoreLostPages() {
         synchronizer.RestorePages(synchronizer.FindUnnamedData());
         constexpr int32_t mostLostIds = 1 << 16;  // a log with more pages would have been brought to rest
         parts->pages->ReserveIds(mostLostIds);
+        RemoveStaleLocks();
+        VObj::CArray<CPageId> all;
+        std::ranges::transform(parts->pages->GetPages(), std::back_inserter(all), &CBatchPage::GetId);
+        parts->locks.LeaveToOthers(all);
     }
     for (const auto& page : returned) {
         const CBatchPageSourceImageRef& sourceImage = page->GetAttributes().sourceImage;

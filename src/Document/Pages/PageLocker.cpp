@@ -21,6 +21,10 @@ bool IsHeld(const VObj::CPtr<CBatchPage>& page) {
     return page->IsLockHeld();
 }
 
+[[noreturn]] void RaiseLocked() {
+    VObj::GenerateCheck(ERR_KV_SOME_PAGES_ARE_LOCKED, GetKavariOptions()->GetProgramName());
+}
+
 }  // namespace
 
 void CPageLocker::LockAndUnlock(CBatchPagesArray toLock, const CBatchPagesArray& toUnlock) {
@@ -60,6 +64,9 @@ void CPageLocker::LockAndUnlock(CBatchPagesArray toLock, const CBatchPagesArray&
     failure = failure ? failure : laterFailure;
     if (failure) {
         std::rethrow_exception(failure);  // what was released is stored at the end of the scope
+    }
+    if (std::ranges::any_of(toUnlock, [this](const auto& page) { return !page->IsDeleted() && Has(lost, *page); })) {
+        RaiseLocked();  // and what was done to them is lost
     }
     if (lock.IsHeld()) {
         lock.Unlock();
@@ -160,7 +167,7 @@ void CPageLocker::CheckNotLockedByOthers(const CBatchPagesArray& pages) {
     if (std::ranges::any_of(pages, isLockedByOther)) {
         document.RemoveStaleLocks();
         if (std::ranges::any_of(pages, isLockedByOther)) {
-            VObj::GenerateCheck(ERR_KV_SOME_PAGES_ARE_LOCKED, GetKavariOptions()->GetProgramName());
+            RaiseLocked();
         }
     }
 }

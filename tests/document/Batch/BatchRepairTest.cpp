@@ -179,6 +179,32 @@ TEST_F(BatchRepair, ALostPageStaysWithWhoeverHoldsIt) {
     EXPECT_THAT(StoredPages(document), testing::MatchesRegex("0 1 [0-9]+ "));
 }
 
+/// After the damage nothing tells who holds which page: each session has to look first.
+TEST_F(BatchRepair, NobodyTakesAPageFromItsHolder) {
+    const CTestFolder shared(FileSystem::GetDrivePath(FileSystem::GetVirtualRootDir()));  // so sessions have lock files
+    const VObj::CUnicodeString document = shared / u"copy";
+    Make(2);
+    CopyFolder(path, document);
+    const auto holder = OpenDocument(document);
+    const std::vector others{OpenDocument(document), OpenDocument(document)};
+    const auto page = holder->Pages().GetPages().front();
+    CBatchPagesLock lock(*page);
+    DamageLog(document);
+    const Tests::CWarnings expected;
+    for (const auto& other : others) {
+        EXPECT_TRUE(other->Synchronize());
+        EXPECT_RAISES(Tests::LockPages({other->Pages().GetPages().front()}), ERR_KV_SOME_PAGES_ARE_LOCKED);
+    }
+    page->SetLabel(u"mine");
+    lock.Release();
+    for (int i = 0; i < 4; ++i) {
+        EXPECT_TRUE(holder->Synchronize() && others[0]->Synchronize() && others[1]->Synchronize());
+    }
+    Tests::SetLabel(others[0]->Pages().GetPages().back(), u"theirs");
+    EXPECT_TRUE(holder->Synchronize());
+    EXPECT_EQ(Tests::LabelsOf(*holder), "1:mine 2:theirs");
+}
+
 /// Only the list told of the page, and its scan is registered already.
 TEST_F(BatchRepair, ALostPagesScanIsKeptThoughOthersHaveTheDocumentOpen) {
     const CTestFolder shared(FileSystem::GetDrivePath(FileSystem::GetVirtualRootDir()));  // so sessions have lock files

@@ -107,6 +107,21 @@ TEST_F(PageLocks, ThatFailedHarmNobodyElse) {
     EXPECT_EQ(LabelsFor(*other), "1:theirs 2:");
 }
 
+/// An older list takes the place of the one that told of the lock.
+TEST_F(PageLocks, ThatSomebodyElseHasGotCannotBeGivenBack) {
+    const auto other = OpenDocument(folder.Path());
+    const VObj::CUnicodeString list = folder / u"header.bin.changes";
+    const std::string older = Tests::ReadText(list);
+    Tests::LockPages({page});
+    VObj::FileSystem::Remove(list);
+    Tests::WriteText(list, older);
+    const CBatchPagesLock theirs(*other->Pages().GetPages().front());
+    page->SetLabel(u"mine");
+    const Tests::CWarnings expected;
+    EXPECT_RAISES(Tests::UnlockPages({page}), ERR_KV_SOME_PAGES_ARE_LOCKED);
+    EXPECT_FALSE(page->IsLockHeld());
+}
+
 TEST_F(PageLocks, OfHostsReachSeveralDocuments) {
     const CTestFolder otherFolder;
     const auto other = CreateDocument(otherFolder.Path());
