@@ -754,6 +754,18 @@ TEST_F(DigitalPages, HaveTheLettersOfTheirFileOnDarkGrounds) {
               Story + "\nN N");
 }
 
+TEST_F(DigitalPages, KeepFewWordsOnTiledGrounds) {
+    params.recognizer.flags = {TRecognizerFlag::AlwaysTrustPdfText};  // on such a ground one reads less
+    const std::string spot = "0.5 g 8 2 m 14 8 l 8 14 l 2 8 l f";
+    EXPECT_EQ(
+        Read({.content = "/Pattern cs /Tiles scn 0 0 480 300 re f 0 g " + Write("Bring your own lunch", 60, 150),
+              .entries = Page},
+             {"<< /PatternType 1 /PaintType 1 /TilingType 1 /BBox [0 0 20 20] /XStep 20 /YStep 20 /Resources << >> "
+              "/Length " +
+              std::to_string(spot.size()) + " >>\nstream\n" + spot + "\nendstream"}),
+        "Bring your own lunch");
+}
+
 TEST_F(DigitalPages, MayHaveLettersBelowEachOther) {
     const VObj::CString name = "/BaseFont /Helvetica ";
     const auto write = [](const char* codes, int x, int y) {

@@ -69,7 +69,7 @@ inline std::string MakePackedPdf(std::size_t size) {
 
 struct CSamplePage {
     /// Its operators. They may use the font /F, the picture /I, the state /Thick with lines of 8 points, and the object
-    /// 3 as /Form.
+    /// 3 as /Form or as the pattern /Tiles.
     std::string content;
     /// The page's size, and what else it has.
     std::string entries = "/MediaBox [0 0 144 72]";
@@ -96,7 +96,9 @@ inline std::string MakePdf(const std::vector<CSamplePage>& pages, const std::str
     for (std::size_t i = 0; i < pages.size(); ++i) {
         const std::size_t own = firstPage + 3 * i;
         file.Add("<< /Type /Page /Parent 2 0 R /Contents " + reference(own + 1) + "/Resources << /XObject << /I " +
-                 reference(own + 2) + "/Form 3 0 R >> /ExtGState << /Thick << /LW 8 >> >> /Font << /F << /Type /Font " +
+                 reference(own + 2) +
+                 "/Form 3 0 R >> /Pattern << /Tiles 3 0 R >> /ExtGState << /Thick << /LW 8 >> >> /Font << /F << /Type "
+                 "/Font " +
                  pages[i].font + " >> >> >> " + pages[i].entries + " >>");
         file.AddStream({}, pages[i].content);
         file.AddStream("/Subtype /Image " + pages[i].pictureEntries, pages[i].pictureData);

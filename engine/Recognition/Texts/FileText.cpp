@@ -44,6 +44,20 @@ bool IsBulletOf(const VObj::CRect& word, const VObj::CRect& shape) {
            gap * 8 > size && gap < 2 * size;
 }
 
+/// Whether these are the spots of a tiled ground, which are alike. Letters are of many sizes.
+bool AreTiles(const VObj::CArray<VObj::CRect>& shapes) {
+    constexpr std::ptrdiff_t fewest = 100;
+    VObj::CArray<int32_t> widths;
+    VObj::CArray<int32_t> heights;
+    std::ranges::transform(shapes, std::back_inserter(widths), Width);
+    std::ranges::transform(shapes, std::back_inserter(heights), Height);
+    const auto isUsual = [width = TextLayout::MedianOf(widths),
+                          height = TextLayout::MedianOf(heights)](const VObj::CRect& shape) {
+        return std::abs(Width(shape) - width) <= 1 && std::abs(Height(shape) - height) <= 1;
+    };
+    return std::ssize(shapes) >= fewest && std::ranges::count_if(shapes, isUsual) * 2 > std::ssize(shapes);
+}
+
 bool IsOnDark(PIX* gray, const VObj::CRect& letter) {
     l_uint32 corner = 0;
     return pixGetPixel(gray, letter.left, letter.top, &corner) == 0 && corner < 128;
@@ -236,6 +250,11 @@ void CFileText::FindStrays() {
         } else if (covered * 3 < Area(shape) && !isGround) {
             strays.push_back({shape, isInWord});
         }
+    }
+    VObj::CArray<VObj::CRect> shapes;
+    std::ranges::transform(strays, std::back_inserter(shapes), &CStray::rect);
+    if (AreTiles(shapes)) {
+        strays.clear();
     }
 }
 
