@@ -97,26 +97,6 @@ static bool AreOneLine(const VObj::CRect& first, const VObj::CRect& second) {
     return common * 2 > std::max(Height(first), Height(second));
 }
 
-static bool HasNextPart(const CReadPlace& line) {
-    CReadPlace next = line;
-    return next.Next(RIL_TEXTLINE) && AreOneLine(GetRect(line, RIL_TEXTLINE), GetRect(next, RIL_TEXTLINE));
-}
-
-/// In such a part, the engine may take the dot of an "i" for a word, above that of the next part.
-static bool IsDotOfNextPart(const CReadPlace& place) {
-    CReadPlace next = place;
-    next.Next(RIL_TEXTLINE);
-    const VObj::CRect dot = GetRect(place, RIL_WORD);
-    do {
-        const VObj::CRect word = GetRect(next, RIL_WORD);
-        if (word.left <= dot.left && dot.right <= word.right && Height(dot) * 2 < Height(word) &&
-            MiddleOf(dot).y < MiddleOf(word).y) {
-            return true;
-        }
-    } while (next.Next(RIL_WORD) && !next.IsAtBeginningOf(RIL_TEXTLINE));
-    return false;
-}
-
 /// The median, which gaps between columns don't change.
 static float MeasureBlank(const CReadPlace& place) {
     VObj::CArray<int32_t> blanks;
@@ -149,7 +129,6 @@ static VObj::COptional<int32_t> FindNextBegin(const CReadPlace& place) {
 void CTextReader::AddBlock(CReadPlace& place, TextLayout::CRecognizedText& text) const {
     bool isLineOpen = false;
     bool isLeftOut = false;
-    bool hasNextPart = false;
     CSpacing spacing;
     do {
         if (place.IsAtBeginningOf(RIL_TEXTLINE)) {
@@ -158,10 +137,9 @@ void CTextReader::AddBlock(CReadPlace& place, TextLayout::CRecognizedText& text)
                 text.lines.back().rect.right = GetRect(place, RIL_TEXTLINE).right;
             }
             isLeftOut = !runsDownwards && AreDotsOfNextLine(place);
-            hasNextPart = !runsDownwards && HasNextPart(place);
             spacing = {MeasureBlank(place), MeasurePitch(ink, GetRect(place, RIL_TEXTLINE))};
         }
-        if (!isLeftOut && !place.Empty(RIL_WORD) && !(hasNextPart && IsDotOfNextPart(place))) {
+        if (!isLeftOut && !place.Empty(RIL_WORD)) {
             if (!std::exchange(isLineOpen, true)) {
                 text.AddLine(GetRect(place, RIL_TEXTLINE));
                 AddBlankBetween(0, GetRect(place, RIL_WORD).left, place, text);
