@@ -72,19 +72,6 @@ bool StandApart(const CColumns& columns) {
     return std::ranges::count_if(offsets, isOther) * 2 >= std::ssize(offsets);
 }
 
-/// Whether a line is a word of an index with the number of a page, as far as one sees.
-bool IsEntry(const CPiece& line) {
-    constexpr int32_t shortestWord = 3;
-    constexpr int32_t longestNumber = 3;
-    return line.words.size() > 1 && line.words.front().letterCount >= shortestWord &&
-           line.words.back().letterCount <= longestNumber;
-}
-
-bool IsIndex(const CPieces& lines) {
-    constexpr std::size_t fewest = 10;
-    return lines.size() >= fewest && std::ranges::count_if(lines, IsEntry) * 5 > std::ssize(lines) * 4;
-}
-
 /// The cell that a part of a line may go on with: it stands in line with that, in letters of the same size, close
 /// below.
 CWrittenCell* FindCell(CWrittenRow& row, const CPiece& part) {
@@ -320,7 +307,7 @@ void AddInOrder(const CPieces& own, const CPieces& lines, bool isRunning, CPiece
         }
         RemoveLines(columns);
         return (IsRunningText(columns.left) && IsRunningText(columns.right)) || StandApart(columns) ||
-               (IsIndex(columns.left) && IsIndex(columns.right)) || HaveTitles(columns.left, columns.right);
+               HaveTitles(columns.left, columns.right);
     };
     const CPieces parts = JoinWords(InRows(own));
     CPieces all = parts;
@@ -339,13 +326,9 @@ void AddInOrder(const CPieces& own, const CPieces& lines, bool isRunning, CPiece
     }
     for (const CPieces* const column : {&columns->above, &columns->left, &columns->right, &columns->below}) {
         const bool isBeside = column == &columns->left || column == &columns->right;
-        const bool isIndex = isBeside && IsIndex(*column);
         CPieces inColumn;
         for (const CPiece& part : *column) {
             AddWords(part, inColumn);
-            if (isIndex && IsEntry(part)) {
-                inColumn.back().digitCount = inColumn.back().letterCount;
-            }
         }
         AddInOrder(inColumn, lines, isBeside && IsRunningText(*column), words);
     }
