@@ -14,22 +14,6 @@
 /// What the layout finder does with scans: it looks for words by their shapes, and divides them as those of a file.
 namespace Recognition {
 
-/// Whether a round spot close to the edge of the page is a hole that the sheet was filed by.
-static bool IsPunchHole(PIX* binary, const VObj::CRect& place, int32_t resolution) {
-    const auto [smaller, larger] = std::minmax({Width(place), Height(place)});
-    const VObj::CRect page = BoundsOf(binary);
-    const VObj::CRect inside = Widened(page, -resolution * 3 / 4, -resolution * 3 / 4);
-    if (smaller < resolution / 8 || larger > resolution * 2 / 5 || larger * 4 > smaller * 5 ||
-        !Common(inside, place).IsEmpty()) {
-        return false;
-    }
-    const CPix spot = Cut(binary, place);
-    const int32_t corner = smaller / 10;
-    const CPix edge = Cut(spot.get(), {0, 0, corner, corner});
-    const CPix middle = Cut(spot.get(), Widened(BoundsOf(spot.get()), -smaller / 4, -smaller / 4));
-    return middle && GetBlackShare(middle.get()) > 0.95f && (!edge || GetBlackShare(edge.get()) < 0.5f);
-}
-
 /// The corner of a frame, and what is left of the edge of a tinted place, hold next to no ink.
 static bool IsThinDrawing(PIX* binary, const VObj::CRect& shape, int32_t resolution) {
     return std::min(Width(shape), Height(shape)) > resolution / 8 && GetBlackShare(Cut(binary, shape).get()) < 0.125f;
@@ -76,7 +60,6 @@ VObj::CArray<VObj::CRect> CLayoutFinder::FindLetters(const CThings& things, cons
         };
         return std::ranges::none_of(wanted, isWanted) || things.Hold(letter) ||
                std::ranges::any_of(solids, isScribble) || std::ranges::any_of(grounds, isOnRim) ||
-               IsPunchHole(straight.pix.binary.get(), letter, straight.resolution) ||
                IsThinDrawing(straight.pix.binary.get(), letter, straight.resolution);
     });
     const auto isAtEdge = [&](const VObj::CRect& letter) { return straight.placement.IsAtEdge(letter, edge); };
