@@ -12,7 +12,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <numeric>
 #include <span>
 #include <utility>
 
@@ -62,7 +61,6 @@ private:
     double MeasureLetters(VObj::CRect line) const;
     void AddWords(std::span<const CPiece> ofLine);
     void FindWords();
-    bool IsFrameOfTitle(const CPlace& place) const;
     bool IsSigned(const CPlace& place) const;
 };
 
@@ -279,25 +277,6 @@ void CDrawingSeeker::FindWords() {
     }
 }
 
-/// Whether there is a single line in the middle that is more than a label, or the letter of a logo: it would be lost in
-/// a picture.
-bool CDrawingSeeker::IsFrameOfTitle(const CPlace& place) const {
-    std::vector<CPlace> inside;
-    std::ranges::copy_if(words, std::back_inserter(inside),
-                         [&](const CPlace& word) { return Drawings::HoldsMiddle(place, word); });
-    if (inside.empty()) {
-        return false;
-    }
-    const CPlace line = std::accumulate(inside.begin(), inside.end(), inside.front(), Drawings::Joined);
-    const double height = Drawings::Height(inside.front());
-    const double shift = std::abs(line.top + line.bottom - place.top - place.bottom) / 2;
-    std::ranges::sort(inside, {}, &CPlace::left);
-    const auto areApart = [=](const CPlace& word, const CPlace& next) { return next.left - word.right > height; };
-    return Drawings::Width(line) > 2 * height && 2 * Drawings::Height(line) < 3 * height &&
-           std::ranges::adjacent_find(inside, areApart) == inside.end() &&
-           2 * Drawings::Width(line) > Drawings::Width(place) && 4 * shift < Drawings::Height(place);
-}
-
 /// Whether there are but slanted strokes and a few words: a pen has gone over or between these, or they are pale.
 bool CDrawingSeeker::IsSigned(const CPlace& place) const {
     constexpr double highest = 72;
@@ -327,7 +306,7 @@ VObj::CArray<VObj::CRect> CDrawingSeeker::Find(PIX* ground, int32_t scale) {
             Common({static_cast<int32_t>(place.left * pixels), static_cast<int32_t>(place.top * pixels),
                     static_cast<int32_t>(place.right * pixels) + 1, static_cast<int32_t>(place.bottom * pixels) + 1},
                    BoundsOf(gray));
-        if (isRaster || !(IsFrameOfTitle(place) || IsSigned(place))) {
+        if (isRaster || !IsSigned(place)) {
             pictures.push_back(picture);
         }
     }
