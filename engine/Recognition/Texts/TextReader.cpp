@@ -91,12 +91,6 @@ static bool AreDotsOfNextLine(const CReadPlace& place) {
            static_cast<float>(Height(dots)) < 0.7f * GetSmallLetterHeight(next);
 }
 
-/// Whether two of the engine's lines are parts of one, as it takes what stands high in "T\u00B2 in s\u00B2" for a line.
-static bool AreOneLine(const VObj::CRect& first, const VObj::CRect& second) {
-    const int32_t common = std::min(first.bottom, second.bottom) - std::max(first.top, second.top);
-    return common * 2 > std::max(Height(first), Height(second));
-}
-
 /// The median, which gaps between columns don't change.
 static float MeasureBlank(const CReadPlace& place) {
     VObj::CArray<int32_t> blanks;
@@ -112,13 +106,6 @@ static float MeasureBlank(const CReadPlace& place) {
     return static_cast<float>(TextLayout::MedianOf(std::move(blanks)));
 }
 
-/// Whether the line that begins there is the next part of the last one.
-static bool GoesOnWith(const CReadPlace& place, const TextLayout::CRecognizedText& text) {
-    const VObj::CRect part = GetRect(place, RIL_TEXTLINE);
-    const int32_t gap = part.left - text.chars.back().rect.right;
-    return AreOneLine(text.lines.back().rect, part) && gap >= 0 && gap < 2 * Height(part);
-}
-
 /// Where the next word of the line begins; nothing behind the last one.
 static VObj::COptional<int32_t> FindNextBegin(const CReadPlace& place) {
     CReadPlace next(place);
@@ -132,10 +119,7 @@ void CTextReader::AddBlock(CReadPlace& place, TextLayout::CRecognizedText& text)
     CSpacing spacing;
     do {
         if (place.IsAtBeginningOf(RIL_TEXTLINE)) {
-            isLineOpen = isLineOpen && !runsDownwards && !text.chars.empty() && GoesOnWith(place, text);
-            if (isLineOpen) {
-                text.lines.back().rect.right = GetRect(place, RIL_TEXTLINE).right;
-            }
+            isLineOpen = false;
             isLeftOut = !runsDownwards && AreDotsOfNextLine(place);
             spacing = {MeasureBlank(place), MeasurePitch(ink, GetRect(place, RIL_TEXTLINE))};
         }
