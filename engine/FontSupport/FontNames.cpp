@@ -86,6 +86,7 @@ VObj::CUnicodeString GetFamilyName(VObj::CUnicodeStringView name) {
         name.remove_prefix(prefix + 1);
     }
     name = VObj::Trim(name.substr(0, name.find(u',')));  // the style follows
+    name = name.substr(0, name.find(u"-Identity-"));     // how its letters are encoded
     if (name.find(u' ') != name.npos) {
         return VObj::CUnicodeString(name);
     }

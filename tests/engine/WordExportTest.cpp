@@ -716,7 +716,10 @@ TEST(WordExport, FontsThatOfficesLackBecomeTheNearestOnes) {
     for (const auto& font : docx.FindAll("w:rFonts")) {
         fonts.push_back(font->Get("w:ascii"));
     }
-    EXPECT_THAT(fonts, ElementsAre("Times New Roman", "Arial", "Courier New", "Calibri", "Georgia"));
+    // Programs that lack a font learn which is as wide.
+    EXPECT_THAT(fonts, ElementsAre("Times New Roman", "Arial", "Courier New", "Calibri", "Calibri;Times New Roman",
+                                   "Georgia", "Times New Roman"));
+    EXPECT_EQ(docx.FindAll("mc:Fallback").size(), 2u);
     std::vector<std::string> sizes;
     for (const auto& size : docx.FindAll("w:sz")) {
         sizes.push_back(size->Get("w:val"));

@@ -4,13 +4,54 @@ namespace OcrExport {
 
 namespace {
 
-/// How the names of fonts begin that office programs have.
-constexpr VObj::CUnicodeStringView OfficeFonts[] = {
-    u"Aptos",   u"Arial",       u"Bahnschrift",       u"Book Antiqua", u"Bookman",  u"Calibri",
-    u"Cambria", u"Candara",     u"Century",           u"Comic Sans",   u"Consolas", u"Constantia",
-    u"Corbel",  u"Courier New", u"Franklin",          u"Garamond",     u"Georgia",  u"Gill Sans MT",
-    u"Impact",  u"Lucida",      u"Palatino Linotype", u"Segoe",        u"Sylfaen",  u"Symbol",
-    u"Tahoma",  u"Times New",   u"Trebuchet",         u"Verdana",      u"Webdings", u"Wingdings"};
+struct COfficeFont {
+    /// How its name begins.
+    VObj::CUnicodeStringView beginning;
+    /// What `GetCommonFont` answers.
+    VObj::CUnicodeStringView common = {};
+};
+
+/// Those that office programs have.
+constexpr COfficeFont OfficeFonts[] = {{u"Aptos", u"Arial"},
+                                       {u"Arial Narrow", u"Arial Narrow;Times New Roman"},
+                                       {u"Arial"},
+                                       {u"Bahnschrift", u"Arial"},
+                                       {u"Book Antiqua", u"Times New Roman"},
+                                       {u"Bookman"},
+                                       {u"Calibri", u"Calibri;Times New Roman"},
+                                       {u"Cambria Math"},
+                                       {u"Cambria", u"Cambria;Times New Roman"},
+                                       {u"Candara", u"Arial"},
+                                       {u"Century Gothic"},
+                                       {u"Century", u"Times New Roman"},
+                                       {u"Comic Sans"},
+                                       {u"Consolas"},
+                                       {u"Constantia", u"Times New Roman"},
+                                       {u"Corbel", u"Arial"},
+                                       {u"Courier New"},
+                                       {u"Franklin", u"Arial"},
+                                       {u"Garamond", u"Times New Roman"},
+                                       {u"Georgia", u"Times New Roman"},
+                                       {u"Gill Sans MT", u"Arial"},
+                                       {u"Impact"},
+                                       {u"Lucida"},
+                                       {u"Palatino Linotype", u"Times New Roman"},
+                                       {u"Segoe UI", u"Arial"},
+                                       {u"Segoe"},
+                                       {u"Sylfaen", u"Times New Roman"},
+                                       {u"Symbol"},
+                                       {u"Tahoma", u"Arial"},
+                                       {u"Times New"},
+                                       {u"Trebuchet", u"Arial"},
+                                       {u"Verdana"},
+                                       {u"Webdings"},
+                                       {u"Wingdings"}};
+
+const COfficeFont* FindOfficeFont(VObj::CUnicodeStringView name) {
+    const auto* const found =
+        std::ranges::find_if(OfficeFonts, [&](const COfficeFont& font) { return name.starts_with(font.beginning); });
+    return found != std::end(OfficeFonts) ? found : nullptr;
+}
 
 /// One of theirs that is much like others.
 struct CStandIn {
@@ -54,7 +95,7 @@ constexpr CStandIn StandIns[] = {{u"Cabin", u"Calibri", 102},
 void UseOfficeFont(TextLayout::CCharParams& letters, const Fonts::CFontNames& allowed) {
     const auto begins = [&](VObj::CUnicodeStringView beginning) { return letters.fontName.starts_with(beginning); };
     if (letters.fontName.empty() || !allowed || std::ranges::find(*allowed, letters.fontName) != allowed->end() ||
-        std::ranges::any_of(OfficeFonts, begins)) {
+        FindOfficeFont(letters.fontName) != nullptr) {
         return;
     }
     const auto* const own = std::ranges::find_if(StandIns, begins, &CStandIn::beginning);
@@ -65,6 +106,11 @@ void UseOfficeFont(TextLayout::CCharParams& letters, const Fonts::CFontNames& al
         return;
     }
     letters.fontName = Fonts::GetUsualFont(Fonts::FindFaceOf(letters.fontName));
+}
+
+VObj::CUnicodeStringView GetCommonFont(VObj::CUnicodeStringView name) {
+    const COfficeFont* const font = FindOfficeFont(name);
+    return font != nullptr ? font->common : VObj::CUnicodeStringView();
 }
 
 }  // namespace OcrExport

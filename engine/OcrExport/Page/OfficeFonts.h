@@ -10,4 +10,9 @@ namespace OcrExport {
 /// is most like it, about as large as they were. Programs would take any for a name that they don't know.
 void UseOfficeFont(TextLayout::CCharParams& letters, const Fonts::CFontNames& allowed);
 
+/// What programs should take that lack the font: one that everybody has and that is about as wide. By themselves they
+/// would take a much wider one, and texts would need more pages. Empty where theirs is as wide. Where many have a font
+/// that was made to take its place, the name itself comes first, before a semicolon.
+VObj::CUnicodeStringView GetCommonFont(VObj::CUnicodeStringView name);
+
 }  // namespace OcrExport

@@ -1,6 +1,7 @@
 #include "OcrExport/Word/DocxMarkup.h"
 
 #include "OcrExport/Files/Markup.h"
+#include "OcrExport/Page/OfficeFonts.h"
 
 namespace OcrExport {
 
@@ -55,13 +56,26 @@ std::string MakeShade(Kavari::CBlockColor ground) {
                                      : "";
 }
 
+std::string MakeFontNames(VObj::CUnicodeStringView name) {
+    return Markup("<w:rFonts w:ascii='", name, "' w:hAnsi='", name, "' w:eastAsia='", name, "' w:cs='", name, "'/>");
+}
+
+/// Programs that know `w15` have the fonts of offices. Others would take any for those that they lack, so they are told
+/// which.
+static std::string MakeFonts(VObj::CUnicodeStringView name) {
+    const VObj::CUnicodeStringView common = GetCommonFont(name);
+    return common.empty()
+               ? MakeFontNames(name)
+               : Markup("<mc:AlternateContent><mc:Choice Requires='w15'>", MakeFontNames(name),
+                        "</mc:Choice><mc:Fallback>", MakeFontNames(common), "</mc:Fallback></mc:AlternateContent>");
+}
+
 std::string MakeRunProperties(const TextLayout::CCharParams& params, bool isRightToLeft, std::string_view language,
                               const TextLayout::CCharParams& style) {
     std::string properties;
     const auto add = [&](bool isSet, std::string_view element) { properties += isSet ? element : ""; };
     if (!params.fontName.empty() && params.fontName != style.fontName) {
-        properties += Markup("<w:rFonts w:ascii='", params.fontName, "' w:hAnsi='", params.fontName, "' w:eastAsia='",
-                             params.fontName, "' w:cs='", params.fontName, "'/>");
+        properties += MakeFonts(params.fontName);
     }
     add(params.isBold != style.isBold, params.isBold ? "<w:b/><w:bCs/>" : "<w:b w:val='0'/><w:bCs w:val='0'/>");
     add(params.isItalic != style.isItalic, params.isItalic ? "<w:i/><w:iCs/>" : "<w:i w:val='0'/><w:iCs w:val='0'/>");

@@ -10,7 +10,9 @@ inline constexpr std::string_view WordNamespaces =
     "xmlns:r='http://schemas.openxmlformats.org/officeDocument/2006/relationships' "
     "xmlns:wp='http://schemas.openxmlformats.org/drawingml/2006/wordprocessingDrawing' "
     "xmlns:a='http://schemas.openxmlformats.org/drawingml/2006/main' "
-    "xmlns:pic='http://schemas.openxmlformats.org/drawingml/2006/picture'>";
+    "xmlns:pic='http://schemas.openxmlformats.org/drawingml/2006/picture' "
+    "xmlns:mc='http://schemas.openxmlformats.org/markup-compatibility/2006' "
+    "xmlns:w15='http://schemas.microsoft.com/office/word/2012/wordml'>";
 inline constexpr std::string_view WordType = "application/vnd.openxmlformats-officedocument.wordprocessingml.";
 
 std::string MakeFrame(const VObj::CRect& place);
@@ -25,6 +27,8 @@ std::string MakeTabs(const VObj::CArray<CTabStop>& tabs);
 /// Above a paragraph and below it, between its lines and beside them.
 std::string MakeRoom(const CParagraphLooks& looks);
 
+/// One font for all scripts.
+std::string MakeFontNames(VObj::CUnicodeStringView name);
 /// Without what the paragraph's style says already. The order of the elements is fixed.
 std::string MakeRunProperties(const TextLayout::CCharParams& params, bool isRightToLeft, std::string_view language = {},
                               const TextLayout::CCharParams& style = {});

@@ -56,14 +56,15 @@ TextLayout::CCharParams CDocxWriter::GetStyleLooks(int32_t headingLevel, const V
 
 /// Headings have styles that word processors know, for their tables of contents.
 std::string CDocxWriter::MakeStyleSheet() {
-    const VObj::CUnicodeString& font = GetParams().plainTextFont;
     const TextLayout::CCharParams usual = GetStyleLooks(0, {});
+    // Programs that don't read alternatives find the usual font here.
+    const VObj::CUnicodeString& font = usual.fontName.empty() ? GetParams().plainTextFont : usual.fontName;
     const auto makeLooks = [&](int32_t headingLevel, const VObj::CGuid& id) {
         return MakeRunProperties(GetStyleLooks(headingLevel, id), false, {}, usual);
     };
     std::string sheet =
-        Markup("<w:docDefaults><w:rPrDefault><w:rPr><w:rFonts w:ascii='", font, "' w:hAnsi='", font, "' w:eastAsia='",
-               font, "' w:cs='", font, "'/><w:sz w:val='20'/><w:szCs w:val='20'/>", MakeLanguage(FindLocale()),
+        Markup("<w:docDefaults><w:rPrDefault><w:rPr>", MakeFontNames(font), "<w:sz w:val='20'/><w:szCs w:val='20'/>",
+               MakeLanguage(FindLocale()),
                "</w:rPr></w:rPrDefault><w:pPrDefault><w:pPr><w:widowControl/></w:pPr></w:pPrDefault></w:docDefaults>"
                "<w:style w:type='paragraph' w:default='1' w:styleId='Normal'><w:name w:val='Normal'/>",
                MakeRunProperties(usual, false), "</w:style>");
