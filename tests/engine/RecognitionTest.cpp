@@ -450,12 +450,15 @@ TEST(Recognition, ReadsSigns) {
 
 TEST(Recognition, ReadsLabelsThatStandSideways) {
     const VObj::CString label = "Printed for the old library of the village";
-    for (const ETurn turn : {ETurn::Clockwise, ETurn::CounterClockwise}) {
-        SCOPED_TRACE(turn == ETurn::Clockwise ? "upwards" : "downwards");
+    // The text stands above the label, or right beside it.
+    for (const auto& [turn, textPlace] : {std::pair(ETurn::Clockwise, VObj::CPoint{150, 150}),
+                                          {ETurn::CounterClockwise, {150, 150}},
+                                          {ETurn::Clockwise, {86, 800}}}) {
+        SCOPED_TRACE(VObj::CString(turn == ETurn::Clockwise ? "upwards " : "downwards ") + std::to_string(textPlace.y));
         Tests::CDrawnPage page({1900, 1500});
         page.Write(label, 400, 60);
         page.Turn(turn == ETurn::Clockwise ? 3 : 1);
-        page.Write(Story, 150, 150);
+        page.Write(Story, textPlace.x, textPlace.y);
         CWork work(page);
         work.Analyze();
         work.Recognize();

@@ -53,6 +53,19 @@ bool AreClose(const CLetters& column) {
     return column.size() >= fewest && count * 4 >= (column.size() - 1) * 3;
 }
 
+/// Whether there are no letters beside it, as in lines that run from left to right. Those of a text close to it are
+/// further away than words are from each other.
+bool StandsAlone(const CLetters& column, const CLetters& letters) {
+    const VObj::CRect line = FrameOf(column);
+    const VObj::CRect around = Widened(line, Width(line) / 4, 0);
+    const auto isInside = [&](const VObj::CRect& letter) { return CoversMost(line, letter); };
+    const auto isBeside = [&](const VObj::CRect& letter) {
+        return !isInside(letter) && !Common(around, letter).IsEmpty();
+    };
+    return std::ranges::none_of(letters, isBeside) &&
+           std::ranges::count_if(letters, isInside) * 4 <= std::ssize(column) * 5;
+}
+
 /// Lines beside each other are one text.
 void JoinTexts(VObj::CArray<VObj::CRect>& lines) {
     std::ranges::sort(lines, {}, &VObj::CRect::left);
@@ -78,11 +91,8 @@ VObj::CArray<VObj::CRect> TakeTurnedLines(CLetters& letters, int32_t resolution)
     });
     VObj::CArray<VObj::CRect> lines;
     for (const CLetters& column : FindColumns(large)) {
-        const VObj::CRect line = FrameOf(column);
-        const VObj::CRect around = Widened(line, Width(line) / 2, 0);
-        const auto isInside = [&](const VObj::CRect& letter) { return !Common(around, letter).IsEmpty(); };
-        if (AreClose(column) && std::ranges::count_if(large, isInside) == std::ssize(column)) {
-            lines.push_back(line);
+        if (AreClose(column) && StandsAlone(column, large)) {
+            lines.push_back(FrameOf(column));
         }
     }
     std::erase_if(letters, [&](const VObj::CRect& letter) {
