@@ -163,13 +163,17 @@ TEST(RecognizedColumns, ReadsShortArticlesInColumns) {
     const VObj::CString right =
         "River\nIt has rained for many days, and\nnow the river is as high as the\nbridge.\n"
         "Apples\nThe trees behind the church are\nfull, and the children may take\nsome.";
-    Tests::CDrawnPage page({1500, 1300});
-    page.Write(left, 150, 350);
-    page.Write(right, 850, 350);
-    CWork work(page);
-    work.Analyze();
-    work.Recognize();
-    EXPECT_EQ(work.GetText(), left + "\n" + right);
+    for (const int ground : {0, 980}) {  // a mark behind the page, which ends inside the lines
+        SCOPED_TRACE(ground);
+        Tests::CDrawnPage page({1500, 1300});
+        page.Fill({60, 300, std::max(ground, 61), 900}, 215);
+        page.Write(left, 150, 350);
+        page.Write(right, 850, 350);
+        CWork work(page);
+        work.Analyze();
+        work.Recognize();
+        EXPECT_EQ(work.GetText(), left + "\n" + right);
+    }
 }
 
 /// They are closer to each other than the words of some lines.

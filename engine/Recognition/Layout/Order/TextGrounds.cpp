@@ -5,14 +5,25 @@
 
 namespace Recognition {
 
-/// Whether most lines on a ground go on beside it at the same height.
-static bool GoOnBeside(const VObj::CArray<CRow>& lines, const CPieces& beside) {
-    const auto goesOn = [&](const CRow& line) {
+/// How many lines on a ground go on beside it at the same height, up to a distance in sizes of their letters.
+static std::ptrdiff_t CountGoingOn(const VObj::CArray<CRow>& lines, const CPieces& beside, double most) {
+    return std::ranges::count_if(lines, [&](const CRow& line) {
         return std::ranges::any_of(beside, [&](const CPiece& word) {
-            return std::abs(word.baseline - line.front().baseline) < 2 * SameLine * line.front().size;
+            const int32_t gap =
+                std::max(word.rect.left - line.back().rect.right, line.front().rect.left - word.rect.right);
+            return std::abs(word.baseline - line.front().baseline) < 2 * SameLine * line.front().size &&
+                   gap < most * line.front().size;
         });
-    };
-    return std::ranges::count_if(lines, goesOn) * 4 > 3 * std::ssize(lines);
+    });
+}
+
+/// Whether the lines on a ground are those of a larger text or table: most go on beside it, or its edge cuts some as a
+/// drawing behind a page does.
+static bool GoOnBeside(const VObj::CArray<CRow>& lines, const CPieces& beside) {
+    constexpr double anywhere = 1000;
+    constexpr double wordGap = 0.6;
+    return CountGoingOn(lines, beside, anywhere) * 4 > 3 * std::ssize(lines) ||
+           CountGoingOn(lines, beside, wordGap) * 4 > std::ssize(lines);
 }
 
 VObj::CArray<VObj::CRect> FindTextGrounds(VObj::CArray<VObj::CRect> places, const CPieces& words) {
