@@ -104,7 +104,7 @@ public:
     bool TakeSheet();
     void Straighten();
     void CorrectTones();
-    void CorrectResolution();
+    void CorrectResolution(const Image::IImageInfo& source);
     void CorrectColors();
 
     CDocumentPtr Finish() const;
@@ -136,6 +136,7 @@ private:
     VObj::CArray<CPage> Divide(const VObj::CArray<CDocumentPtr>& parts) const;
     int32_t GetLongerSide() const { return std::max(document->GetSize().width, document->GetSize().height); }
     int32_t GuessResolution() const;
+    int32_t GuessByLetters() const;
     bool HasSmallLetters() const;
     CDocumentPtr RemoveColorMarks() const;
     CDocumentPtr RemoveGarbage() const;
@@ -318,11 +319,25 @@ bool CPage::HasSmallLetters() const {
     return resolution < enough && GetLongerSide() < Newspaper * resolution;
 }
 
-void CPage::CorrectResolution() {
+/// The same for a picture that tells none. One with more pixels than a sheet of paper may be that of a small sheet that
+/// was scanned finely: its words would seem as far apart as columns are.
+int32_t CPage::GuessByLetters() const {
+    constexpr double longestSheet = 12.3;  // in inches
+    const int32_t assumed = GuessResolution();
+    if (GetLongerSide() < longestSheet * assumed) {
+        return assumed;
+    }
+    const int32_t seen = Analyze()->EvaluateImageOperation({}, {}, nullptr);
+    return seen >= 2 * assumed ? seen : assumed;
+}
+
+void CPage::CorrectResolution(const Image::IImageInfo& source) {
     if (const auto& chosen = settings.params.resolution; chosen && chosen->x > 0) {
         Take(EPreprocessing::CorrectResolution, editor.SetResolution(document, std::max(chosen->x, chosen->y)));
     } else {
-        Try(EPreprocessing::CorrectResolution, [&] { return editor.SetResolution(document, GuessResolution()); });
+        const bool isUntold = source.GetMetadata(u"hasNoResolution").has_value();
+        Try(EPreprocessing::CorrectResolution,
+            [&] { return editor.SetResolution(document, isUntold ? GuessByLetters() : GuessResolution()); });
     }
     Try(EPreprocessing::StretchLowResolution,
         [&] { return HasSmallLetters() ? editor.StretchTwice(document) : document; });
@@ -379,7 +394,7 @@ VObj::CArray<CDocumentPtr> CImageDocumentCreator::Create(const VObj::CPtr<Image:
     for (CPage& page : whole.Split()) {
         page.Straighten();
         page.CorrectTones();
-        page.CorrectResolution();
+        page.CorrectResolution(*image->GetInfo());
         page.CorrectColors();
         documents.push_back(page.Finish());
     }

@@ -12,8 +12,14 @@ namespace Image {
 
 namespace {
 
+/// Files that know no resolution tell none, or 1.
+VObj::CMap<VObj::CUnicodeString, int32_t> DescribeResolution(int32_t horizontal, int32_t vertical) {
+    return std::max(horizontal, vertical) > 1 ? VObj::CMap<VObj::CUnicodeString, int32_t>()
+                                              : VObj::CMap<VObj::CUnicodeString, int32_t>{{u"hasNoResolution", 1}};
+}
+
 VObj::CPtr<IImageInfo> Describe(const CEncodedHeader& header) {
-    VObj::CMap<VObj::CUnicodeString, int32_t> metadata;
+    auto metadata = DescribeResolution(header.horizontalResolution, header.verticalResolution);
     if (header.exifOrientation > 1) {
         metadata.emplace(u"exifOrientation", header.exifOrientation);
     }
@@ -147,7 +153,8 @@ public:
     VObj::CPtr<IImageInfo> GetPageInfo(int32_t page) override {
         VObj::Verify(page >= 0 && page < pageCount);
         const CTiffPage description = tiff.GetPage(page);
-        return MakeInfo(description.size, description.horizontalResolution, description.verticalResolution, {},
+        return MakeInfo(description.size, description.horizontalResolution, description.verticalResolution,
+                        DescribeResolution(description.horizontalResolution, description.verticalResolution),
                         description.compression);
     }
     VObj::CPtr<IImage> GetPageImage(int32_t page) override {

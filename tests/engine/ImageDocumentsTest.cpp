@@ -1,3 +1,4 @@
+#include "engine/DrawnPages.h"
 #include "engine/Images.h"
 #include "support/Damage.h"
 #include "support/Expect.h"
@@ -189,6 +190,23 @@ TEST_F(ImageDocuments, PreparedAsWanted) {
     const auto editor = VObj::CreateObject<IImageDocumentEditor>(u"DocumentProcessing.ImageDocumentEditor");
     EXPECT_TRUE(editor->Invert(known)->GetReport().isUpright);
     EXPECT_FALSE(editor->Rotate(known, {90, 1}, Kavari::WhiteColor)->GetReport().isUpright);
+}
+
+TEST_F(ImageDocuments, FineScansOfSmallSheetsTellTheirResolutionByTheirLetters) {
+    for (const int32_t told : {0, 300}) {
+        Tests::CDrawnPage page({1300, 600});
+        page.Write(Tests::Story, 60, 100);
+        page.Scale(3);
+        pixSetResolution(page.Get(), told, told);
+        const VObj::CUnicodeString path = folder / u"small.png";
+        ASSERT_EQ(pixWrite(VObj::ToUtf8(path).c_str(), page.Get(), IFF_PNG), 0);
+        const auto file = Tests::GetImageServices()->Open(path, nullptr);
+        IDocumentCreationParams params;
+        params.values.preprocessings.Add({}, {}, {{EPreprocessing::CorrectResolution}, {}});
+        const auto creator = VObj::CreateObject<IImageDocumentCreator>(u"ImageDocument.ImageDocumentCreator");
+        const int32_t resolution = creator->Create(file->GetPageImage(0), &params).front()->GetResolution();
+        EXPECT_TRUE(told == 0 ? resolution >= 600 : resolution == told) << resolution;
+    }
 }
 
 TEST_F(ImageDocuments, SharedBetweenThreads) {
