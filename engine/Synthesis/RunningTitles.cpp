@@ -36,6 +36,21 @@ double GetLikeness(const VObj::CArray<uint32_t>& a, const VObj::CArray<uint32_t>
     return a.empty() || b.empty() ? 0 : 2.0 * static_cast<double>(common) / static_cast<double>(a.size() + b.size());
 }
 
+/// Whether pages are counted so: "12", "- 12 -", "xiv" or "A-11".
+bool IsNumberOfPage(VObj::CUnicodeStringView text) {
+    constexpr VObj::CUnicodeStringView beside = u" -\u2013\u2014.|";
+    constexpr VObj::CUnicodeStringView digits = u"0123456789";
+    constexpr VObj::CUnicodeStringView roman = u"ivxlc";
+    constexpr std::size_t mostDigits = 3;  // longer ones are years, or those of bills
+    constexpr std::size_t mostRoman = 7;
+    text.remove_prefix(std::min(text.find_first_not_of(beside), text.size()));
+    text.remove_suffix(text.size() - (text.find_last_not_of(beside) + 1));
+    const bool hasPart = text.size() > 2 && text[0] >= u'A' && text[0] <= u'Z' && text[1] == u'-';
+    text.remove_prefix(hasPart ? 2 : 0);
+    const bool isRoman = text.size() <= mostRoman && text.find_first_not_of(roman) == text.npos;
+    return !text.empty() && (isRoman || (text.size() <= mostDigits && text.find_first_not_of(digits) == text.npos));
+}
+
 /// At the same height, within so many points, in letters of about the same size.
 bool StandsLike(const CRunningTitle& a, const CRunningTitle& b, int32_t distance) {
     return a.isAbove == b.isAbove && std::abs(a.baseline - b.baseline) < 100 * distance && 5 * a.size > 4 * b.size &&
@@ -192,9 +207,12 @@ VObj::CUnicodeString CRunningTitles::FindNoteSign(std::size_t index) const {
     return sign;
 }
 
-/// Whether a number of theirs goes on with the pages, which lie so far from each other, and all others are the same.
+/// Whether a number of theirs goes on with the pages, which lie so far from each other, and all others are the same. On
+/// left pages it often stands before the others, on right ones behind them.
 bool CRunningTitles::GoesOn(const CCandidate& candidate, const CCandidate& other, std::ptrdiff_t distance) {
-    const auto goesOn = [distance](const VObj::CArray<int32_t>& own, const VObj::CArray<int32_t>& others) {
+    const auto goesOn = [distance](VObj::CArray<int32_t> own, VObj::CArray<int32_t> others) {
+        std::ranges::sort(own);
+        std::ranges::sort(others);
         const auto [number, otherNumber] = std::ranges::mismatch(own, others);
         return own.size() == others.size() && number != own.end() && *number - *otherNumber == distance &&
                *number < MostPages && std::equal(number + 1, own.end(), otherNumber + 1);
@@ -225,19 +243,26 @@ bool CRunningTitles::Repeats(std::size_t page, const CCandidate& candidate) cons
     return (needed > 0 && CountNeighbours(page, repeats) >= needed) || std::ranges::any_of(known, isSame);
 }
 
-/// Whether it is the page's number with a word or two, as in "Page 1 of 3", and stands by itself where the page ends.
-bool CRunningTitles::IsNumberWithWords(std::size_t page, const CCandidate& candidate) const {
-    constexpr std::size_t mostLetters = 10;
+/// Whether it stands by itself where the page ends, below all else.
+bool CRunningTitles::IsFoot(std::size_t page, const CCandidate& candidate) const {
     constexpr double lowest = 0.9;
     const CPageFacts& own = facts.pages[page];
-    const CParagraphFacts& number = facts.paragraphs[candidate.index];
+    const CParagraphFacts& foot = facts.paragraphs[candidate.index];
     const auto isClose = [&](const CParagraphFacts& other) {
-        return other.GetBottom() > number.GetTop() - number.GetSize() && other.GetTop() < number.GetTop() - 2;
+        return other.GetBottom() > foot.GetTop() - foot.GetSize() && other.GetTop() < foot.GetTop() - 2;
     };
-    return !candidate.title.isAbove && candidate.title.letters.size() <= mostLetters && !candidate.numbers.empty() &&
-           candidate.numbers.size() <= 2 && candidate.numbers.front() == static_cast<int32_t>(page) + 1 &&
-           candidate.numbers.back() >= candidate.numbers.front() && number.GetTop() > lowest * own.height &&
-           own.GetLowestOther() < number.GetTop() && std::ranges::none_of(facts.Of(own), isClose);
+    return !candidate.title.isAbove && foot.GetTop() > lowest * own.height && own.GetLowestOther() < foot.GetTop() &&
+           std::ranges::none_of(facts.Of(own), isClose);
+}
+
+/// Whether it is the page's number with a word or two, as in "Page 1 of 3", or another one that pages have, as a sheet
+/// out of a book does.
+bool CRunningTitles::IsNumberAtFoot(std::size_t page, const CCandidate& candidate) const {
+    constexpr std::size_t mostLetters = 10;
+    const bool hasOwn = candidate.title.letters.size() <= mostLetters && !candidate.numbers.empty() &&
+                        candidate.numbers.size() <= 2 && candidate.numbers.front() == static_cast<int32_t>(page) + 1 &&
+                        candidate.numbers.back() >= candidate.numbers.front();
+    return (hasOwn || IsNumberOfPage(facts.paragraphs[candidate.index].beginning)) && IsFoot(page, candidate);
 }
 
 /// Whether the number of the page stands alone in its first or last line, maybe with a title beside it. It is that of
@@ -253,7 +278,7 @@ bool CRunningTitles::StandsWithPageNumber(std::size_t page, const CCandidate& ca
                    isAlone(number) && (number.numbers == VObj::CArray<int32_t>{static_cast<int32_t>(page) + 1} ||
                                        CountNeighbours(page, goesOn) > 0);
                return number.title.isAbove == candidate.title.isAbove &&
-                      (isNumber || (number.row == 0 && IsNumberWithWords(page, number)));
+                      (isNumber || (number.row == 0 && IsNumberAtFoot(page, number)));
            });
 }
 

@@ -51,7 +51,8 @@ private:
     VObj::CUnicodeString FindNoteSign(std::size_t index) const;
     static bool GoesOn(const CCandidate& candidate, const CCandidate& other, std::ptrdiff_t distance);
     bool Repeats(std::size_t page, const CCandidate& candidate) const;
-    bool IsNumberWithWords(std::size_t page, const CCandidate& candidate) const;
+    bool IsFoot(std::size_t page, const CCandidate& candidate) const;
+    bool IsNumberAtFoot(std::size_t page, const CCandidate& candidate) const;
     bool StandsWithPageNumber(std::size_t page, const CCandidate& candidate) const;
     bool StandsWithTitles(std::size_t page, const CCandidate& candidate, const std::vector<char>& found) const;
 };

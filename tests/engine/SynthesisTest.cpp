@@ -593,8 +593,13 @@ TEST_F(Synthesis, FindsBothTitlesInALine) {
 }
 
 TEST_F(Synthesis, KnowsTheNumberOfASinglePage) {
-    for (const auto& [last, top, isTitle] :
-         {std::tuple(u"Page 1 of 1", 790, true), {u"Page 3 of 1", 790, false}, {u"Room 1", 400, false}}) {
+    for (const auto& [last, top, isTitle] : {std::tuple(u"Page 1 of 1", 790, true),
+                                             {u"Page 3 of 1", 790, false},
+                                             {u"Room 1", 400, false},
+                                             {u"xiv", 790, true},
+                                             {u"- 207 -", 790, true},
+                                             {u"A-11", 790, true},
+                                             {u"2021", 790, false}}) {
         document->pages.clear();
         document->served.clear();
         Tests::CComposedPage& page = document->AddPage();
@@ -686,6 +691,19 @@ TEST_F(Synthesis, TellsNotesFromRunningTitles) {
         EXPECT_EQ(StyleAt(Paragraph(page, 3)).role, EStyleRole::Footnote);
         EXPECT_EQ(StyleAt(Paragraph(page, 4)).role, EStyleRole::RunningTitle);
         EXPECT_EQ(StyleAt(Paragraph(page, 5)).role, EStyleRole::RunningTitle);
+    }
+}
+
+TEST_F(Synthesis, KnowsTitlesWhoseNumbersStandAtTheOuterEdges) {
+    for (const char16_t* const title : {u"Annual report 2011 15", u"16 Annual report 2011", u"Annual report 2011 17"}) {
+        Tests::CComposedPage& page = document->AddPage();
+        page.AddBlock(1, Body);
+        page.MoveTo(780);
+        page.AddBlock(2, title);
+    }
+    Run();
+    for (uint32_t page = 1; page <= 3; ++page) {
+        EXPECT_EQ(StyleAt(Paragraph(page, 2)).role, EStyleRole::RunningTitle);
     }
 }
 
