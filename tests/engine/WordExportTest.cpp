@@ -405,6 +405,8 @@ TEST(WordExport, LinesMakeRoomWhenSomebodyEnlargesTheirLetters) {
     const double size = std::stoi(docx.FindAll("w:sz").at(0)->Get("w:val")) * 10;  // in twentieths of a point
     constexpr double natural = 1.15;                                               // of the usual fonts
     EXPECT_NEAR(std::stoi(spacing.Get("w:line")) / 240. * natural * size, 50 * 1440 / 300, 5);
+    // The end of a paragraph decides on the height of its line, too.
+    EXPECT_EQ(docx.FindAll("w:pPr").at(0)->FindAll("w:sz").size(), 1u);
     // Their room is below the letters, so it doesn't part them from what stands above.
     EXPECT_NEAR(std::stoi(docx.FindAll("w:spacing").at(2)->Get("w:before")) + natural * size, 100 * 1440 / 300, 5);
 }
@@ -470,6 +472,18 @@ TEST(WordExport, LinesBelowTheFooterBelongToItToo) {
     auto docx = Write(EFormat::Docx, MakeWordParams(Word::Columns), *document);
     EXPECT_EQ(Tests::ReadXml(docx["word/footer1.xml"]).FindAll("w:pBdr").size(), 1u);
     EXPECT_TRUE(Tests::ReadXml(docx["word/document.xml"]).FindAll("w:pBdr").empty());
+}
+
+TEST(WordExport, CloseLinesOfFootersTakeNoRoomFromTheText) {
+    for (const int distance : {34, 70}) {
+        const auto document = VObj::Make<CExportedDocument>();
+        auto& page = document->AddPage();
+        page.AddParagraph(1, {{u"text", 200, 300}});
+        page.AddText(2, {{u"Depot, High Street", 200, 3200}, {u"Bank of the harbour", 200, 3200 + distance}})
+            ->SetTextKind(TextLayout::ETextKind::RunningTitle);
+        const std::string footer = Write(EFormat::Docx, MakeWordParams(Word::Columns), *document)["word/footer1.xml"];
+        EXPECT_EQ(Tests::ReadXml(footer).FindAll("w:spacing").at(0)->Get("w:lineRule"), distance == 34 ? "exact" : "");
+    }
 }
 
 TEST(WordExport, TextsAtTheFootOfThePaperHaveRoomToGoDown) {

@@ -297,6 +297,9 @@ CRunningTitles ReadTitles(const CPage& page, bool isAbove, int32_t textLeft, int
         }
         piece = end;
     }
+    if (const auto gaps = static_cast<int32_t>(titles.lines.size()) - 1; gaps > 0) {
+        titles.lineDistance = page.ToTwips(pieces.back().rect.bottom - pieces.front().rect.bottom) / gaps;
+    }
     return titles;
 }
 

@@ -21,6 +21,8 @@ struct CRunningTitles {
     VObj::CArray<CParagraph> lines;
     /// From the page's edge, in twentieths of a point.
     int32_t distance = 0;
+    /// From line to line; 0 for a single one.
+    int32_t lineDistance = 0;
     /// The number that the page has there; -1 for none.
     int32_t pageNumber = -1;
     bool isAbove = false;

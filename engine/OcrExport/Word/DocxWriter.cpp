@@ -111,6 +111,17 @@ void CDocxWriter::AddRuns(const CParagraph& paragraph, const CParagraphLooks& lo
     breaksWord = paragraph.breaksWord;
 }
 
+/// How the end of a paragraph looks: the markers of lists do as that does, and a line is as high as it is.
+std::string CDocxWriter::MakeEnd(const CParagraph& paragraph, const CParagraphLooks& looks) const {
+    if (paragraph.runs.empty()) {
+        return "";
+    }
+    const TextLayout::CCharParams style = GetStyleLooks(looks.headingLevel, looks.style);
+    const TextLayout::CCharParams end = GetLooks(looks.item ? paragraph.runs.front() : paragraph.runs.back());
+    return looks.item || (looks.lineShare > 0 && end.size != style.size) ? MakeRunProperties(end, false, {}, style)
+                                                                         : "";
+}
+
 void CDocxWriter::AddParagraph(const CParagraph& paragraph, const CParagraphLooks& looks) {
     if (looks.place) {
         FinishBreak();
@@ -132,10 +143,7 @@ void CDocxWriter::AddParagraph(const CParagraph& paragraph, const CParagraphLook
     tail += MakeTabs(looks.tabs);
     tail += IsRightToLeft(paragraph) ? "<w:bidi/>" : "";
     tail += MakeRoom(looks) + MakeAlignment(looks);
-    if (looks.item && !paragraph.runs.empty()) {  // markers look as the end of their paragraph does
-        tail += MakeRunProperties(GetLooks(paragraph.runs.front()), false, {},
-                                  GetStyleLooks(looks.headingLevel, looks.style));
-    }
+    tail += MakeEnd(paragraph, looks);
     if (!isApart && !looks.place) {
         // Programs forget how a paragraph looks that begins with a break and ends its section.
         sectionPlace = nextBreak.empty() ? tail.size() : std::string::npos;

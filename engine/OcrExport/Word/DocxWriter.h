@@ -71,6 +71,7 @@ private:
                            std::string_view pages, int32_t distance, int32_t room = 0);
     std::string MakeNumbering() const;
     std::string MakeStyle(const CParagraphLooks& looks);
+    std::string MakeEnd(const CParagraph& paragraph, const CParagraphLooks& looks) const;
     void TakeHeadingColor(const CParagraph& paragraph, const CParagraphLooks& looks);
     TextLayout::CCharParams GetStyleLooks(int32_t headingLevel, const VObj::CGuid& id) const;
     std::string MakeStyleSheet();

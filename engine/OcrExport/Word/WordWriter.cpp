@@ -158,6 +158,11 @@ void CWordWriter::AddTitleLines(const CSectionLooks& sectionLooks, const CRunnin
             (titles.isAbove ? looks.spaceAfter : looks.spaceBefore) = titles.separator->distance;
         }
         looks.tabs = {{"center", width / 2}, {"right", width}};
+        // Close lines keep their distance, or they would take room from the text.
+        const auto longest = std::ranges::max_element(line.runs, {}, [](const CRun& run) { return run.text.size(); });
+        const int32_t size = longest != line.runs.end() ? longest->params.size : 0;
+        const bool areClose = titles.lineDistance > 0 && titles.lineDistance < size * 6 / 5;
+        looks.lineDistance = areClose ? std::max(titles.lineDistance, size) : 0;
         // What stands at the right may begin left of the middle.
         const auto gap = std::ranges::find(line.runs, u"\t\t", &CRun::text);
         if (gap != line.runs.end()) {
@@ -387,6 +392,12 @@ void CWordWriter::AddPlacedText(const CPage& page, const CBlock& block) {
     const int32_t edge = block.frame.IsEmpty() ? 120 : 0;
     CRect place = page.ToTwips(rect);
     place = {place.left - edge, place.top - edge, place.right + edge, place.bottom + edge};
+    // One in the margin mustn't reach into the text: no table can stand beside it there.
+    const int32_t middle = (place.left + place.right) / 2;
+    const int32_t textLeft = GetSection()->margins.left;
+    const int32_t textRight = GetSection()->paper.width - GetSection()->margins.right;
+    place.right = middle < textLeft ? std::min(place.right, textLeft) : place.right;
+    place.left = middle > textRight ? std::max(place.left, textRight) : place.left;
     CTableLooks looks{{place}, {place.right - place.left}, {place.bottom - place.top}};
     looks.padding = edge;
     looks.hasLines = !block.frame.IsEmpty() && block.hasLines;
@@ -523,7 +534,8 @@ void CWordWriter::AddCellContent(const CPage& page, const CTableLooks& looks, co
         const int32_t above = first.top - page.ToTwips(content.rect.top);
         int32_t bottom = page.ToTwips(content.rect.top) + std::max(above - spare, 0);
         for (const CParagraph& paragraph : content.paragraphs) {
-            const int32_t room = width - 2 * looks.padding - FindIndent(page, paragraph, column.left, column.right);
+            const int32_t room = width - 2 * looks.padding - (looks.hasLines ? 2 * LineWidth : 0) -
+                                 FindIndent(page, paragraph, column.left, column.right);
             AddColumnParagraph(page, Condense(page, paragraph, room), column, bottom);
         }
     } else {
