@@ -83,7 +83,7 @@ void CBlockReader::AddText(const VObj::CPtr<IBlock>& block, const VObj::COptiona
     if (text->direction == 1) {
         own.variables.emplace(RunsDownwards);
     }
-    jobs.push_back({text, table || text->isInCell, table, page.GetRecognizer().GetParamsId(own), -1, {}, {}});
+    jobs.push_back({text, table || text->isInCell, table, page.GetRecognizer().GetParamsId(own), {}, -1, {}, {}});
 }
 
 void CBlockReader::TakeFileText() {
@@ -164,6 +164,7 @@ void CBlockReader::Read() {
     for (CJob& job : jobs) {
         job.script = page.GetScriptFor(job.block->recognizerParams, job.block->textParams.filterLanguages);
     }
+    ChooseLanguages();
     report.BeginStage(100);
     ReadJobs();
 }
@@ -282,8 +283,7 @@ void CBlockReader::ReadAsItStands(CJob& job, int32_t quarters, const Ocr::CProgr
     VObj::CArray<VObj::CRect> lines;
     std::ranges::transform(job.block->region->GetRects(), std::back_inserter(lines),
                            [&](const VObj::CRect& rect) { return GetInside(job, straight, rect); });
-    job.text = page.GetRecognizer().Read({GetPixels(straight.pix.normalized.get()), straight.resolution, job.script},
-                                         lines, job.paramsId, job.isCell, progress);
+    job.text = Read(job, {GetPixels(straight.pix.normalized.get()), straight.resolution, job.script}, lines, progress);
     if (job.text) {
         MapRects(*job.text, [&](const VObj::CRect& rect) { return straight.placement.ToPicture(rect); });
     }
@@ -310,8 +310,7 @@ void CBlockReader::ReadApart(CJob& job, int32_t quarters, const Ocr::CProgress& 
         field.emplace(upright.get(), params.fieldMarking, params.cellsCount);
     }
     PIX* const text = field ? field->Get() : upright.get();
-    job.text = page.GetRecognizer().Read({GetPixels(text), straight.resolution, job.script}, {BoundsOf(text)},
-                                         job.paramsId, job.isCell, progress);
+    job.text = Read(job, {GetPixels(text), straight.resolution, job.script}, {BoundsOf(text)}, progress);
     if (job.text) {
         MapRects(*job.text, [&](const VObj::CRect& rect) {
             const VObj::CRect own = placement.ToPicture(field ? field->ToField(rect) : rect);

@@ -40,6 +40,8 @@ private:
         /// The place of the table that it is read with.
         VObj::COptional<VObj::CRect> table;
         uint32_t paramsId = 0;
+        /// With other languages, for a text whose words these don't know.
+        VObj::COptional<uint32_t> othersId;
         /// That of the page, where it matters.
         int32_t script = -1;
         /// Nothing until it was read. Its places are those on the picture.
@@ -67,6 +69,13 @@ private:
     void AddLabel(const VObj::CRect& line, int32_t quarters);
     static void StoreLabels(std::span<const CJob> labels, const VObj::CGuid& picture,
                             TextLayout::ITextStorage& storage);
+    VObj::CArray<VObj::CRect> ChooseTellingLines(uint32_t paramsId, const CStraightPage& straight) const;
+    VObj::COptional<Kavari::CRecognitionLanguage> FindLanguage(const CJob& job) const;
+    /// Of several, those that the texts with the same parameters are read in.
+    void ChooseLanguages();
+    VObj::COptional<TextLayout::CRecognizedText> Read(const CJob& job, const Ocr::CPreparedPixels& pixels,
+                                                      const VObj::CArray<VObj::CRect>& lines,
+                                                      const Ocr::CProgress& progress) const;
     void ReadJobs();
     void ReadWithThreads(int32_t threadCount, const VObj::CArray<CJob*>& open);
     static VObj::CRect GetInside(const CJob& job, const CStraightPage& straight, const VObj::CRect& part);

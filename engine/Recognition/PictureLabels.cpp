@@ -102,7 +102,7 @@ void CBlockReader::AddLabel(const VObj::CRect& line, int32_t quarters) {
     text->recognizerParams = usual.recognizerParams;
     text->graphic.turn = ToTurn(placement.GetQuarters() + quarters);
     text->textParams.detectOrientation = quarters != 0;
-    jobs.push_back({text, false, {}, jobs.front().paramsId, -1, {}, {}});
+    jobs.push_back({text, false, {}, jobs.front().paramsId, {}, -1, {}, {}});
 }
 
 /// Much in a drawing looks like letters, but isn't read as words that are sure.

@@ -5,6 +5,7 @@
 #include "Recognition/Texts/LostLines.h"
 #include "Recognition/Texts/ReadText.h"
 #include "Recognition/Texts/Scripts.h"
+#include "Text/LineLooks.h"
 
 #include <DocumentProcessing/ILanguageServices.h>
 #include <Ocr/ILanguageModels.h>
@@ -27,6 +28,26 @@ using Recognizer::TRecognizerTextType;
 
 VObj::CPtr<Ocr::ILanguageModels> GetModels() {
     return VObj::CreateObject<Ocr::ILanguageModels>(u"Ocr.LanguageModels");
+}
+
+/// Chinese or Japanese where the languages are of that script and Latin ones; -1 for all others.
+int32_t FindScriptBesideLatin(const VObj::CArray<int32_t>& scripts) {
+    using enum Kavari::TTextGraphicsType;
+    const auto isLatin = [](int32_t script) { return script == static_cast<int32_t>(Latin); };
+    const auto found = std::ranges::find_if_not(scripts, isLatin);
+    const bool isOne =
+        found != scripts.end() && std::ranges::any_of(scripts, isLatin) &&
+        std::ranges::all_of(scripts, [&](int32_t script) { return script == *found || isLatin(script); });
+    const bool knowsLatin =
+        isOne && (*found == static_cast<int32_t>(Chinese) || *found == static_cast<int32_t>(Japanese));
+    return knowsLatin ? *found : -1;
+}
+
+/// Whether hardly any letter is of another script.
+bool IsLatin(const TextLayout::CRecognizedText& text) {
+    const auto latin =
+        std::ranges::count_if(text.text, [](char16_t unit) { return (unit | 0x20) >= u'a' && (unit | 0x20) <= u'z'; });
+    return latin > 10 * std::ranges::count_if(text.text, TextLayout::IsSquareLetter);
 }
 
 char32_t GetFirstCode(VObj::CUnicodeStringView text) {
@@ -140,6 +161,17 @@ uint32_t CRecognizerSession::GetParamsId(const Recognizer::CRecognizerParams& pa
     return id;
 }
 
+uint32_t CRecognizerSession::ChangeLanguages(uint32_t id, VObj::CArray<Kavari::CRecognitionLanguage> languages) {
+    Recognizer::CRecognizerParams params = *GetParams(id).values;
+    params.languages = std::move(languages);
+    const uint32_t changed = GetParamsId(params);
+    if (GetParams(changed).words != GetParams(id).words) {
+        GetParams(changed).words = GetParams(id).words;
+        GetParams(changed).readings.clear();
+    }
+    return changed;
+}
+
 void CRecognizerSession::AddWordForms(uint32_t id, Morphology::IEnumWordForms& words) {
     CParams& params = GetParams(id);
     VObj::CUnicodeString word;
@@ -203,6 +235,7 @@ void CRecognizerSession::AddModels(CReading& reading, int32_t script) {
         VObj::CreateObject<DocumentProcessing::ILanguageServices>(u"DocumentProcessing.LanguageServices")
             ->GetTextGraphicsTypes(params);
     const bool isScriptKnown = std::ranges::find(scripts, script) != scripts.end();
+    reading.scriptBesideLatin = FindScriptBesideLatin(scripts);
     const auto direction = params.variables.find(RunsDownwards.first);
     const bool isDownwards = direction != params.variables.end() && direction->second == RunsDownwards.second;
     for (const std::size_t i : GetOrder(params.languages, scripts)) {
@@ -431,11 +464,10 @@ static VObj::CArray<VObj::CArray<VObj::CRect>> Divide(const VObj::CArray<VObj::C
     return parts;
 }
 
-VObj::COptional<TextLayout::CRecognizedText> CRecognizerSession::Read(const Ocr::CPreparedPixels& page,
-                                                                      const VObj::CArray<VObj::CRect>& lines,
-                                                                      uint32_t id, bool isCell,
-                                                                      const Ocr::CProgress& progress) {
-    const CReading& reading = Prepare(id, page.script);
+static VObj::COptional<TextLayout::CRecognizedText> ReadLines(const CRecognizerSession::CReading& reading,
+                                                              const Ocr::CPreparedPixels& page,
+                                                              const VObj::CArray<VObj::CRect>& lines, bool isCell,
+                                                              const Ocr::CProgress& progress) {
     const auto read = [&](const CCoveredPage& covered, tesseract::PageSegMode mode) {
         return ReadPart(reading, covered, page.resolution, isCell, mode, progress);
     };
@@ -476,6 +508,23 @@ VObj::COptional<TextLayout::CRecognizedText> CRecognizerSession::Read(const Ocr:
         }
     }
     return best ? VObj::COptional<TextLayout::CRecognizedText>(std::move(best->text)) : std::nullopt;
+}
+
+/// Models of Chinese and Japanese know Latin letters, too. An engine with them and others loses whole lines, as two
+/// letters that one model is sure of seem better to it than forty of the other. So it has the others only for texts of
+/// theirs.
+VObj::COptional<TextLayout::CRecognizedText> CRecognizerSession::Read(const Ocr::CPreparedPixels& page,
+                                                                      const VObj::CArray<VObj::CRect>& lines,
+                                                                      uint32_t id, bool isCell,
+                                                                      const Ocr::CProgress& progress) {
+    const int32_t first = page.script < 0 ? Prepare(id, page.script).scriptBesideLatin : -1;
+    if (first < 0) {
+        return ReadLines(Prepare(id, page.script), page, lines, isCell, progress);
+    }
+    VObj::COptional<TextLayout::CRecognizedText> text = ReadLines(Prepare(id, first), page, lines, isCell, progress);
+    return text && IsLatin(*text) ? ReadLines(Prepare(id, static_cast<int32_t>(Kavari::TTextGraphicsType::Latin)), page,
+                                              lines, isCell, progress)
+                                  : text;
 }
 
 VObj::CPtr<Ocr::IRecognizerSession> CMultithreadRecognizerSessionCreator::CreateSession(int32_t threadCount, bool) {

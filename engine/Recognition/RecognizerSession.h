@@ -17,6 +17,7 @@ public:
 
     /// Where the parameters stand among those that the session has seen.
     uint32_t GetParamsId(const Recognizer::CRecognizerParams& params) override;
+    uint32_t ChangeLanguages(uint32_t id, VObj::CArray<Kavari::CRecognitionLanguage> languages) override;
     /// Engines are shared by all sessions, and kept by the process as far as its memory policy goes.
     void ReleaseParams(uint32_t) override {}
     void AddWordForms(uint32_t id, Morphology::IEnumWordForms& words) override;
@@ -42,6 +43,8 @@ public:
         bool mayRunToLeft = false;
         /// Whether lines run from above to below, and there is a model for that.
         bool runsDownwards = false;
+        /// Chinese or Japanese, if all other languages are Latin ones; or -1.
+        int32_t scriptBesideLatin = -1;
     };
 
 private:

@@ -60,6 +60,8 @@ struct COrientation {
 class IRecognizerSession : public virtual VObj::IObject {
 public:
     virtual uint32_t GetParamsId(const Recognizer::CRecognizerParams& params) = 0;
+    /// The same parameters, with the words that were added for them, but for other languages.
+    virtual uint32_t ChangeLanguages(uint32_t id, VObj::CArray<Kavari::CRecognitionLanguage> languages) = 0;
     /// Nothing will be read with the parameters for now. Their id stays, and so do the words added for it.
     virtual void ReleaseParams(uint32_t id) = 0;
     /// Adds to the words that are known beside the dictionaries of the languages.

@@ -1,4 +1,5 @@
 #include "engine/ReadPages.h"
+#include "support/BlindRecognizer.h"
 
 #include <Ocr/ILanguageModels.h>
 
@@ -464,6 +465,79 @@ TEST(RecognizedWords, ReadsAccentsOfShortTextsInAnyOfTheLanguages) {
     work.Analyze();
     work.Recognize();
     EXPECT_EQ(work.GetText(), "St\u00FCck");
+}
+
+/// Reads the languages that it has for a text, and a long word in that of the page's part.
+class CPolyglot final : public Tests::CBlindRecognizer {
+public:
+    uint32_t GetParamsId(const Recognizer::CRecognizerParams& params) override { return Add(params.languages); }
+    uint32_t ChangeLanguages(uint32_t, VObj::CArray<Kavari::CRecognitionLanguage> languages) override {
+        return Add(std::move(languages));
+    }
+    VObj::COptional<TextLayout::CRecognizedText> Read(const Ocr::CPreparedPixels&,
+                                                      const VObj::CArray<VObj::CRect>& lines, uint32_t id, bool,
+                                                      const Ocr::CProgress&) override {
+        const VObj::CUnicodeStringView own = lines.front().top < 500 ? u"French" : u"German";
+        TextLayout::CRecognizedText text;
+        text.AddLine(lines.front());
+        const auto write = [&](VObj::CUnicodeStringView word) {
+            text.AddWord(u"");
+            std::ranges::for_each(word, [&](char16_t letter) {
+                text.AddChar({&letter, 1}, {lines.front(), 99, false});
+            });
+        };
+        for (const Kavari::CRecognitionLanguage& language : known[id]) {
+            write(language.name);
+        }
+        write(VObj::CUnicodeString(60, u'o'));
+        if (std::ranges::find(known[id], own, &Kavari::CRecognitionLanguage::name) != known[id].end()) {
+            text.knownWords.push_back(text.words.back().begin);
+        }
+        return text;
+    }
+
+private:
+    VObj::CArray<VObj::CArray<Kavari::CRecognitionLanguage>> known;
+
+    uint32_t Add(VObj::CArray<Kavari::CRecognitionLanguage> languages) {
+        const auto found = std::ranges::find(known, languages);
+        const auto id = static_cast<uint32_t>(found - known.begin());
+        if (found == known.end()) {
+            known.push_back(std::move(languages));
+        }
+        return id;
+    }
+};
+
+/// The languages that some texts are read in, of three.
+static VObj::CArray<VObj::CString> ReadInSomeOf(const VObj::CArray<VObj::CRect>& places) {
+    Tests::CDrawnPage page({1000, 1000});
+    page.Write("Text", 100, 160);
+    CWork work(page, VObj::Make<CPolyglot>());
+    for (const VObj::CRect& place : places) {
+        const auto block = MakeBlock<ITextBlock>(u"DocumentProcessing.TextBlock", place);
+        block->recognizerParams.languages = {
+            {u"French", 0x040C, u"a\u00E9", {}}, {u"English", 0x0409, u"a", {}}, {u"German", 0x0407, u"a\u00FC", {}}};
+        work.layout->root->children.push_back(block);
+    }
+    work.Recognize();
+    VObj::CArray<VObj::CString> read;
+    for (const VObj::CPtr<IBlock>& block : work.layout->root->children) {
+        const VObj::CString text = work.TextOf(*block);
+        read.push_back(text.substr(0, text.find(" oo")));
+    }
+    return read;
+}
+
+TEST(RecognizedWords, ReadsEachTextInItsLanguage) {
+    constexpr VObj::CRect large{100, 100, 900, 200};
+    constexpr VObj::CRect next{100, 210, 900, 310};
+    constexpr VObj::CRect last{100, 320, 900, 420};
+    EXPECT_THAT(ReadInSomeOf({large, next, last, {100, 700, 500, 740}}),
+                testing::ElementsAre("French English", "French English", "French English", "German French English"));
+    // Parts in different ones may also stand in one text.
+    EXPECT_THAT(ReadInSomeOf({large, {100, 700, 900, 800}}),
+                testing::ElementsAre("French English German", "French English German"));
 }
 
 TEST(RecognizedWords, ReadsDamagedWordsAsTheDictionaryHasThem) {

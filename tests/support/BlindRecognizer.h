@@ -8,6 +8,7 @@ namespace Tests {
 class CBlindRecognizer : public Ocr::IRecognizerSession {
 public:
     uint32_t GetParamsId(const Recognizer::CRecognizerParams&) override { return 1; }
+    uint32_t ChangeLanguages(uint32_t id, VObj::CArray<Kavari::CRecognitionLanguage>) override { return id; }
     void ReleaseParams(uint32_t) override {}
     void AddWordForms(uint32_t, Morphology::IEnumWordForms&) override {}
     void ClearWordForms(uint32_t) override {}
