@@ -191,6 +191,36 @@ static bool IsPicture(const IBlock* block) {
     return block->GetType() == TBlockType::RasterPicture;
 }
 
+static VObj::CArray<VObj::CUnicodeString> GetLines(IDocumentPage& page, const VObj::CGuid& element);
+
+/// Whether most letters are Hebrew or Arabic.
+static bool IsRightToLeft(VObj::CUnicodeStringView text) {
+    const auto letters = std::ranges::count_if(text, [](char16_t unit) { return unit >= u'A'; });
+    return 2 * std::ranges::count_if(text, [](char16_t unit) { return unit >= u'\u0590' && unit < u'\u0900'; }) >
+           letters;
+}
+
+/// With tabs between the cells, which are told as one reads them.
+static VObj::CArray<VObj::CUnicodeString> GetRows(IDocumentPage& page, const TextLayout::CTextTableGrid& grid) {
+    VObj::CArray<VObj::CArray<VObj::CUnicodeString>> rows;
+    VObj::CUnicodeString all;
+    int32_t top = -1;
+    for (const TextLayout::CTextTableCell& cell : grid.cells) {
+        if (std::exchange(top, cell.grid.top) != cell.grid.top) {
+            rows.emplace_back();
+        }
+        all += rows.back().emplace_back(VObj::JoinStrings(GetLines(page, cell.content), u" "));
+    }
+    VObj::CArray<VObj::CUnicodeString> lines;
+    for (VObj::CArray<VObj::CUnicodeString>& row : rows) {
+        if (IsRightToLeft(all)) {
+            std::ranges::reverse(row);
+        }
+        lines.push_back(VObj::JoinStrings(row, u"\t"));
+    }
+    return lines;
+}
+
 /// The lines of a text, a barcode's text, or the rows of a table with tabs between their cells.
 static VObj::CArray<VObj::CUnicodeString> GetLines(IDocumentPage& page, const VObj::CGuid& element) {
     VObj::CArray<VObj::CUnicodeString> lines;
@@ -203,11 +233,7 @@ static VObj::CArray<VObj::CUnicodeString> GetLines(IDocumentPage& page, const VO
     } else if (const auto barcode = VObj::As<TextLayout::ITextBarcode>(found)) {
         lines.push_back(barcode->GetText());
     } else if (const auto table = VObj::As<TextLayout::ITextTable>(found)) {
-        const TextLayout::CTextTableGrid grid = table->GetGrid();
-        for (const TextLayout::CTextTableCell& cell : grid.cells) {
-            cell.grid.left == 0 ? lines.emplace_back() : lines.back() += u'\t';
-            lines.back() += VObj::JoinStrings(GetLines(page, cell.content), u" ");
-        }
+        lines = GetRows(page, table->GetGrid());
     }
     return lines;
 }

@@ -464,6 +464,17 @@ static VObj::CArray<VObj::CArray<VObj::CRect>> Divide(const VObj::CArray<VObj::C
     return parts;
 }
 
+/// Whether there are several lines that all have one height in common.
+static bool StandBesideEachOther(const VObj::CArray<TextLayout::CRecognizedLine>& lines) {
+    int32_t top = INT32_MIN;
+    int32_t bottom = INT32_MAX;
+    for (const TextLayout::CRecognizedLine& line : lines) {
+        top = std::max(top, line.rect.top);
+        bottom = std::min(bottom, line.rect.bottom);
+    }
+    return lines.size() > 1 && top < bottom;
+}
+
 static VObj::COptional<TextLayout::CRecognizedText> ReadLines(const CRecognizerSession::CReading& reading,
                                                               const Ocr::CPreparedPixels& page,
                                                               const VObj::CArray<VObj::CRect>& lines, bool isCell,
@@ -490,6 +501,13 @@ static VObj::COptional<TextLayout::CRecognizedText> ReadLines(const CRecognizerS
             // The engine finds no line where most letters are low and broad, as in a bold "Name", but reads a given
             // one.
             readCloser(4, tesseract::PSM_RAW_LINE);
+        }
+    }
+    if (best && reading.mayRunToLeft && StandBesideEachOther(best->text.lines)) {
+        // Arabic letters of one line reach over each other.
+        VObj::COptional<CReadPart> line = read(CutToInk(cover(), 10), tesseract::PSM_SINGLE_LINE);
+        if (line && line->confidence >= sure) {
+            best = std::move(line);
         }
     }
     if (best && !best->cuts.empty()) {

@@ -811,6 +811,28 @@ TEST(RecognizedTables, ReadsHeadsOverSeveralColumnsOfLinedTables) {
     EXPECT_EQ(Describe(work), "Place|In order|Result|Seal|Hose / Kitchen|yes|yes|passed / Kitchen|yes|yes|passed");
 }
 
+TEST(RecognizedTables, KeepsLargeTitlesWholeOverTheirColumns) {
+    Tests::CDrawnPage page({1200, 900});
+    page.WriteHeading("some", 300, 190, 0, 20);
+    page.WriteHeading("rooms", 520, 190, 0, 20);  // a column ends between both
+    int y = 290;
+    for (const auto& [name, number] : {std::pair("Red", "14"), {"Green", "25"}, {"Blue", "36"}}) {
+        page.Write(name, 220, y);
+        page.Write(number, 600, y);
+        y += 80;
+    }
+    for (int line = 0; line < 5; ++line) {
+        page.Fill({200, 120 + 80 * line + (line == 0 ? 0 : 30), 800, 122 + 80 * line + (line == 0 ? 0 : 30)}, 0);
+    }
+    page.Fill({200, 120, 202, 472}, 0);
+    page.Fill({502, 230, 504, 472}, 0);
+    page.Fill({798, 120, 800, 472}, 0);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_EQ(Describe(work), "some rooms / Red|14 / Green|25 / Blue|36");
+}
+
 TEST(RecognizedTables, KeepsTheLinesOfCellsBesideNumbersTogether) {
     Tests::CDrawnPage page({1500, 900});
     int y = 200;

@@ -58,15 +58,21 @@ private:
         }
         return false;
     }
+    int32_t MeasureLetters(const VObj::CRect& place) const {
+        const CPix part = Cut(text, place);
+        return part ? Recognition::MeasureLetters(FindShapes(part.get())) : 0;
+    }
     /// Whether a column ends there though no line tells it, as in the dark head of a table. Where a row has lines
-    /// between other cells, there must be more room than a typewriter leaves between words.
+    /// between other cells, there must be more room than a typewriter leaves between words. Between those of a large
+    /// title there is less than its letters are high.
     bool AreApart(const VObj::CRect& cell, int32_t line) const {
         const int32_t top = Y(cell.top) + gap / 4;
         const int32_t bottom = Y(cell.bottom) - gap / 4;
         const VObj::CRect left = FindInked(text, {X(line - 1), top, X(line), bottom});
         const VObj::CRect right = FindInked(text, {X(line), top, X(line + 1), bottom});
         return !left.IsEmpty() && !right.IsEmpty() &&
-               right.left - left.right >= (HasLineDown(cell.top) ? 2 * gap : gap);
+               right.left - left.right >=
+                   std::max(HasLineDown(cell.top) ? 2 * gap : gap, MeasureLetters(Joined(left, right)));
     }
     /// Whether a row ends there though the scan has lost its pale line: its text stands further from the next one than
     /// the lines of one text do.
