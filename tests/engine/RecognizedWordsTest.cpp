@@ -467,6 +467,19 @@ TEST(RecognizedWords, ReadsAccentsOfShortTextsInAnyOfTheLanguages) {
     EXPECT_EQ(work.GetText(), "St\u00FCck");
 }
 
+TEST(RecognizedWords, ReadsSignsThatTheModelOfTheLanguageDoesNotKnow) {
+    if (!VObj::CreateObject<Ocr::ILanguageModels>(u"Ocr.LanguageModels")->IsInstalled({"pol", "tesseract-ocr-pol"})) {
+        GTEST_SKIP() << "There is no model for Polish.";
+    }
+    Tests::CDrawnPage page({1200, 300});
+    page.Write("Poczta: anna@dom.org", 200, 160);
+    CWork work(page);
+    work.params.recognizer.languages = {{u"Polish", 0x0415, u"a\u0105", {}}};
+    work.Analyze();
+    work.Recognize();
+    EXPECT_EQ(work.GetText(), "Poczta: anna@dom.org");
+}
+
 /// Reads the languages that it has for a text, and a long word in that of the page's part.
 class CPolyglot final : public Tests::CBlindRecognizer {
 public:

@@ -37,6 +37,19 @@ def join_parts(parts):
     return struct.pack(f'<i{count}q', count, *places) + b''.join(parts[kind] for kind in sorted(parts))
 
 
+def find_changes(old, new):
+    """What makes one part of another: how many bytes to keep, how many to leave out, and others, again and again."""
+    changes, i, j = b'', 0, 0
+    while i < len(old) or j < len(new):
+        same = next((k for k, (a, b) in enumerate(zip(old[i:], new[j:])) if a != b), min(len(old) - i, len(new) - j))
+        i, j, least = i + same, j + same, 24
+        places = ((left, new.find(old[i + left : i + left + least], j)) for left in range(len(old) - i - least))
+        left, end = next((place for place in places if place[1] >= 0), (len(old) - i, len(new)))
+        changes += struct.pack('<3I', same, left, end - j) + new[j:end]
+        i, j = i + left, end
+    return changes
+
+
 class Leptonica:
     """Scales lines as the recogniser does."""
 
@@ -143,6 +156,7 @@ class Network:
 
     def __init__(self, stored):
         self.stored, self.place, self.begin, self.parts, self.matrices, self.sizes = stored, 0, 0, [], [], []
+        self.stored_matrices = []
         self.read_layer()
         length = self.number()
         self.height = int(self.take(length).decode().split(',')[1])
@@ -157,11 +171,13 @@ class Network:
 
     def read_matrix(self):
         self.parts.append(self.stored[self.begin : self.place])
+        begin = self.place
         kind, rows, columns, _ = struct.unpack('<Biib', self.take(10))
         if kind & INTEGERS != INTEGERS:
             raise ValueError('not a quick model')
         matrix = np.frombuffer(self.take(rows * columns), np.int8).reshape(rows, columns)
         self.matrices.append(matrix * np.frombuffer(self.take(8 * self.number()))[:rows, None])
+        self.stored_matrices.append(self.stored[begin : self.place])
         self.begin = self.place
 
     def read_layer(self):
@@ -201,6 +217,24 @@ class Network:
                 self.parts[part] = bytes(changed)
         unlikely = np.repeat(self.matrices[-1].mean(0, keepdims=True), count, 0)  # as letters are on the average
         self.matrices[-1] = np.concatenate([self.matrices[-1], unlikely])
+
+    def store_more(self, weights):
+        """The network as it was, with these for the results that were added."""
+        *matrices, last = self.stored_matrices
+        known, cells = struct.unpack_from('<ii', last, 1)
+        end = 10 + known * cells
+        scales = np.maximum(np.abs(weights).max(1), 1e-9) / 127
+        last = b''.join(
+            [
+                struct.pack('<Biib', INTEGERS, known + len(weights), cells, 0),
+                last[10:end],
+                np.rint(weights / scales[:, None]).astype(np.int8).tobytes(),
+                struct.pack('<i', known + len(weights)),
+                last[end + 4 :],
+                scales.tobytes(),
+            ]
+        )
+        return b''.join(map(bytes.__add__, self.parts, [*matrices, last])) + self.stored[self.begin :]
 
     def make_layers(self):
         sizes = [len(matrix) for matrix in self.matrices]

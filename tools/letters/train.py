@@ -3,6 +3,8 @@
 
     tools/letters/train eng [lines=60000] [minutes=60] [workers=4] [rate=0.001]
 
+Models without texts in texts.py only learn further letters (further.py), which takes some minutes.
+
 The result goes to engine/Recognition/Networks, and back into training when it is run again. What was drawn stays in
 build/letters; delete it after a change to texts.py or drawing.py."""
 import glob, os, pickle, random, re, struct, subprocess, sys, time, zlib
@@ -12,11 +14,12 @@ import numpy as np
 import torch
 import torch.distributed, torch.multiprocessing
 
-import drawing, network, texts
+import drawing, further, network, texts
 
 ROOT = os.path.dirname(os.path.dirname(os.path.dirname(os.path.abspath(__file__))))
 MODELS, FOLDER = '/usr/share/tesseract-ocr/5/tessdata', f'{ROOT}/build/letters'
 NETWORK, WORDS, LETTERS, CODES = 17, 19, 21, 22  # parts of a model
+CHANGES = 32  # added to the kind of a part: what makes it of the model's own
 LINES_PER_FILE, LINES_PER_STEP = 600, 32
 NO_TEXT = 0.05  # of the lines
 OLD_PRINT = {'Fraktur': 1, 'deu': 0.4}  # of the lines; for other models, a tenth
@@ -40,7 +43,8 @@ class Model:
 
     def read(self, trained):
         """A network that was stored, or the model's own, with all letters that it shall have."""
-        result = network.Network(network.read_parts(trained[4:])[NETWORK] if trained else self.parts[NETWORK])
+        parts = self.parts | (network.read_parts(trained[4:]) if trained else {})
+        result = network.Network(parts[NETWORK])
         result.add_results(self.results - result.count_results())
         return result
 
@@ -69,6 +73,13 @@ class Model:
         with open(self.result, 'wb') as file:
             parts = {NETWORK: self.network.store(layers), LETTERS: letters, CODES: codes}
             file.write(self.checksum + network.join_parts(parts))
+
+    def store_further(self, weights):
+        """The same for letters that were added to the model's own network, as what is different."""
+        parts = dict(zip((LETTERS, CODES), self.letters)) | {NETWORK: self.network.store_more(weights)}
+        changes = {kind + CHANGES: network.find_changes(self.parts[kind], part) for kind, part in parts.items()}
+        with open(self.result, 'wb') as file:
+            file.write(self.checksum + network.join_parts(changes))
 
 
 def gather(lines):
@@ -191,8 +202,18 @@ def train(worker, name, workers, seconds, rate, meeting):
             return
 
 
+def teach_further(name):
+    MORE_LETTERS[name] = further.get_letters(name, Model(name).codes.codes)
+    words, model = Model('eng'), Model(name)
+    words.unpack_dictionary()
+    lines = further.draw(f'{FOLDER}/further', f'{FOLDER}/packages', words.read_dictionary())
+    model.store_further(further.teach(model, lines, gather))
+
+
 if __name__ == '__main__':
     name = sys.argv[1]
+    if name not in texts.RUNNING_TEXT:
+        sys.exit(teach_further(name))
     chosen = {'lines': 60000, 'minutes': 60, 'workers': 4, 'rate': 0.001} | {
         key: float(value) for key, value in (each.split('=') for each in sys.argv[2:])
     }

@@ -9,6 +9,7 @@
 #include <cstring>
 #include <filesystem>
 #include <fstream>
+#include <list>
 #include <span>
 
 // A model's file, whose numbers are little-endian:
@@ -21,6 +22,14 @@
 //
 //     uint32    the CRC-32 of the network that it replaces, and of no other
 //     model     only with the parts that take the place of others: the network, its letters and their codes
+//
+// Where a network only knows more letters than the model's own, the kinds of its parts are higher by 32, and each says
+// what makes it of the model's part, from begin to end:
+//
+//     uint32    how many bytes of the model's part stay
+//     uint32    how many behind them are left out
+//     uint32    how many come in their place
+//     uint8[]   these
 
 namespace Recognition {
 
@@ -80,6 +89,26 @@ std::vector<char> Join(const std::vector<CPart>& parts) {
     return model;
 }
 
+/// Empty if the changes don't fit.
+std::vector<char> Change(CPart part, CPart changes) {
+    constexpr std::size_t head = 3 * sizeof(uint32_t);
+    std::vector<char> changed;
+    while (!changes.empty()) {
+        const std::size_t kept = ReadNumber<uint32_t>(changes, 0);
+        const std::size_t leftOut = ReadNumber<uint32_t>(changes, sizeof(uint32_t));
+        const std::size_t own = ReadNumber<uint32_t>(changes, 2 * sizeof(uint32_t));
+        if (changes.size() < head + own || part.size() < kept + leftOut) {
+            return {};
+        }
+        changed.insert(changed.end(), part.begin(), part.begin() + static_cast<std::ptrdiff_t>(kept));
+        part = part.subspan(kept + leftOut);
+        changes = changes.subspan(head);
+        changed.insert(changed.end(), changes.begin(), changes.begin() + static_cast<std::ptrdiff_t>(own));
+        changes = changes.subspan(own);
+    }
+    return changed;
+}
+
 /// The model with the parts of our own network, if that was made for it.
 std::vector<char> ReplaceNetwork(std::vector<char> model, CPart own) {
     constexpr std::size_t network = 17;
@@ -90,9 +119,18 @@ std::vector<char> ReplaceNetwork(std::vector<char> model, CPart own) {
             crc32(0, reinterpret_cast<const Bytef*>(parts[network].data()), static_cast<uInt>(parts[network].size()))) {
         return model;
     }
+    constexpr std::size_t changes = 32;
     const std::vector<CPart> ownParts = GetParts(own.subspan(head));
-    for (std::size_t kind = 0; kind < std::min(parts.size(), ownParts.size()); ++kind) {
-        parts[kind] = ownParts[kind].empty() ? parts[kind] : ownParts[kind];
+    std::list<std::vector<char>> changed;
+    for (std::size_t kind = 0; kind < ownParts.size(); ++kind) {
+        const std::size_t place = kind % changes;
+        if (ownParts[kind].empty() || place >= parts.size()) {
+            continue;
+        }
+        parts[place] = kind < changes ? ownParts[kind] : changed.emplace_back(Change(parts[place], ownParts[kind]));
+        if (parts[place].empty()) {
+            return model;
+        }
     }
     return Join(parts);
 }

@@ -1,0 +1,132 @@
+"""Teaches a model letters that it doesn't know, as "@" and "%" are to many, on drawn lines.
+
+All else of its network stays as it is, so whatever it knew is read as before, and only what is new has to be stored."""
+import os, pickle, random, re
+
+import torch
+
+import drawing, network
+
+LETTERS = '#%&*+<=>@[]{}Qq§°©'
+OWN_LETTERS = {'fin': 'åÅ', 'por': 'ª', 'spa': 'üºª'}
+UNWANTED = {'por': '°', 'spa': '°'}  # looks like "º" there
+LINES, LINES_PER_STEP = 4500, 32
+ROUNDS, RATE = 6, 0.05
+RARITY = 1.5  # texts have them less often than the drawn lines, by this power of e
+
+
+def get_letters(name, known):
+    return ''.join(
+        letter
+        for letter in LETTERS + OWN_LETTERS.get(name, '')
+        if letter not in known and letter not in UNWANTED.get(name, '')
+    )
+
+
+class Texts:
+    """Words and numbers of any language, with these letters where texts have them."""
+
+    def __init__(self, words, seed):
+        self.random = r = random.Random(seed)
+        self.words = [word for word in words if re.fullmatch('[A-Za-z]{1,12}', word)]
+        self.with_q = [word for word in self.words if 'q' in word.lower()]
+        word, number = self.word, self.number
+        either = lambda: r.choice([word, number])()
+        self.marks = [
+            lambda: f'{word().lower()}{r.choice(["", "." + word().lower(), r.randint(1, 99)])}@{word().lower()}.'
+            + r.choice(['com', 'org', 'net', 'es', 'pl', 'eu', 'pt', 'cz', 'hu', 'fi', 'se', 'dk']),
+            lambda: r.choice([f'{word().title()} & {word().title()}', '&'.join(r.sample('ABCDHMPRST', 2))]),
+            lambda: number() + r.choice(['%', ' %', '°', ' °C', 'º', '.º', 'ª', '.ª']),
+            lambda: r.choice(['#', '# ', '§', '§ ', 'N° ', 'Nº ', 'n° ', 'nº ', '© ']) + number(),
+            lambda: r.choice(['© ', '* ', '*', '# ', '> ', '{', '[']) + word(),
+            lambda: word() + r.choice(['*', '}', '},', ']', ']:']),
+            lambda: r.choice(['{%s}', '<%s>', '[%s]', '+%s', '%s*']) % either(),
+            lambda: either() + r.choice([' + ', '+', '=', ' = ']) + either(),
+            lambda: r.choice([str.lower, str.upper, str.title])(r.choice(self.with_q)),
+            lambda: re.sub('u', 'ü', word(), count=1),
+            lambda: re.sub('a', 'å', word(), count=1),
+            lambda: re.sub('A', 'Å', word().title(), count=1),
+        ]
+
+    def word(self):
+        return self.random.choice(self.words)
+
+    def number(self):
+        r = self.random
+        return r.choice(['%d', '%d', '%d,%02d', '%d.%02d', '%02d.%02d.2024', '%d:%02d']).replace(
+            '%d', str(r.randint(0, 10 ** r.randint(1, 4))), 1
+        ).replace('%02d', '%02d' % r.randint(0, 59))
+
+    def line(self):
+        r = self.random
+        share = r.choice([0, 0.4, 0.4])
+        text = ''
+        for _ in range(r.randint(1, 7)):
+            text += (r.choice(self.marks) if r.random() < share else r.choice([self.word] * 5 + [self.number]))()
+            text += r.choice([' '] * 20 + [', ', ': ', '. ', ' - ', '/', ' ('])
+        return (text.upper() if r.random() < 0.12 else text)[:60].strip()
+
+
+def draw(folder, packages, words):
+    """Lines with their texts, the same for all models."""
+    path, texts, drawer, lines = f'{folder}/lines', Texts(words, 1), drawing.Drawer(packages, False, 1), []
+    if not os.path.exists(path):
+        os.makedirs(folder, exist_ok=True)
+        while len(lines) < LINES:
+            text = texts.line()
+            try:
+                line = drawer.draw(text, False)
+            except ValueError:
+                continue
+            if len(text) * 6 * line.shape[0] < 36 * line.shape[1] < 1600 * line.shape[0]:
+                lines.append((line, text))
+        with open(path, 'wb') as file:
+            pickle.dump(lines, file)
+    with open(path, 'rb') as file:
+        return pickle.load(file)
+
+
+def teach(model, lines, gather):
+    """The weights of the letters that the model's network has more than its own one."""
+    torch.set_num_threads(1)
+    codes = model.codes.codes
+    known = [
+        (network.prepare(line, model.original.height) * 127, [codes[letter] for letter in text])
+        for line, text in lines
+        if codes.keys() >= set(text)
+    ]
+    known.sort(key=lambda line: line[0].shape[1])
+    layers, steps = model.network.make_layers(), []
+    layers.letters.register_forward_pre_hook(lambda _, cells: steps[-1].append(cells[0]))
+    for begin in range(0, len(known), LINES_PER_STEP):
+        part = known[begin : begin + LINES_PER_STEP]
+        gathered, lengths = gather(part)
+        steps.append([lengths, [text for _, text in part]])
+        with torch.no_grad():
+            layers(gathered)
+    weights, biases = layers.letters.weight.detach(), layers.letters.bias.detach()
+    first = model.original.count_results()
+    new = [weights[first:].clone().requires_grad_(), (biases[first:] - 2).requires_grad_()]
+    optimizer = torch.optim.Adam(new, lr=RATE)
+    for round in range(ROUNDS):
+        random.Random(round).shuffle(steps)
+        optimizer.param_groups[0]['lr'] = RATE * (1 - round / ROUNDS)
+        losses = []
+        for lengths, texts, cells in steps:
+            found = cells @ torch.cat([weights[:first], new[0]]).T + torch.cat([biases[:first], new[1]])
+            loss = torch.nn.functional.ctc_loss(
+                found.log_softmax(2),
+                torch.tensor([code for text in texts for code in text]),
+                torch.tensor(lengths),
+                torch.tensor([len(text) for text in texts]),
+                blank=model.network.nothing,
+                reduction='none',
+                zero_infinity=True,
+            ) / torch.tensor(lengths)
+            loss = loss.mean()
+            optimizer.zero_grad()
+            loss.backward()
+            optimizer.step()
+            losses.append(loss.item())
+        print(f'round {round + 1}: {sum(losses) / len(losses):.4f}', flush=True)
+    return torch.cat([new[0], new[1][:, None] - RARITY], 1).detach().double().numpy()
