@@ -245,11 +245,9 @@ void CBlockReader::ReadWithThreads(int32_t threadCount, const VObj::CArray<CJob*
     }
 }
 
-/// A part of a block on the straight page, without the lines around a cell.
-VObj::CRect CBlockReader::GetInside(const CJob& job, const CStraightPage& straight, const VObj::CRect& part) {
-    const int32_t line = job.isCell ? std::max(straight.resolution / 60, 1) : 0;
-    return Widened(job.table ? straight.placement.FromPicture(part, *job.table) : straight.placement.FromPicture(part),
-                   -line, -line);
+/// A part of a block on the straight page.
+VObj::CRect CBlockReader::GetPlace(const CJob& job, const CStraightPage& straight, const VObj::CRect& part) {
+    return job.table ? straight.placement.FromPicture(part, *job.table) : straight.placement.FromPicture(part);
 }
 
 void CBlockReader::ReadJob(CJob& job, const Ocr::CProgress& progress) const {
@@ -282,7 +280,7 @@ void CBlockReader::ReadAsItStands(CJob& job, int32_t quarters, const Ocr::CProgr
     }
     VObj::CArray<VObj::CRect> lines;
     std::ranges::transform(job.block->region->GetRects(), std::back_inserter(lines),
-                           [&](const VObj::CRect& rect) { return GetInside(job, straight, rect); });
+                           [&](const VObj::CRect& rect) { return GetPlace(job, straight, rect); });
     job.text = Read(job, {GetPixels(straight.pix.normalized.get()), straight.resolution, job.script}, lines, progress);
     if (job.text) {
         MapRects(*job.text, [&](const VObj::CRect& rect) { return straight.placement.ToPicture(rect); });
@@ -294,7 +292,7 @@ void CBlockReader::ReadApart(CJob& job, int32_t quarters, const Ocr::CProgress& 
     const Recognizer::CRecognizerParams& params = job.block->recognizerParams;
     const CStraightPage& straight = page.GetStraight(params);
     const VObj::CRect place =
-        Common(GetInside(job, straight, job.block->region->GetBoundingRect()), BoundsOf(straight.pix.normalized.get()));
+        Common(GetPlace(job, straight, job.block->region->GetBoundingRect()), BoundsOf(straight.pix.normalized.get()));
     if (place.IsEmpty()) {
         job.text.emplace();
         return;

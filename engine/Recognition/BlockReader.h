@@ -78,7 +78,7 @@ private:
                                                       const Ocr::CProgress& progress) const;
     void ReadJobs();
     void ReadWithThreads(int32_t threadCount, const VObj::CArray<CJob*>& open);
-    static VObj::CRect GetInside(const CJob& job, const CStraightPage& straight, const VObj::CRect& part);
+    static VObj::CRect GetPlace(const CJob& job, const CStraightPage& straight, const VObj::CRect& part);
     void ReadJob(CJob& job, const Ocr::CProgress& progress) const;
     void ReadAsItStands(CJob& job, int32_t quarters, const Ocr::CProgress& progress) const;
     void ReadApart(CJob& job, int32_t quarters, const Ocr::CProgress& progress) const;

@@ -84,9 +84,11 @@ VObj::CArray<VObj::CRect> CBlockReader::ChooseTellingLines(uint32_t paramsId, co
     constexpr std::size_t enoughToTell = 3;
     VObj::CArray<VObj::CRect> places;
     for (const CJob& job : jobs) {
+        const int32_t line = job.isCell ? straight.resolution / 60 : 0;  // around it
         if (job.paramsId == paramsId && !job.text) {
-            std::ranges::transform(job.block->region->GetRects(), std::back_inserter(places),
-                                   [&](const VObj::CRect& rect) { return GetInside(job, straight, rect); });
+            std::ranges::transform(
+                job.block->region->GetRects(), std::back_inserter(places),
+                [&](const VObj::CRect& rect) { return Widened(GetPlace(job, straight, rect), -line, -line); });
         }
     }
     std::ranges::stable_sort(places, std::ranges::greater(), Area);

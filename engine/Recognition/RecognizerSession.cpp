@@ -486,7 +486,10 @@ static VObj::COptional<TextLayout::CRecognizedText> ReadLines(const CRecognizerS
     const tesseract::PageSegMode usual = reading.runsDownwards ? tesseract::PSM_SINGLE_BLOCK_VERT_TEXT
                                          : isLine              ? tesseract::PSM_SINGLE_LINE
                                                                : tesseract::PSM_SINGLE_BLOCK;
-    const auto cover = [&] { return CoverAllBut(lines, CPixView(page.pixels), isCell); };
+    const auto cover = [&] {
+        return isCell && lines.size() == 1 ? CutOutCell(lines.front(), CPixView(page.pixels), page.resolution)
+                                           : CoverAllBut(lines, CPixView(page.pixels));
+    };
     VObj::COptional<CReadPart> best = read(cover(), usual);
     constexpr int32_t sure = 60;
     const auto readCloser = [&](int32_t border, tesseract::PageSegMode mode) {
@@ -513,7 +516,7 @@ static VObj::COptional<TextLayout::CRecognizedText> ReadLines(const CRecognizerS
     if (best && !best->cuts.empty()) {
         TextLayout::CRecognizedText divided;
         for (const VObj::CArray<VObj::CRect>& part : Divide(lines, best->cuts)) {
-            const VObj::COptional<CReadPart> own = read(CoverAllBut(part, CPixView(page.pixels), isCell), usual);
+            const VObj::COptional<CReadPart> own = read(CoverAllBut(part, CPixView(page.pixels)), usual);
             if (!own) {
                 return std::nullopt;
             }

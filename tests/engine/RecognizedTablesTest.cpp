@@ -712,6 +712,28 @@ TEST(RecognizedTables, FindsTablesWhoseLettersTouchTheSecondOfTwoLines) {
     EXPECT_EQ(Describe(work), "Holland|Hill farm / Holland|Hill farm / Holland|Hill farm");
 }
 
+TEST(RecognizedTables, ReadsLettersThatTouchTheLineAboveThem) {
+    const char* const rows[][2] = {{"Fees", "Pears"}, {"Food", "Eggs"}, {"Beds", "Bread"}};
+    Tests::CDrawnPage page({1500, 900});
+    VObj::CString text;
+    for (int i = 0; i < 3; ++i) {
+        const int y = 200 + 60 * i;
+        page.Write(rows[i][0], 170, y + 28);
+        page.Write(rows[i][1], 720, y + 28);
+        text += VObj::CString(i > 0 ? " / " : "") + rows[i][0] + "|" + rows[i][1];
+    }
+    for (int y = 200; y <= 380; y += 60) {
+        page.Fill({150, y, 1253, y + 3}, 0);
+    }
+    for (const int x : {150, 700, 1250}) {
+        page.Fill({x, 200, x + 3, 383}, 0);
+    }
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_EQ(Describe(work), text);
+}
+
 /// Chinese letters are dense, and would be the bars of a chart.
 TEST(RecognizedTables, FindsTablesWhoseSquareLettersTouchTheirLines) {
     Tests::CDrawnPage page({1500, 700});

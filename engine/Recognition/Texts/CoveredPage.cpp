@@ -9,6 +9,13 @@ namespace Recognition {
 namespace {
 
 constexpr int32_t border = 10;
+/// Lines are often lighter than letters.
+constexpr int32_t pale = 192;
+
+/// Makes a place white, on a grey picture or a black and white one.
+void Clear(PIX* pix, const VObj::CRect& place) {
+    Fill(pix, place, pixGetDepth(pix) == 1 ? PIX_CLR : PIX_SET);
+}
 
 /// Whether a shape is a dot or an accent right above one or more lines whose letters reach out of their frame, too:
 /// files may tell lower frames than these have. What is above whole letters may be dirt.
@@ -58,15 +65,16 @@ void ClearMargins(PIX* pix, const VObj::CArray<VObj::CRect>& lines) {
 }
 
 /// Whether a shape is left of the edge of a tinted ground with round corners: it lies in a corner of the cell or along
-/// a side, and has no letter nor dot beside it.
+/// a side, and has no letter nor dot beside it or inside, as what is left of lines around a cell has.
 bool IsEdgeOfGround(const VObj::CRect& shape, const VObj::CRect& cell, const VObj::CArray<VObj::CRect>& shapes) {
     const int32_t corner = std::min(Width(cell), Height(cell)) / 8;
     const int32_t above = std::min(shape.top - cell.top, cell.bottom - shape.bottom);
     const auto isBeside = [&](const VObj::CRect& other) {
-        return other != shape && Height(other) * 2 > Height(shape) &&
-               !Common(Widened(shape, 2 * border, 0), other).IsEmpty();
+        return other != shape &&
+               (shape.IncludesRect(other) ||
+                (Height(other) * 2 > Height(shape) && !Common(Widened(shape, 2 * border, 0), other).IsEmpty()));
     };
-    return std::min(shape.left - cell.left, cell.right - shape.right) <= 0 &&
+    return std::min(shape.left - cell.left, cell.right - shape.right) <= border / 2 &&
            (above < corner || Height(shape) > 2 * Width(shape)) && std::ranges::none_of(shapes, isBeside);
 }
 
@@ -89,42 +97,80 @@ void ClearLine(PIX* pix, const VObj::CRect& shape) {
     constexpr int32_t thickest = 12;
     const VObj::CRect place = Widened(shape, 2, 2);
     if (std::min(Width(shape), Height(shape)) <= thickest) {
-        Fill(pix, place, pixGetDepth(pix) == 1 ? PIX_CLR : PIX_SET);
+        Clear(pix, place);
         return;
     }
     const bool isLevel = Width(shape) > Height(shape);
     const int32_t length = std::max(Width(shape), Height(shape)) / 12;
     const CPix part = Cut(pix, shape);
-    const CPix ink = Checked(pixConvertTo1(part.get(), 192));
+    const CPix ink = Checked(pixConvertTo1(part.get(), pale));
     const CPix line = FindBricks(ink.get(), isLevel ? length : 1, isLevel ? 1 : length);
     pixSetMasked(part.get(), Checked(pixDilateBrick(nullptr, line.get(), 3, 3)).get(), pixGetDepth(pix) == 1 ? 0 : 255);
     pixRasterop(pix, shape.left, shape.top, Width(shape), Height(shape), PIX_SRC, part.get(), 0, 0);
 }
 
+bool IsBlack(PIX* binary, int32_t x, int32_t y) {
+    return y < pixGetHeight(binary) && GET_DATA_BIT(GetRow(binary, y), x) != 0;
+}
+
+/// Where the line ends in each column of a strip along the upper side of a cell. It may slope, and be broken.
+VObj::CArray<int32_t> FindEndsOfLine(PIX* strip, int32_t shortest, int32_t usualEnd) {
+    const CPix line = FindBricks(strip, std::min(shortest, pixGetWidth(strip) * 3 / 4), 1);
+    VObj::CArray<int32_t> ends;
+    for (int32_t x = 0; x < pixGetWidth(strip); ++x) {
+        int32_t end = pixGetHeight(strip);
+        while (end > 0 && !IsBlack(line.get(), x, end - 1)) {
+            --end;
+        }
+        ends.push_back(end);
+    }
+    const auto first = std::ranges::find_if(ends, [](int32_t end) { return end > 0; });
+    int32_t last = first != ends.end() ? *first : usualEnd;
+    for (int32_t& end : ends) {
+        last = end = end > 0 ? end : last;
+    }
+    return ends;
+}
+
+/// Takes away the line along the upper side of a cell, which may lie so far from it, and all above the line. Where
+/// something goes on below the line, a letter touches it.
+void ClearUpperSide(PIX* pix, PIX* ink, int32_t side, int32_t furthest, int32_t shortestLine) {
+    constexpr int32_t uneven = 1;
+    const int32_t top = side - furthest;
+    const CPix strip = Cut(ink, {0, top, pixGetWidth(ink), side + furthest});
+    const VObj::CArray<int32_t> ends = FindEndsOfLine(strip.get(), shortestLine, furthest * 3 / 2);
+    for (int32_t x = 0; x < pixGetWidth(pix); ++x) {
+        const int32_t end = top + ends[static_cast<std::size_t>(x)];
+        int32_t next = end;
+        while (next <= end + uneven && IsBlack(ink, x, next)) {
+            ++next;
+        }
+        Clear(pix, {x, 0, x + 1, next > end + uneven ? end : next + 1});
+    }
+}
+
 /// Takes away a table's lines where they reach into a cell, as on a page that was scanned askew, or cross it, as where
 /// texts tell the columns. These come from its edge, unlike any letter, or lie along it in pieces.
 void ClearLines(PIX* pix, const VObj::CRect& cell) {
-    constexpr int32_t pale = 192;
     constexpr int32_t edge = 3;
     const int32_t reach = std::min(Width(cell), Height(cell)) / 4;
     const auto isAlong = [=](int32_t length, int32_t thickness, int32_t side, int32_t distance, int32_t room) {
-        return length * 4 > side * 3 && thickness * 8 < length && (distance < reach || room <= 1);
+        return length * 4 > side * 3 && thickness * 8 < length && (distance < reach || room <= border / 2);
     };
-    const auto clear = [=](const VObj::CRect& place) { Fill(pix, place, pixGetDepth(pix) == 1 ? PIX_CLR : PIX_SET); };
     const CPix lines = FindLinesAlong(Checked(pixConvertTo1(pix, pale)).get(), cell, reach);
     for (const VObj::CRect& piece : FindShapes(lines.get())) {
-        clear(Widened(piece, 2, 2));
+        Clear(pix, Widened(piece, 2, 2));
     }
     const VObj::CArray<VObj::CRect> shapes = FindShapes(Checked(pixConvertTo1(pix, pale)).get());
     for (const VObj::CRect& shape : shapes) {
         const int32_t beside = std::min(shape.left - cell.left, cell.right - shape.right);
         const int32_t above = std::min(shape.top - cell.top, cell.bottom - shape.bottom);
-        const bool isPiece = above <= 0 && Height(shape) <= edge;
+        const bool isPiece = above <= border / 2 && Height(shape) <= edge;
         if (isPiece || isAlong(Height(shape), Width(shape), Height(cell), beside, above) ||
             isAlong(Width(shape), Height(shape), Width(cell), above, beside)) {
             ClearLine(pix, shape);
         } else if (IsEdgeOfGround(shape, cell, shapes)) {
-            clear(Widened(shape, border, border));  // with its grain
+            Clear(pix, Widened(shape, border, border));  // with its grain
         }
     }
 }
@@ -153,9 +199,9 @@ void ClearGrid(PIX* pix) {
 
 }  // namespace
 
-CCoveredPage CoverAllBut(const VObj::CArray<VObj::CRect>& lines, PIX* page, bool isCell) {
+CCoveredPage CoverAllBut(const VObj::CArray<VObj::CRect>& lines, PIX* page) {
     const auto withMargin = [&](const VObj::CRect& line) {
-        return Common(isCell ? line : Widened(line, border, std::clamp(Height(line) / 3, 6, 16)), BoundsOf(page));
+        return Common(Widened(line, border, std::clamp(Height(line) / 3, 6, 16)), BoundsOf(page));
     };
     VObj::COptional<VObj::CRect> part;
     for (const VObj::CRect& line : lines) {
@@ -178,11 +224,30 @@ CCoveredPage CoverAllBut(const VObj::CArray<VObj::CRect>& lines, PIX* page, bool
         }
     }
     ClearMargins(covered.pix.get(), own);
-    if (isCell && own.size() == 1) {
-        ClearLines(covered.pix.get(), own.front());
-    }
     ClearGrid(covered.pix.get());
     return covered;
+}
+
+CCoveredPage CutOutCell(const VObj::CRect& cell, PIX* page, int32_t resolution) {
+    if (Common(cell, BoundsOf(page)).IsEmpty()) {
+        return {};
+    }
+    const int32_t furthest = std::max(resolution / 40, 1);
+    const int32_t margin = std::max(border, furthest);
+    const VObj::CRect part = Widened(cell, margin, margin);
+    CPix pix = Checked(pixCreate(Width(part), Height(part), pixGetDepth(page)));
+    pixSetBlackOrWhite(pix.get(), L_SET_WHITE);
+    pixRasterop(pix.get(), 0, 0, Width(part), Height(part), PIX_SRC, page, part.left, part.top);
+    CPix ink = Checked(pixConvertTo1(pix.get(), pale));
+    constexpr int32_t sides = 4;
+    for (int32_t i = 0; i < sides; ++i) {
+        ClearUpperSide(pix.get(), ink.get(), margin, furthest, resolution / 4);
+        pix = Checked(pixRotateOrth(pix.get(), 1));
+        ink = Checked(pixRotateOrth(ink.get(), 1));
+    }
+    ClearLines(pix.get(), Widened(BoundsOf(pix.get()), -margin, -margin));
+    ClearGrid(pix.get());
+    return {std::move(pix), part};
 }
 
 CCoveredPage CutToInk(const CCoveredPage& page, int32_t margin) {

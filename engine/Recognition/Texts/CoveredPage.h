@@ -12,7 +12,11 @@ struct CCoveredPage {
 
 /// A block's frame may hold parts of pictures and of other blocks, which would be read as well. Without pixels when no
 /// line lies on the page.
-CCoveredPage CoverAllBut(const VObj::CArray<VObj::CRect>& lines, PIX* page, bool isCell);
+CCoveredPage CoverAllBut(const VObj::CArray<VObj::CRect>& lines, PIX* page);
+
+/// The cell of a table without the lines around it, which its letters may touch. Without pixels when it doesn't lie on
+/// the page.
+CCoveredPage CutOutCell(const VObj::CRect& cell, PIX* page, int32_t resolution);
 
 /// Leaves only so much paper around the ink. There must be ink.
 CCoveredPage CutToInk(const CCoveredPage& page, int32_t margin);

@@ -48,13 +48,13 @@ private:
         return {rect.left * unit, rect.top * unit, rect.right * unit, rect.bottom * unit};
     }
     bool IsKey(const VObj::CRect& shape) const;
+    CPix WithoutTableLines() const;
     void FindLetters();
     CPix FindLongLines(PIX* ink) const;
     CPix FindInk(PIX* ground, int32_t scale) const;
     void Add(EKind kind, const VObj::CRect& place);
     void Add(EKind kind, const VObj::CArray<VObj::CRect>& places);
     void FindShapesOfDrawings(PIX* ground, int32_t scale);
-    bool IsLetter(const CPlace& place) const;
     bool IsTable(const CTableGrid& table) const;
     void RemoveIn(const VObj::CRect& place);
     void AddKnown();
@@ -76,19 +76,33 @@ bool CDrawingSeeker::IsKey(const VObj::CRect& shape) const {
            (larger - smaller < FromPoints(1) && std::abs(share - disc) < 0.03f && smaller > FromPoints(6));
 }
 
+/// The ink of the page without the lines of tables, which letters may touch.
+CPix CDrawingSeeker::WithoutTableLines() const {
+    const int32_t edge = resolution / 40;
+    CPix ink = Checked(pixCopy(nullptr, page.pix.binary.get()));
+    for (const CTableGrid& table : known.tables) {
+        const VObj::CRect place = Common(Widened(table.GetRect(), edge, edge), BoundsOf(ink.get()));
+        const CPix lines = FindLongLines(Cut(ink.get(), place).get());
+        pixRasterop(ink.get(), place.left, place.top, Width(place), Height(place), PIX_DST & PIX_NOT(PIX_SRC),
+                    lines.get(), 0, 0);
+    }
+    return ink;
+}
+
 void CDrawingSeeker::FindLetters() {
-    PIX* const binary = page.pix.binary.get();
+    const CPix ink = WithoutTableLines();
+    const VObj::CArray<VObj::CRect> found = known.tables.empty() ? shapes : FindShapes(ink.get());
     const int32_t least = LeastLetterHeight(resolution);
     const int32_t large = resolution / 4;
-    const CPix small = Checked(pixSelectBySize(binary, large, large, 8, L_SELECT_IF_BOTH, L_SELECT_IF_LT, nullptr));
+    const CPix small = Checked(pixSelectBySize(ink.get(), large, large, 8, L_SELECT_IF_BOTH, L_SELECT_IF_LT, nullptr));
     letterInk = Checked(pixSelectBySize(small.get(), 0, least, 8, L_SELECT_HEIGHT, L_SELECT_IF_GTE, nullptr));
-    for (const VObj::CRect& shape : shapes) {
+    for (const VObj::CRect& shape : found) {
         if (Height(shape) < least) {
             continue;
         }
         const bool isLarge = std::max(Width(shape), Height(shape)) >= large;
         const bool isLetter =
-            isLarge ? Height(shape) < resolution && StandsInLine(binary, shape, shapes) : !IsKey(shape);
+            isLarge ? Height(shape) < resolution && StandsInLine(ink.get(), shape, found) : !IsKey(shape);
         if (isLetter) {
             letters.push_back(shape);
         }
@@ -168,15 +182,6 @@ void CDrawingSeeker::FindShapesOfDrawings(PIX* ground, int32_t scale) {
     MakeExact(seen);
 }
 
-/// Letters that touch a line of a table are drawn with it, as marks on it.
-bool CDrawingSeeker::IsLetter(const CPlace& place) const {
-    constexpr double largest = 18;
-    const VObj::CRect rect{FromPoints(place.left), FromPoints(place.top), FromPoints(place.right),
-                           FromPoints(place.bottom)};
-    const float share = GetBlackShare(Cut(page.pix.binary.get(), rect).get());
-    return std::max(Drawings::Width(place), Drawings::Height(place)) < largest && share > 0.1f && share < 0.75f;
-}
-
 /// Tinted cells are so as a whole, while the bars of a chart end between the lines of its grid.
 bool CDrawingSeeker::IsTable(const CTableGrid& table) const {
     constexpr std::ptrdiff_t fewestBars = 3;
@@ -191,8 +196,7 @@ bool CDrawingSeeker::IsTable(const CTableGrid& table) const {
         return shape.kind == EKind::Area && Drawings::Holds(whole, place) &&
                std::min(Drawings::Width(place), Drawings::Height(place)) > smallest &&
                !(isOn(place.left, table.columns) && isOn(place.right, table.columns) && isOn(place.top, table.rows) &&
-                 isOn(place.bottom, table.rows)) &&
-               !IsLetter(place);
+                 isOn(place.bottom, table.rows));
     };
     return std::ranges::count_if(seen, isBar) < fewestBars;
 }
