@@ -32,7 +32,7 @@ bool IsAccentOf(const VObj::CRect& line, const VObj::CRect& shape, const VObj::C
 
 /// Takes away what reaches into the margins around the lines and is not of them.
 void ClearMargins(PIX* pix, const VObj::CArray<VObj::CRect>& lines) {
-    const CPix ink = Checked(pixConvertTo1(pix, 128));
+    const CPix ink = Checked(pixConvertTo1(pix, pale));
     const CPix foreign = Checked(pixCreateTemplate(ink.get()));
     bool isAny = false;
     const VObj::CArray<VObj::CRect> shapes = FindShapes(ink.get());
