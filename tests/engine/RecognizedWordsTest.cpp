@@ -563,5 +563,42 @@ TEST(RecognizedWords, ReadsDamagedWordsAsTheDictionaryHasThem) {
     EXPECT_EQ(work.GetText(), "Carry the shoes and turned");
 }
 
+/// Draws Korean syllables, each letter of them with straight strokes: consonants, and "a" behind them.
+static void WriteKorean(Tests::CDrawnPage& page, std::string_view text, int x, int y) {
+    static const std::map<char, VObj::CArray<VObj::CRect>> letters = {
+        {'n', {{2, 6, 6, 34}, {2, 30, 22, 34}}},
+        {'d', {{2, 6, 21, 10}, {2, 6, 6, 34}, {2, 30, 22, 34}}},
+        {'r', {{2, 6, 21, 10}, {17, 6, 21, 21}, {2, 17, 21, 21}, {2, 17, 6, 34}, {2, 30, 22, 34}}},
+        {'b', {{2, 6, 6, 34}, {16, 6, 20, 34}, {2, 17, 20, 21}, {2, 30, 20, 34}}},
+    };
+    for (const char letter : text) {
+        if (letter == ' ') {
+            x += 24;
+            continue;
+        }
+        VObj::CArray<VObj::CRect> strokes = letters.at(letter);
+        strokes.insert(strokes.end(), {{30, 0, 34, 44}, {34, 18, 42, 22}});
+        for (const VObj::CRect& stroke : strokes) {
+            page.Fill({x + stroke.left, y + stroke.top, x + stroke.right, y + stroke.bottom}, 0);
+        }
+        x += 46;
+    }
+}
+
+TEST(RecognizedWords, KeepsKoreanSyllablesTogether) {
+    Tests::CDrawnPage page({1500, 900});
+    WriteKorean(page, "nr bd dr", 200, 200);
+    WriteKorean(page, "bd nr rd", 200, 280);
+    WriteKorean(page, "drd bd nr", 200, 360);
+    WriteKorean(page, "nr drd bd", 200, 440);
+    CWork work(page);
+    work.params.recognizer.languages = {{u"Korean", 0x0412, u"\uAC00", {}}};
+    work.Analyze();
+    work.Recognize();
+    EXPECT_EQ(work.GetText(),
+              "\uB098\uB77C \uBC14\uB2E4 \uB2E4\uB77C\n\uBC14\uB2E4 \uB098\uB77C \uB77C\uB2E4\n"
+              "\uB2E4\uB77C\uB2E4 \uBC14\uB2E4 \uB098\uB77C\n\uB098\uB77C \uB2E4\uB77C\uB2E4 \uBC14\uB2E4");
+}
+
 }  // namespace
 }  // namespace DocumentProcessing
