@@ -258,6 +258,7 @@ void CRecognizerSession::AddModels(CReading& reading, int32_t script) {
         add(isReadDownwards ? downwards : *model, language.name);
         reading.runsDownwards |= isReadDownwards;
         reading.hasSquareLetters |= isSquare;
+        reading.hasWideMarks |= HasWideMarks(scripts[i]);
         reading.mayRunToLeft |= RunsToLeft(scripts[i]);
     }
     if (reading.languages.empty()) {
@@ -429,7 +430,7 @@ static VObj::COptional<CReadPart> ReadPart(const CRecognizerSession::CReading& r
     const CTextReader reader(
         *reading.params, reading.languages, covered.pix.get(), ink.get(), signs,
         [&](VObj::CUnicodeStringView word) { return engine->Knows(word); },
-        [&](PIX* pixels) { return ReadAlone(reading, pixels); }, reading.runsDownwards);
+        [&](PIX* pixels) { return ReadAlone(reading, pixels); }, reading.hasWideMarks, reading.runsDownwards);
     for (CReadPlace place(*start, reading.mayRunToLeft); !place.Empty(tesseract::RIL_BLOCK);) {
         reader.AddBlock(place, part.text);
     }

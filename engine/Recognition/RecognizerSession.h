@@ -40,6 +40,7 @@ public:
         CModelLanguages languages;
         /// Whether there are letters that look like boxes to tick.
         bool hasSquareLetters = false;
+        bool hasWideMarks = false;
         bool mayRunToLeft = false;
         /// Whether lines run from above to below, and there is a model for that.
         bool runsDownwards = false;

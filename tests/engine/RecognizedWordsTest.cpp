@@ -563,6 +563,26 @@ TEST(RecognizedWords, ReadsDamagedWordsAsTheDictionaryHasThem) {
     EXPECT_EQ(work.GetText(), "Carry the shoes and turned");
 }
 
+/// Their points have as much room as figures.
+TEST(RecognizedWords, KeepsNumbersWholeAmongChineseLetters) {
+    if (!VObj::CreateObject<Ocr::ILanguageModels>(u"Ocr.LanguageModels")
+             ->IsInstalled({"chi_sim", "tesseract-ocr-chi-sim"})) {
+        GTEST_SKIP() << "There is no model for Chinese.";
+    }
+    Tests::CDrawnPage page({1500, 900});
+    int y = 200;
+    for (const auto& [whole, part] : {std::pair("0.", "25"), std::pair("0.", "30"), std::pair("0.", "24")}) {
+        page.Write(whole, 200, y);
+        page.Write(part, 245, y);
+        y += 60;
+    }
+    CWork work(page);
+    work.params.recognizer.languages = {{u"ChinesePRC", 0x0804, u"\u4E00", {}}};
+    work.Analyze();
+    work.Recognize();
+    EXPECT_EQ(work.GetText(), "0.25\n0.30\n0.24");
+}
+
 /// Draws Korean syllables, each letter of them with straight strokes: consonants, and "a" behind them.
 static void WriteKorean(Tests::CDrawnPage& page, std::string_view text, int x, int y) {
     static const std::map<char, VObj::CArray<VObj::CRect>> letters = {

@@ -19,6 +19,13 @@ inline bool HasSquareLetters(int32_t script) {
     return type == Japanese || type == Chinese || type == Korean;
 }
 
+/// Whether a point has as much room in its fonts as a figure, which looks like a blank.
+inline bool HasWideMarks(int32_t script) {
+    using enum Kavari::TTextGraphicsType;
+    const auto type = static_cast<Kavari::TTextGraphicsType>(script);
+    return type == Japanese || type == Chinese;
+}
+
 /// Whether it has letters that stand beside each other from left to right, and blanks between words.
 inline bool HasLettersApart(int32_t script) {
     using enum Kavari::TTextGraphicsType;

@@ -71,7 +71,7 @@ float GetDoubtLevel(Kavari::TSuspiciousHighlightLevel level) {
 
 CTextReader::CTextReader(const Recognizer::CRecognizerParams& parameters, const CModelLanguages& languagesByModel,
                          PIX* pixels, PIX* binary, const CSigns& signsOfPage, CDictionary knownWords,
-                         CReadAlone readAgain, bool areLinesUpright)
+                         CReadAlone readAgain, bool areMarksWide, bool areLinesUpright)
     : params(parameters),
       languages(languagesByModel),
       gray(pixels),
@@ -79,6 +79,7 @@ CTextReader::CTextReader(const Recognizer::CRecognizerParams& parameters, const 
       signs(signsOfPage),
       dictionary(std::move(knownWords)),
       readAlone(std::move(readAgain)),
+      hasWideMarks(areMarksWide),
       runsDownwards(areLinesUpright),
       doubtLevel(GetDoubtLevel(parameters.suspiciousHighlightLevel)) {}
 
@@ -165,9 +166,19 @@ static bool HasBlankBefore(const CReadPlace& place) {
     return begin > 0 && line[begin - 1] == u' ';
 }
 
+/// Whether a word goes on with the number before it, behind a point. But a line may begin with its number.
+static bool IsRestOfNumber(const CReadWord& word, const TextLayout::CRecognizedText& text) {
+    const std::size_t end = text.text.size();
+    const auto begin = static_cast<std::size_t>(text.lines.back().begin);
+    const bool isNumberOfLine = word.nextBegin && std::all_of(text.text.begin() + static_cast<std::ptrdiff_t>(begin),
+                                                              text.text.end() - 1, TextLayout::IsDigit);
+    return end - begin > 1 && text.text[end - 1] == u'.' && TextLayout::IsDigit(text.text[end - 2]) &&
+           TextLayout::IsDigit(word.letters[0].text[0]) && !isNumberOfLine;
+}
+
 /// Whether no blank stands between the last word of a text and the next one.
-static bool BelongsToLastWord(const CReadWord& word, const CReadPlace& place, const CSpacing& spacing,
-                              const TextLayout::CRecognizedText& text) {
+bool CTextReader::BelongsToLastWord(const CReadWord& word, const CReadPlace& place, const CSpacing& spacing,
+                                    const TextLayout::CRecognizedText& text) const {
     if (text.words.empty() || text.words.back().begin < text.lines.back().begin) {
         return false;
     }
@@ -176,7 +187,7 @@ static bool BelongsToLastWord(const CReadWord& word, const CReadPlace& place, co
     // Behind a comma, only figures go on with a typewritten word.
     const bool mayBeTypewritten = last != u',' || TextLayout::IsDigit(first.text[0]);
     return (mayBeTypewritten && IsInTypewrittenWord(word, text.chars.back().rect, spacing)) ||
-           (last == u'_' && first.IsOneOf(u".,;:!?)")) ||
+           (last == u'_' && first.IsOneOf(u".,;:!?)")) || (hasWideMarks && IsRestOfNumber(word, text)) ||
            (TextLayout::IsWithoutBlanks(last) && TextLayout::IsWithoutBlanks(first.text[0])) ||
            ((IsEastAsian(last) || IsEastAsian(first.text[0])) && !HasBlankBefore(place));
 }

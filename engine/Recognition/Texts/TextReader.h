@@ -55,7 +55,7 @@ class CTextReader {
 public:
     /// Of the pixels that the engine had, the black ones tell where the letters are.
     CTextReader(const Recognizer::CRecognizerParams& parameters, const CModelLanguages& languagesByModel, PIX* pixels,
-                PIX* binary, const CSigns& signsOfPage, CDictionary knownWords, CReadAlone readAgain,
+                PIX* binary, const CSigns& signsOfPage, CDictionary knownWords, CReadAlone readAgain, bool areMarksWide,
                 bool areLinesUpright);
 
     /// Adds the block that the iterator stands on, which is left at the next one or at the end.
@@ -71,11 +71,14 @@ private:
     const CSigns& signs;
     const CDictionary dictionary;
     const CReadAlone readAlone;
+    const bool hasWideMarks;
     /// Whether letter stands below letter.
     const bool runsDownwards;
     /// From where on another reading of a letter makes it doubtful.
     const float doubtLevel;
 
+    bool BelongsToLastWord(const CReadWord& word, const CReadPlace& place, const CSpacing& spacing,
+                           const TextLayout::CRecognizedText& text) const;
     void AddWord(const CReadPlace& place, const CSpacing& spacing, TextLayout::CRecognizedText& text) const;
     void AddLetters(std::span<CReadLetter> letters, TextLayout::CRecognizedText& text) const;
     void AddLeader(const CReadPlace& place, TextLayout::CRecognizedText& text) const;
