@@ -45,6 +45,7 @@ std::string MakeRules(VObj::CUnicodeStringView folder, VObj::CUnicodeStringView 
                                                    : "<cachedir prefix=\"xdg\">fontconfig</cachedir>";
     return "<?xml version=\"1.0\"?><fontconfig>" + folders +
            "<include ignore_missing=\"yes\">/usr/share/fontconfig/conf.avail/30-metric-aliases.conf</include>"
+           "<alias binding=\"same\"><family>Verdana</family><accept><family>DejaVu Sans</family></accept></alias>"
            "<selectfont><rejectfont><pattern><patelt name=\"fontformat\"><string>Type 1</string></patelt></pattern>"
            "<pattern><patelt name=\"scalable\"><bool>false</bool></patelt></pattern></rejectfont></selectfont>" +
            cache + "</fontconfig>";

@@ -72,6 +72,7 @@ TEST_F(FontFiles, StandInOnlyWhereLettersAreAsWide) {
         {u"ABCDEF+TimesNewRomanPS-BoldMT", Bold, "LiberationSerif-Bold"},
         {u"Courier New", Plain, "LiberationMono"},
         {u"dejavu sans condensed", Plain, "DejaVuSansCondensed"},
+        {u"Verdana", Plain, "DejaVuSans"},
         {u"Nonsense", Plain, "none"},
         {u"", Plain, "none"},
     };
