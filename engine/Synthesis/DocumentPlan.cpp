@@ -81,7 +81,8 @@ void CDocumentPlan::FindTables() {
     }
 }
 
-/// The first words of chapters may be the same, and stand at the same height, but they are large.
+/// The first words of chapters may be the same, and stand at the same height, but they are large. So may be the number
+/// of a page, but only at its foot.
 void CDocumentPlan::FindRunningTitles(VObj::CArray<TextLayout::CRunningTitle> known) {
     if (!Wants(TSynthesisFlag::DetectRunningTitles)) {
         titles = std::move(known);
@@ -89,8 +90,11 @@ void CDocumentPlan::FindRunningTitles(VObj::CArray<TextLayout::CRunningTitle> kn
     }
     std::vector<char> canBeTitle(plans.size());
     for (std::size_t i = 0; i < plans.size(); ++i) {
-        canBeTitle[i] =
-            CanBe(i, TAllowedParagraphType::RunningTitle) && classes.Find(i)->size < 1.3 * classes.GetBody().size;
+        const CParagraphFacts& paragraph = facts.paragraphs[i];
+        const double height = facts.pages[static_cast<std::size_t>(paragraph.page)].height;
+        canBeTitle[i] = CanBe(i, TAllowedParagraphType::RunningTitle) &&
+                        (classes.Find(i)->size < 1.3 * classes.GetBody().size ||
+                         (IsNumberOfPage(paragraph.beginning) && paragraph.GetTop() > height / 2));
     }
     const CRunningTitles found(facts, std::move(canBeTitle), std::move(known));
     for (std::size_t i = 0; i < plans.size(); ++i) {

@@ -36,7 +36,14 @@ double GetLikeness(const VObj::CArray<uint32_t>& a, const VObj::CArray<uint32_t>
     return a.empty() || b.empty() ? 0 : 2.0 * static_cast<double>(common) / static_cast<double>(a.size() + b.size());
 }
 
-/// Whether pages are counted so: "12", "- 12 -", "xiv" or "A-11".
+/// At the same height, within so many points, in letters of about the same size.
+bool StandsLike(const CRunningTitle& a, const CRunningTitle& b, int32_t distance) {
+    return a.isAbove == b.isAbove && std::abs(a.baseline - b.baseline) < 100 * distance && 5 * a.size > 4 * b.size &&
+           4 * a.size < 5 * b.size;
+}
+
+}  // namespace
+
 bool IsNumberOfPage(VObj::CUnicodeStringView text) {
     constexpr VObj::CUnicodeStringView beside = u" -\u2013\u2014.|";
     constexpr VObj::CUnicodeStringView digits = u"0123456789";
@@ -50,14 +57,6 @@ bool IsNumberOfPage(VObj::CUnicodeStringView text) {
     const bool isRoman = text.size() <= mostRoman && text.find_first_not_of(roman) == text.npos;
     return !text.empty() && (isRoman || (text.size() <= mostDigits && text.find_first_not_of(digits) == text.npos));
 }
-
-/// At the same height, within so many points, in letters of about the same size.
-bool StandsLike(const CRunningTitle& a, const CRunningTitle& b, int32_t distance) {
-    return a.isAbove == b.isAbove && std::abs(a.baseline - b.baseline) < 100 * distance && 5 * a.size > 4 * b.size &&
-           4 * a.size < 5 * b.size;
-}
-
-}  // namespace
 
 CRunningTitles::CRunningTitles(const CDocumentFacts& documentFacts, std::vector<char> markedParagraphs,
                                VObj::CArray<CRunningTitle> knownTitles)
@@ -249,7 +248,8 @@ bool CRunningTitles::IsFoot(std::size_t page, const CCandidate& candidate) const
     const CPageFacts& own = facts.pages[page];
     const CParagraphFacts& foot = facts.paragraphs[candidate.index];
     const auto isClose = [&](const CParagraphFacts& other) {
-        return other.GetBottom() > foot.GetTop() - foot.GetSize() && other.GetTop() < foot.GetTop() - 2;
+        return other.GetBottom() > foot.GetTop() - foot.GetSize() && other.GetTop() < foot.GetTop() - 2 &&
+               other.GetLeft() < foot.GetRight() && foot.GetLeft() < other.GetRight();
     };
     return !candidate.title.isAbove && foot.GetTop() > lowest * own.height && own.GetLowestOther() < foot.GetTop() &&
            std::ranges::none_of(facts.Of(own), isClose);

@@ -6,6 +6,9 @@
 
 namespace Synthesis {
 
+/// Whether pages are counted so: "12", "- 12 -", "xiv" or "A-11".
+bool IsNumberOfPage(VObj::CUnicodeStringView text);
+
 /// Finds what stands above or below the text on one page after the other: titles, page numbers, notes of printers.
 class CRunningTitles {
 public:

@@ -605,7 +605,7 @@ TEST_F(Synthesis, KnowsTheNumberOfASinglePage) {
         Tests::CComposedPage& page = document->AddPage();
         page.AddBlock(1, Body);
         page.MoveTo(top);
-        page.AddBlock(2, last);
+        page.AddBlock(2, last, {.size = VObj::CUnicodeStringView(last) == u"A-11" ? 16. : 11.});
         Run();
         EXPECT_EQ(StyleAt(Paragraph(1, 2)).role == EStyleRole::RunningTitle, isTitle) << top;
     }
