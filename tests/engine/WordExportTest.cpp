@@ -411,6 +411,26 @@ TEST(WordExport, LinesMakeRoomWhenSomebodyEnlargesTheirLetters) {
     EXPECT_NEAR(std::stoi(docx.FindAll("w:spacing").at(2)->Get("w:before")) + natural * size, 100 * 1440 / 300, 5);
 }
 
+TEST(WordExport, AWordAloneInANarrowColumnIsWrittenWhole) {
+    const auto document = VObj::Make<CExportedDocument>();
+    auto& page = document->AddPage();
+    page.AddParagraph(1, {{u"some letters of", 200, 300}, {u"two lines", 200, 350}});
+    page.AddParagraph(2, {{u"CITY", 1900, 300}}, [](TextLayout::CParagraph& paragraph) {
+        TextLayout::CCharParams looks = paragraph.params.At(0);
+        looks.size = 900;  // narrow letters seem larger than they are
+        paragraph.params = {};
+        paragraph.params.Append(paragraph.GetLength(), looks);
+    });
+    const auto params = MakeParams<Export::CWordParams>([&](auto& changed) {
+        changed.layout = Word::Columns;
+        changed.attributes.Add(Kavari::TRtfExportOptions::KeepCharacterSpacing);
+        changed.fonts = VObj::CreateObject<Fonts::ICachedFontServices>(u"FontSupport.CacheFontServices")
+                            ->GetFactory(Fonts::EBuiltInFonts::OfSystem);
+    });
+    const CXmlElement docx = Tests::ReadXml(Write(EFormat::Docx, params, *document)["word/document.xml"]);
+    EXPECT_LT(std::stoi(docx.FindAll("w:w").back()->Get("w:val")), 60);
+}
+
 TEST(WordExport, PlacedTextsRunAroundPictures) {
     const auto document = VObj::Make<CExportedDocument>();
     auto& page = document->AddPage();

@@ -298,13 +298,14 @@ int32_t CWordWriter::AddBand(const CPage& page, const CBand& band, int32_t& bott
     return columnBottom;
 }
 
-/// What stands at the foot of the paper, far below all else, comes a little nearer: it stays on its page when the texts
-/// above become longer.
+/// What stands at the foot of the paper, further below all else than lines are from each other, comes a little nearer:
+/// it stays on its page when the texts above become longer.
 int32_t CWordWriter::GetRoomAbove(int32_t top, int32_t bottom) const {
-    constexpr int32_t wide = 1440;
+    constexpr int32_t wide = 480;
     constexpr int32_t spare = 160;
-    const bool isFoot = top - bottom > wide && top > GetSection()->paper.height * 4 / 5;
-    return std::max(top - bottom, 0) - (isFoot ? spare : 0);
+    const int32_t room = std::max(top - bottom, 0);
+    const bool isFoot = room > wide && top > GetSection()->paper.height * 4 / 5;
+    return room - (isFoot ? std::min(spare, room / 4) : 0);
 }
 
 /// A blank line up to a height, which becomes the bottom.
