@@ -262,7 +262,11 @@ bool CRunningTitles::IsNumberAtFoot(std::size_t page, const CCandidate& candidat
     const bool hasOwn = candidate.title.letters.size() <= mostLetters && !candidate.numbers.empty() &&
                         candidate.numbers.size() <= 2 && candidate.numbers.front() == static_cast<int32_t>(page) + 1 &&
                         candidate.numbers.back() >= candidate.numbers.front();
-    return (hasOwn || IsNumberOfPage(facts.paragraphs[candidate.index].beginning)) && IsFoot(page, candidate);
+    // Further up it may as well end the text, which has room below it.
+    constexpr double lowest = 0.93;
+    const CParagraphFacts& number = facts.paragraphs[candidate.index];
+    const bool hasAny = IsNumberOfPage(number.beginning) && number.GetTop() > lowest * facts.pages[page].height;
+    return (hasOwn || hasAny) && IsFoot(page, candidate);
 }
 
 /// Whether the number of the page stands alone in its first or last line, maybe with a title beside it. It is that of
