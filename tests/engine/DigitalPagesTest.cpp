@@ -9,10 +9,12 @@
 #include <Brisca/IPdfDocumentsCache.h>
 #include <DocumentProcessing/IProcessingSession.h>
 #include <Ocr/IRecognizerSession.h>
+#include <array>
 
 #include <VObj/Archive/StoredObjects.h>
 #include <VObj/Files/File.h>
 
+#include <array>
 #include <chrono>
 
 /// Pages of PDF files whose text is known: it is taken from the file, unless one sees something else.
@@ -528,6 +530,28 @@ TEST_F(DigitalPages, HaveRowsWhereNoLinesDivideThem) {
         EXPECT_EQ(Read({.content = content, .entries = Page}), expected);
         EXPECT_EQ(layout->root->children.size(), 1u);
     }
+}
+
+TEST_F(DigitalPages, HaveAllCellsOfTablesWithLinesBetweenGroups) {
+    // They are written group by group.
+    std::array<VObj::CString, 3> groups;
+    VObj::CString expected = "Place\nMen\nWomen";
+    for (int row = 0; row < 8; ++row) {
+        const int y = 250 - 15 * row;
+        groups[0] += Write("Barton", 44, y, 10);
+        expected += "\nBarton";
+        for (const int x : {125, 170, 215, 265, 310, 355}) {
+            const VObj::CString number = std::to_string(1000 + row * 400 + x);
+            groups[x < 260 ? 1 : 2] += Write(number, x, y, 10);
+            expected += "\n" + number;
+        }
+    }
+    EXPECT_EQ(Read({.content = "40 280 m 400 280 l 40 262 m 400 262 l 40 130 m 400 130 l 40 280 m 40 130 l "
+                               "120 280 m 120 130 l 260 280 m 260 130 l 400 280 m 400 130 l S " +
+                               Write("Place", 44, 268, 10) + Write("Men", 180, 268, 10) + Write("Women", 310, 268, 10) +
+                               groups[0] + groups[1] + groups[2],
+                    .entries = Page}),
+              expected);
 }
 
 TEST_F(DigitalPages, AreReadTileByTile) {
