@@ -393,6 +393,22 @@ TEST_F(DigitalPages, HaveTheItemsOfBillsThatAreWrittenUpwards) {
     EXPECT_EQ(table->GetCells().size(), 12u);
 }
 
+TEST_F(DigitalPages, HaveARowForEachItemOfABill) {
+    // All lines are equally far apart. What follows the items is written in smaller letters.
+    const auto item = [](const char* number, const char* name, const char* sum, int y) {
+        return Write(number, 40, y) + Write(sum, 360, y) + Write(name, 100, y) + Write("for one month", 100, y - 18) +
+               Write("in advance", 100, y - 36);
+    };
+    Read({.content = Write("No.", 40, 270) + Write("What you have", 100, 270) + Write("Amount", 360, 270) +
+                     item("1", "Garden", "12.50", 240) + item("2", "Parking place", "37.00", 186) +
+                     Write("Total", 300, 132) + Write("49.50", 360, 132) + Write("Brook End", 40, 100, 8) +
+                     Write("Bank of Barton", 180, 100, 8),
+          .entries = Page});
+    const auto table = VObj::As<ITableBlock>(layout->root->children.front());
+    ASSERT_TRUE(table);
+    EXPECT_EQ(table->GetRowCount(), 4);
+}
+
 TEST_F(DigitalPages, HaveNamesThatStandCloseTogetherFurtherAboveTheirTables) {
     const auto row = [](const char* name, const char* price, const char* sum, int y) {
         return Write(name, 60, y) + Write(price, 200, y) + Write("7%", 300, y) + Write(sum, 340, y);

@@ -1230,8 +1230,8 @@ TEST(RecognizedTables, TakesNoLinesWithWideBlanksForRows) {
     EXPECT_EQ(work.Find<ITableBlock>(), nullptr);
 }
 
-TEST(RecognizedTables, KeepsTheItemsOfBillsBelowTwoAddresses) {
-    Tests::CDrawnPage page({1800, 1500});
+TEST(RecognizedTables, HasARowForEachItemOfABillBelowTwoAddresses) {
+    Tests::CDrawnPage page({1800, 1700});
     page.Write("Water Mill\nBrook End\nBarton\nfor the old clock\nand its hands", 150, 150);
     page.Write("Miller and Brothers\nRiver Road\nHutton\nin the square\nby the church", 1150, 175);
     VObj::CString table = "Article|Pieces|Price|Sum";
@@ -1240,13 +1240,13 @@ TEST(RecognizedTables, KeepsTheItemsOfBillsBelowTwoAddresses) {
         page.Write(name, x, 600);
         x = x == 150 ? 1000 : x + 220;
     }
-    for (int y = 670; y < 900; y += 70) {
+    for (int y = 690; y < 1200; y += 170) {
         x = 150;
-        for (const char* const text : {"Clocks", "7", "290", "2030"}) {
+        for (const char* const text : {"Clocks with large hands\nfor the kitchen", "7", "290", "2030"}) {
             page.Write(text, x, y);
-            table += (x > 150 ? "|" : " / ") + VObj::CString(text);
             x = x == 150 ? 1000 : x + 220;
         }
+        table += " / Clocks with large hands for the kitchen|7|290|2030";
     }
     CWork work(page);
     work.Analyze();

@@ -282,7 +282,8 @@ CFileText::CBlockText CFileText::Read(const VObj::CArray<VObj::CRect>& region,
     }
     CBlockText block{layer->MakeText(std::move(own), params.languages), false};
     AddBullets(block.content);
-    // Inside a word a letter is missing; beside the words there may be a bullet or a mark.
+    // Inside a word a letter is missing; beside the words there may be a bullet, or a sign in brackets.
+    constexpr int32_t mostMarks = 3;
     int32_t inWords = 0;
     int32_t beside = 0;
     for (const CStray& stray : strays) {
@@ -291,7 +292,7 @@ CFileText::CBlockText CFileText::Read(const VObj::CArray<VObj::CRect>& region,
         }
     }
     const int32_t length = block.content.text.GetLength();
-    block.isWhole = length > 0 && inWords * 200 <= length && (beside <= 2 || beside * 10 <= length);
+    block.isWhole = length > 0 && inWords * 200 <= length && (beside <= mostMarks || beside * 10 <= length);
     return block;
 }
 

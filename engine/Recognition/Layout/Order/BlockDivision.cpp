@@ -334,20 +334,6 @@ VObj::CArray<CDividedBlock> CBlockDivision::Take() const {
     return joined;
 }
 
-/// Some programs write a page from below upwards, line by line.
-bool AreWrittenUpwards(const CPieces& words) {
-    std::ptrdiff_t balance = 0;
-    const CPiece* last = nullptr;
-    for (const CPiece& word : words) {
-        if (IsText(word)) {
-            const double step = last != nullptr ? word.baseline - last->baseline : 0;
-            balance += std::abs(step) <= 0.5 * word.size ? 0 : step < 0 ? 1 : -1;
-            last = &word;
-        }
-    }
-    return balance > 0;
-}
-
 /// A file may write the heads of a table by themselves, or its columns. Where the tables that it tells are parts of a
 /// larger one that the places of the words show, that one is right. Names and their values are less than a table: what
 /// stands beside them may be another text.
@@ -355,8 +341,7 @@ VObj::CArray<CTableGrid> TakeFileTables(CPieces& pieces, bool isRightToLeft) {
     constexpr std::size_t fewestColumns = 3;
     const CPieces all = pieces;
     VObj::CArray<CTableGrid> tables = TakeWrittenTables(pieces, isRightToLeft);
-    const bool isUpwards = AreWrittenUpwards(all);
-    if (tables.empty() && !isUpwards) {
+    if (tables.empty()) {
         return tables;
     }
     CPieces words = all;
@@ -378,9 +363,7 @@ VObj::CArray<CTableGrid> TakeFileTables(CPieces& pieces, bool isRightToLeft) {
         const auto isBeside = [&](const CTableGrid& table) {
             return !isPart(table) && !Common(place, table.GetRect()).IsEmpty();
         };
-        const bool isWanted =
-            (isUpwards && seen.columns.size() > fewestColumns) || std::ranges::any_of(tables, isSmaller);
-        if (isWanted && std::ranges::none_of(tables, isBeside)) {
+        if (std::ranges::any_of(tables, isSmaller) && std::ranges::none_of(tables, isBeside)) {
             std::erase_if(tables, isPart);
             tables.push_back(std::move(seen));
             pieces = all;  // the parts may have had words beyond it

@@ -14,33 +14,6 @@ namespace Recognition {
 
 namespace {
 
-/// The lines of a scan. Old figures reach below them, and signs above, so that one of several texts side by side may
-/// seem to stand a little lower or higher than the others.
-VObj::CArray<CRow> FindLines(const CPieces& pieces) {
-    constexpr double mostLower = 0.25;
-    constexpr double mostHigher = 0.4;
-    const auto isBeside = [](const CPiece& text, const CRow& line, double most) {
-        return std::ranges::all_of(line, [&](const CPiece& other) {
-            return (text.rect.left >= other.rect.right || text.rect.right <= other.rect.left) &&
-                   std::abs(text.baseline - other.baseline) < most * std::min(text.size, other.size);
-        });
-    };
-    VObj::CArray<CRow> lines;
-    for (CRow& row : FindRowsOfTexts(pieces)) {
-        const bool isLower = row.size() == 1 && !lines.empty() && isBeside(row.front(), lines.back(), mostLower);
-        const bool isBelowHigher = row.size() > 1 && !lines.empty() && lines.back().size() == 1 &&
-                                   isBeside(lines.back().front(), row, mostHigher);
-        if (isLower || isBelowHigher) {
-            CRow& line = lines.back();
-            std::ranges::move(row, std::back_inserter(line));
-            std::ranges::stable_sort(line, {}, [](const CPiece& piece) { return piece.rect.left; });
-        } else {
-            lines.push_back(std::move(row));
-        }
-    }
-    return lines;
-}
-
 /// How far below the nearest of some lines a row stands, in letters.
 double GetOffset(const VObj::CArray<CRow>& lines, const CRow& row) {
     const auto below = [&](const CRow& line) { return GetStep(line, row) / row.front().size; };
@@ -269,34 +242,6 @@ void RemoveLines(CColumns& columns) {
     }
 }
 
-/// Whether a line holds the names of a table's columns: short texts without digits, one above each cell of the next
-/// line.
-bool AreNames(const CRow& line, const CRow& next) {
-    constexpr std::size_t fewest = 4;
-    const auto isName = [](const CPiece& part) { return part.digitCount == 0 && part.letterCount < LongLine; };
-    const auto isBelowName = [&](const CPiece& part) {
-        const auto isAbove = [&](const CPiece& name) { return AreAboveEachOther(name.rect, part.rect); };
-        return std::ranges::count_if(line, isAbove) == 1;
-    };
-    return line.size() >= fewest && next.size() + 1 >= fewest && std::ranges::all_of(line, isName) &&
-           std::ranges::all_of(next, isBelowName);
-}
-
-/// What stands above a table's names, as addresses side by side do on a bill, has nothing to do with its columns.
-CPieces TakeAboveNames(CPieces& parts) {
-    const VObj::CArray<CRow> rows = FindRowsOfTexts(parts);
-    const auto names = std::ranges::adjacent_find(rows, AreNames);
-    if (names == rows.begin() || names == rows.end()) {
-        return {};
-    }
-    const int32_t top = GetFrame(*names).top;
-    const auto below =
-        std::ranges::stable_partition(parts, [&](const CPiece& part) { return MiddleOf(part.rect).y < top; });
-    CPieces above(parts.begin(), below.begin());
-    parts.erase(parts.begin(), below.begin());
-    return above;
-}
-
 /// How far the words of a line stand apart is only told by those of its own column. Columns end at lines that are drawn
 /// across them.
 void AddInOrder(const CPieces& own, const CPieces& lines, bool isRunning, CPieces& words) {
@@ -318,12 +263,6 @@ void AddInOrder(const CPieces& own, const CPieces& lines, bool isRunning, CPiece
         return;
     }
     RemoveLines(*columns);
-    CPieces table = parts;
-    if (StandApart(*columns) && !HaveTitles(columns->left, columns->right)) {
-        if (CPieces above = TakeAboveNames(table); !above.empty()) {
-            columns = {{std::move(above), {}, {}, std::move(table)}};
-        }
-    }
     for (const CPieces* const column : {&columns->above, &columns->left, &columns->right, &columns->below}) {
         const bool isBeside = column == &columns->left || column == &columns->right;
         CPieces inColumn;

@@ -1,5 +1,6 @@
 #include "Recognition/Layout/Tables/WrittenTables.h"
 
+#include "Recognition/Layout/Tables/ItemRows.h"
 #include "Recognition/Layout/Tables/WrittenRows.h"
 #include "Recognition/Layout/Words/JoinedWords.h"
 
@@ -437,37 +438,6 @@ void AddTables(std::span<const CWrittenRow> rows, VObj::CArray<CTableGrid>& tabl
     }
 }
 
-/// Names of columns may stand as close to each other as words do. Where a cell of several words lies over two cells of
-/// the row below, which has one more than this one, it is two names.
-void DivideNames(CWrittenRow& row, const CWrittenRow& below) {
-    const auto hasDigits = [](const CWrittenCell& cell) { return cell.lines.front().digitCount > 0; };
-    if (row.cells.size() < 2 || below.cells.size() != row.cells.size() + 1 ||
-        std::ranges::any_of(row.cells, hasDigits)) {
-        return;
-    }
-    for (std::size_t i = 0; i < row.cells.size(); ++i) {
-        const CPieces words = row.cells[i].lines.front().words;
-        const VObj::CRect& left = below.cells[i].rect;
-        const VObj::CRect& right = below.cells[i + 1].rect;
-        const auto next = std::ranges::find_if(words, [&](const CPiece& word) { return word.rect.left >= left.right; });
-        if (row.cells[i].lines.size() == 1 && next != words.begin() && next != words.end() &&
-            AreAboveEachOther(words.front().rect, left) && AreAboveEachOther(words.back().rect, right) &&
-            (next - 1)->rect.right <= right.left) {
-            const auto makeName = [](auto word, auto end) {
-                CPiece name = *word;
-                std::for_each(word + 1, end, [&](const CPiece& each) { Join(name, each); });
-                return CWrittenCell{{name}, name.rect};
-            };
-            row.cells[i] = makeName(words.begin(), next);
-            row.cells.insert(row.cells.begin() + static_cast<std::ptrdiff_t>(i) + 1, makeName(next, words.end()));
-            return;
-        }
-        if (!AreAboveEachOther(row.cells[i].rect, left)) {
-            return;
-        }
-    }
-}
-
 /// The words of small letters may stand as far from each other as cells do. Where one cell of a row beside theirs goes
 /// over them, and no cell begins where the second one does, they are one, too.
 void JoinWordsOfCells(CWrittenRows& rows, std::size_t index) {
@@ -496,48 +466,38 @@ void JoinWordsOfCells(CWrittenRows& rows, std::size_t index) {
     }
 }
 
-/// Whether a row goes on with the table of some others, though it stands further below them than rows mostly do: the
-/// last row of names has one for each of its cells.
-bool StandsBelowNames(const CWrittenRows& rows, const CWrittenRow& row) {
-    constexpr std::size_t fewest = 3;
-    constexpr double furthest = 4;
-    const auto areNames = [](const CWrittenRow& each) {
-        return each.cells.size() >= fewest && std::ranges::all_of(each.cells, [](const CWrittenCell& cell) {
-                   return cell.lines.front().digitCount == 0;
-               });
-    };
-    const auto names = std::find_if(rows.rbegin(), rows.rend(), areNames);
-    const double size = row.cells.front().lines.front().size;
-    const int32_t room = row.GetRect().top - rows.back().GetRect().bottom;
-    if (names == rows.rend() || row.cells.size() < 2 || room < 0 || room > furthest * size) {
-        return false;
-    }
-    auto name = names->cells.begin();
-    return std::ranges::all_of(row.cells, [&](const CWrittenCell& cell) {
-        name = std::find_if(name, names->cells.end(),
-                            [&](const CWrittenCell& each) { return AreAboveEachOther(each.rect, cell.rect); });
-        return name != names->cells.end() && name++ != names->cells.end();
-    });
+/// Signs of currencies may be pictures, and items have photos.
+bool IsInRow(const VObj::CRect& thing, const CTableGrid& grid) {
+    const auto row = std::ranges::upper_bound(grid.rows, MiddleOf(thing).y);
+    return row != grid.rows.begin() && row != grid.rows.end() &&
+           CoversMost({grid.columns.front(), *(row - 1), grid.columns.back(), *row}, thing);
 }
 
-/// The rows in which lines are written, with their names.
-VObj::CArray<CWrittenRows> FindRowsWithNames(const CPieces& lines) {
-    VObj::CArray<CWrittenRows> groups;
-    for (CWrittenRows& rows : FindWrittenRows(lines)) {
+VObj::CArray<CTableGrid> FindTables(const CPieces& words) {
+    VObj::CArray<CTableGrid> tables;
+    for (CWrittenRows& rows : FindWrittenRows(JoinWords(words))) {
         for (std::size_t i = 1; i < rows.size(); ++i) {
             JoinWordsOfCells(rows, i);
-            DivideNames(rows[i - 1], rows[i]);
         }
-        if (!groups.empty()) {
-            DivideNames(groups.back().back(), rows.front());
-        }
-        if (!groups.empty() && StandsBelowNames(groups.back(), rows.front())) {
-            std::ranges::move(rows, std::back_inserter(groups.back()));
-        } else {
-            groups.push_back(std::move(rows));
-        }
+        AddTables(rows, tables);
     }
-    return groups;
+    return tables;
+}
+
+/// Whether the order of the words tells a table as a whole. Where items have several lines, it tells these.
+bool HasAllRows(const CTableGrid& table, const CTableGrid& items) {
+    const auto reachesOver = [](const VObj::CArray<int32_t>& lines, const VObj::CArray<int32_t>& others) {
+        return lines.front() < others[1] && lines.back() > *(others.end() - 2);
+    };
+    const auto isBetweenItems = [&](int32_t line) { return line > items.rows.front() && line < items.rows.back(); };
+    return reachesOver(table.columns, items.columns) && reachesOver(table.rows, items.rows) &&
+           std::ranges::count_if(table.rows, isBetweenItems) + 2 <= std::ssize(items.rows);
+}
+
+/// Lines below each other may touch.
+bool IsIn(const VObj::CArray<CTableGrid>& tables, const CPiece& piece) {
+    return std::ranges::any_of(tables,
+                               [&](const CTableGrid& table) { return CoversMost(table.GetRect(), piece.rect); });
 }
 
 /// Right becomes left.
@@ -560,22 +520,29 @@ VObj::CArray<CTableGrid> TakeWrittenTables(CPieces& pieces, bool isRightToLeft) 
     if (isRightToLeft) {
         std::ranges::for_each(words, [](CPiece& word) { Mirror(word.rect); });
     }
-    VObj::CArray<CTableGrid> tables;
-    for (const CWrittenRows& rows : FindRowsWithNames(JoinWords(std::move(words)))) {
-        AddTables(rows, tables);
+    VObj::CArray<CTableGrid> tables = FindTables(words);
+    VObj::CArray<CTableGrid> items;
+    for (const CItemTable& found : FindItemTables(words)) {
+        const CTableGrid grid = MakeGridOfCells(found.rows, found.columns);
+        if (std::ranges::none_of(tables, [&](const CTableGrid& table) { return HasAllRows(table, grid); })) {
+            items.push_back(grid);
+        }
+    }
+    if (!items.empty()) {  // what stands beside and below them may be other tables
+        std::erase_if(words, [&](const CPiece& word) { return IsIn(items, word); });
+        tables = FindTables(words);
+        std::ranges::move(items, std::back_inserter(tables));
     }
     if (isRightToLeft) {
         std::ranges::for_each(tables, [](CTableGrid& grid) { Mirror(grid); });
     }
     std::erase_if(tables, [&](const CTableGrid& grid) {
         return std::ranges::any_of(pieces, [&](const CPiece& piece) {
-            return !IsText(piece) && !piece.isRule && !Common(piece.rect, grid.GetRect()).IsEmpty();
+            return !IsText(piece) && !piece.isRule && !Common(piece.rect, grid.GetRect()).IsEmpty() &&
+                   !IsInRow(piece.rect, grid);
         });
     });
-    std::erase_if(pieces, [&](const CPiece& piece) {  // lines below each other may touch
-        return std::ranges::any_of(tables,
-                                   [&](const CTableGrid& grid) { return CoversMost(grid.GetRect(), piece.rect); });
-    });
+    std::erase_if(pieces, [&](const CPiece& piece) { return IsIn(tables, piece); });
     return tables;
 }
 

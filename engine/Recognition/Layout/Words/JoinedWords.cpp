@@ -145,6 +145,31 @@ CPieces JoinWords(CPieces words) {
     return parts;
 }
 
+VObj::CArray<CRow> FindLines(const CPieces& pieces) {
+    constexpr double mostLower = 0.25;
+    constexpr double mostHigher = 0.4;
+    const auto isBeside = [](const CPiece& text, const CRow& line, double most) {
+        return std::ranges::all_of(line, [&](const CPiece& other) {
+            return (text.rect.left >= other.rect.right || text.rect.right <= other.rect.left) &&
+                   std::abs(text.baseline - other.baseline) < most * std::min(text.size, other.size);
+        });
+    };
+    VObj::CArray<CRow> lines;
+    for (CRow& row : FindRowsOfTexts(pieces)) {
+        const bool isLower = row.size() == 1 && !lines.empty() && isBeside(row.front(), lines.back(), mostLower);
+        const bool isBelowHigher = row.size() > 1 && !lines.empty() && lines.back().size() == 1 &&
+                                   isBeside(lines.back().front(), row, mostHigher);
+        if (isLower || isBelowHigher) {
+            CRow& line = lines.back();
+            std::ranges::move(row, std::back_inserter(line));
+            std::ranges::stable_sort(line, {}, [](const CPiece& piece) { return piece.rect.left; });
+        } else {
+            lines.push_back(std::move(row));
+        }
+    }
+    return lines;
+}
+
 CPieces JoinRows(const CPieces& words) {
     CPieces lines;
     for (const CRow& row : FindRowsOfTexts(words)) {

@@ -15,6 +15,10 @@ bool AreEvenlyApart(std::span<const CPiece> words);
 /// Puts words together that follow each other on a line, but for those that have much room between them.
 CPieces JoinWords(CPieces words);
 
+/// What stands side by side, from left to right. Old figures reach below their line on a scan, and signs above, so that
+/// one of several texts may seem to stand a little lower or higher than the others.
+VObj::CArray<CRow> FindLines(const CPieces& pieces);
+
 /// Makes one line of all words that stand side by side.
 CPieces JoinRows(const CPieces& words);
 
