@@ -606,8 +606,7 @@ TEST(RecognizedTables, FindsTablesWithASingleUprightLine) {
     EXPECT_EQ(Describe(work), "Weights|2006 / Training| / Work|40 / Studies|15 / Exams|11");
 }
 
-/// The names of rows may stand further in than the heading above them, and an empty line before that.
-/// As on a card of commands, whose last row ends without a line.
+/// As on a card of commands, whose last row ends without a line. Letters that touch each other are no drawing.
 TEST(RecognizedTables, FindsTablesWithASingleUprightLineAndHighRows) {
     Tests::CDrawnPage page({1500, 1100});
     for (const int y : {145, 425, 645}) {
@@ -620,6 +619,9 @@ TEST(RecognizedTables, FindsTablesWithASingleUprightLineAndHighRows) {
     page.Write("Reads all commands\nfrom a file, and\nruns them.", 620, 490);
     page.Write("apropos", 170, 760);
     page.Write("Finds commands\nby a word in their\ndescription.", 620, 710);
+    for (const int y : {200, 490, 710}) {
+        page.Fill({636, y - 3, 712, y}, 0);
+    }
     CWork work(page);
     work.Analyze();
     work.Recognize();
@@ -629,6 +631,7 @@ TEST(RecognizedTables, FindsTablesWithASingleUprightLineAndHighRows) {
               "apropos|Finds commands by a word in their description.");
 }
 
+/// The names of rows may stand further in than the heading above them, and an empty line before that.
 TEST(RecognizedTables, KeepsHeadingsAboveIndentedRows) {
     Tests::CDrawnPage page({1500, 1100});
     int y = 200;
@@ -732,6 +735,17 @@ TEST(RecognizedTables, ReadsLettersThatTouchTheLineAboveThem) {
     work.Analyze();
     work.Recognize();
     EXPECT_EQ(Describe(work), text);
+}
+
+TEST(RecognizedTables, ReadsTextsThatTouchTheLineAboveThem) {
+    Tests::CDrawnPage page({1500, 1000});
+    page.Write(Story, 150, 200);
+    page.Fill({150, 700, 1253, 703}, 0);
+    page.Write("Houses and gardens", 170, 726);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_THAT(work.GetText(), testing::HasSubstr("Houses and gardens"));
 }
 
 /// Chinese letters are dense, and would be the bars of a chart.

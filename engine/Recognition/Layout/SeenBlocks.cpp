@@ -40,6 +40,30 @@ static bool GoesOnWithLine(const VObj::CRect& letter, const VObj::CArray<VObj::C
     });
 }
 
+/// The shapes on a page apart from its lines, which letters may touch. Those with them are given.
+static VObj::CArray<VObj::CRect> FindShapesBetweenLines(PIX* binary, const VObj::CArray<VObj::CRect>& joined,
+                                                        int32_t resolution) {
+    const int32_t shortest = resolution / 2;
+    const int32_t thickest = resolution / 40;
+    if (std::ranges::none_of(joined, [=](const VObj::CRect& shape) { return Width(shape) >= shortest; })) {
+        return joined;
+    }
+    const CPix thick = Checked(pixDilateBrick(nullptr, binary, 1, 3));  // they may slope a little
+    const CPix lines = FindBricks(thick.get(), shortest, 1);
+    pixSubtract(lines.get(), lines.get(), FindBricks(lines.get(), 1, thickest).get());
+    const int32_t margin = resolution / 6;  // nothing is printed there, but shadows end
+    pixSetOrClearBorder(lines.get(), margin, margin, margin, margin, PIX_CLR);
+    for (const VObj::CRect& line : FindShapes(lines.get())) {  // flat parts of curves are none
+        const auto isPartOf = [&](const VObj::CRect& shape) {
+            return Width(line) * 10 < Width(shape) * 9 && CoversMost(shape, line);
+        };
+        if (std::ranges::any_of(joined, isPartOf)) {
+            Fill(lines.get(), line, PIX_CLR);
+        }
+    }
+    return FindShapes(Checked(pixSubtract(nullptr, binary, lines.get())).get());
+}
+
 /// Those of the texts.
 VObj::CArray<VObj::CRect> CLayoutFinder::FindLetters(const CThings& things, const Image::IRegion* part) const {
     VObj::CArray<VObj::CRect> wanted = {BoundsOf(straight.pix.binary.get())};
@@ -49,7 +73,7 @@ VObj::CArray<VObj::CRect> CLayoutFinder::FindLetters(const CThings& things, cons
                                [&](const VObj::CRect& rect) { return straight.placement.FromPicture(rect); });
     }
     const int32_t edge = straight.resolution / 15;
-    VObj::CArray<VObj::CRect> letters = shapes;
+    VObj::CArray<VObj::CRect> letters = FindShapesBetweenLines(straight.pix.binary.get(), shapes, straight.resolution);
     std::erase_if(letters, [&](const VObj::CRect& letter) {
         const auto isWanted = [&](const VObj::CRect& rect) { return CoversMost(rect, letter); };
         const auto isScribble = [&](const CSolid& solid) {

@@ -50,7 +50,8 @@ CCell LookInto(const CTableGrid& grid, const VObj::CRect& span, PIX* binary, int
     ClearSecondLines(inside.get(), resolution);
     VObj::CRect text;
     for (const VObj::CRect& shape : FindShapes(inside.get())) {
-        if (std::max(Width(shape), Height(shape)) >= resolution / 4) {
+        // Letters may touch each other, as those of "www" do.
+        if (Height(shape) >= resolution / 4 || Width(shape) >= std::max(resolution / 4, 5 * Height(shape))) {
             cell.isDrawn = !cell.isDark;
         } else if (Height(shape) >= LeastLetterHeight(resolution)) {
             text = text.IsEmpty() ? shape : Joined(text, shape);
