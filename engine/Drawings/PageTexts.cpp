@@ -7,7 +7,17 @@ namespace Drawings {
 
 namespace {
 
-/// Words beside each other.
+/// Whether a word runs upwards or downwards, as at the axis of a chart. Single letters are as narrow.
+bool IsUpright(const CPlace& word) {
+    return Height(word) > 2 * Width(word);
+}
+
+/// How large the letters are, whichever way they run.
+double GetSize(const CPageTexts::CText& text) {
+    return std::min(text.lineHeight, Width(text.place));
+}
+
+/// Words beside each other. The numbers of an axis are in no line with its title.
 std::vector<CPlace> FindLines(std::vector<CPlace> words, CEffort& effort) {
     std::ranges::sort(words, {}, [](const CPlace& word) { return word.left; });
     std::vector<CPlace> lines;
@@ -19,7 +29,8 @@ std::vector<CPlace> FindLines(std::vector<CPlace> words, CEffort& effort) {
             const CPlace& each = lines[index];
             const double common = std::min(each.bottom, word.bottom) - std::max(each.top, word.top);
             const double height = std::min(Height(each), Height(word));
-            return common * 2 > height && word.left - each.right < height;
+            const bool isAtAxis = std::max(Height(each), Height(word)) > 2 * height && (IsUpright(each) || IsUpright(word));
+            return common * 2 > height && word.left - each.right < height && !isAtAxis;
         });
         if (line != open.end()) {
             lines[*line] = Joined(lines[*line], word);
@@ -112,11 +123,17 @@ bool CPageTexts::AreLong(const std::vector<CPlace>& inside) {
                next.left < line.right && line.left < next.right &&
                std::abs(Height(next) - Height(line)) < 0.2 * Height(line);
     };
+    const auto areCentred = [](const CPlace& line, const CPlace& next) {
+        const double left = next.left - line.left;
+        const double right = line.right - next.right;
+        const double least = Height(line) / 8;
+        return std::abs(left) > least && std::abs(right) > least && std::abs(left - right) < least;
+    };
     return std::ranges::any_of(inside, [&](const CPlace& line) {
         return isLong(line, 1) && std::ranges::any_of(inside, [&](const CPlace& next) {
                    const double shift = std::min(std::abs(next.left - line.left), std::abs(next.right - line.right));
                    return isNext(line, next) &&
-                          (4 * shift < Height(line) ||
+                          ((4 * shift < Height(line) && !areCentred(line, next)) ||
                            std::ranges::any_of(inside, [&](const CPlace& third) { return isNext(next, third); }));
                });
     });
@@ -159,14 +176,14 @@ bool CPageTexts::HaveTitle(const CPlace& place, const CPlace& drawing) const {
     const double side = std::min(Width(drawing), Height(drawing));
     effort.Add(texts.size());
     return std::ranges::any_of(texts, [&](const CText& text) {
-        return HoldsMiddle(place, text.place) && !Touch(drawing, text.place) && 3 * text.lineHeight > side;
+        return HoldsMiddle(place, text.place) && !Touch(drawing, text.place) && 3 * GetSize(text) > side;
     });
 }
 
 bool CPageTexts::HaveHeadline(const CPlace& place, const CPlace& drawing) const {
     effort.Add(texts.size());
     return std::ranges::any_of(texts, [&](const CText& text) {
-        return HoldsMiddle(place, text.place) && !Touch(drawing, text.place) && text.lineHeight > LargestLabel &&
+        return HoldsMiddle(place, text.place) && !Touch(drawing, text.place) && GetSize(text) > LargestLabel &&
                text.place.bottom > drawing.top;
     });
 }

@@ -1075,6 +1075,12 @@ TEST_F(DrawingsOnDigitalPages, AreWholeWithTheirLabels) {
          "f 290 80 60 50 re S 296 114 6 6 re f 296 100 6 6 re f 296 86 6 6 re f " +
              Write("Wind", 306, 114, 8) + Write("Water", 306, 100, 8) + Write("Sun and gas", 306, 86, 6),
          {100, 140, 350, 240}},
+        {"a curve in a frame with the title of its axis, and its own in two lines that hardly differ",
+         "60 20 m 360 20 l 360 210 l 60 210 l 60 20 l S 110 60 m 180 130 l 320 80 l S BT /F 8 Tf 0 1 -1 0 85 70 Tm "
+         "(Visitors) Tj ET " +
+             Write("Visitors of the old gardens in the city of ours", 120, 190, 8) +
+             Write("Visitor of the old gardens in the city of ours", 122, 180, 8) + Write("20", 93, 80, 8),
+         {60, 90, 360, 280}},
         {"a map in pixels with its scale",
          "q 150 0 0 90 100 60 cm /I Do Q " + Write("10", 120, 49, 8) + Write("20", 170, 49, 8) +
              Write("30", 220, 49, 8) + Write("Miles", 163, 35, 8),
