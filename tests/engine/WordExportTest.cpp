@@ -1219,6 +1219,28 @@ TEST(WordExport, GroundsOfPagesStayOverleaf) {
               2);
 }
 
+TEST(WordExport, LogosOverTheEdgesOfBarsStayWhole) {
+    Tests::CDrawnPage drawn({2480, 3508});
+    const auto document = VObj::Make<CExportedDocument>();
+    auto& page = document->AddPage({2480, 3508});
+    page.AddParagraph(1, {{u"Your order is on its way.", 300, 500}});
+    drawn.Fill({0, 3200, 2480, 3508}, 60);
+    page.AddParagraph(2, {{u"Mill Lane", 300, 3350}});
+    const VObj::CRect logo{2000, 3040, 2480, 3508};
+    drawn.Fill(logo, 200);
+    page.AddPicture(3, logo);
+    page.picture = drawn.MakeDocument();
+    const CXmlElement docx =
+        Tests::ReadXml(Write(EFormat::Docx, MakeWordParams(Word::Columns), *document)["word/document.xml"]);
+    const auto cells = docx.FindAll("w:tc");
+    ASSERT_EQ(cells.size(), 1u);
+    EXPECT_EQ(cells.front()->text, "Mill Lane");
+    const auto anchors = docx.FindAll("wp:anchor");
+    ASSERT_EQ(anchors.size(), 1u);
+    EXPECT_EQ(anchors.front()->Get("behindDoc"), "0");  // or the bar would cover it
+    EXPECT_EQ(anchors.front()->FindAll("wp:extent").front()->Get("cy"), std::to_string(468 * 914400 / 300 / 635 * 635));
+}
+
 TEST(WordExport, BarsBesideLetterheadsStayThere) {
     Tests::CDrawnPage drawn({2480, 3508});
     const auto document = VObj::Make<CExportedDocument>();

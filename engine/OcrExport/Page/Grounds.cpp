@@ -174,12 +174,21 @@ void DivideByGrounds(CPage& page, const CTextGrounds& grounds) {
     }
 }
 
+/// Whether a logo reaches out of a bar above or below: a cell of it would hold only a part.
+bool IsOverEdge(const CBlock& block, const CRect& bar, const CPage& page) {
+    const int32_t near = page.resolution / 20;
+    const int32_t step = page.resolution / 50;  // bars are measured in steps
+    return block.content == EContent::Picture &&
+           Touches(block.rect, {bar.left - step, bar.top, bar.right + step, bar.bottom}) &&
+           (block.rect.top < bar.top - near || block.rect.bottom > bar.bottom + near);
+}
+
 /// The texts that stand side by side on a bar, each column one below the other, and logos beside them; empty where
 /// there is something else.
 VObj::CArray<CBlock> FindColumnsOn(const CRect& bar, const CPage& page) {
     VObj::CArray<const CBlock*> texts;
     for (const CBlock& block : page.blocks) {
-        if (Touches(block.rect, bar)) {
+        if (Touches(block.rect, bar) && !IsOverEdge(block, bar, page)) {
             texts.push_back(&block);
         }
     }
@@ -216,11 +225,24 @@ VObj::CArray<CBlock> FindColumnsOn(const CRect& bar, const CPage& page) {
 
 /// Texts side by side on a bar become the cells of a row. So does one text on a bar from edge to edge of the paper:
 /// boxes around paragraphs can't reach that far. Answers the row's place among the blocks, if there is one.
-VObj::COptional<std::size_t> PutIntoRow(const CRect& bar, CBlockColor ground, CBlockColor ofDoubts, CPage& page) {
+VObj::COptional<std::size_t> PutIntoRow(CRect bar, CBlockColor ground, CBlockColor ofDoubts, CPage& page) {
+    for (const CBlock& block : page.blocks) {
+        if (IsOverEdge(block, bar, page)) {  // the bar goes on behind it
+            bar.left = std::min(bar.left, block.rect.left);
+            bar.right = std::max(bar.right, block.rect.right);
+        }
+    }
     VObj::CArray<CBlock> columns = FindColumnsOn(bar, page);
     if (columns.size() < (page.IsAcross(bar) ? 1 : 2)) {
         return std::nullopt;
     }
+    std::erase_if(page.blocks, [&](const CBlock& block) {
+        const bool isOver = IsOverEdge(block, bar, page);
+        if (isOver) {
+            page.logos.push_back(block);
+        }
+        return isOver;
+    });
     const auto isOnBar = [&](const CBlock& block) { return Touches(block.rect, bar); };
     CBlock row;
     row.content = EContent::Table;

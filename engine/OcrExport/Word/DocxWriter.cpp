@@ -254,7 +254,7 @@ void CDocxWriter::AddPicture(const CPackedPicture& picture, CSize size, const CP
     if (place) {
         tail += Markup(
             "<wp:anchor distT='0' distB='0' distL='57150' distR='57150' simplePos='0' relativeHeight='0' behindDoc='",
-            position.isInText ? 0 : 1,
+            position.isInText || position.isOverText ? 0 : 1,
             "' locked='0' layoutInCell='1' allowOverlap='1'><wp:simplePos x='0' y='0'/><wp:positionH "
             "relativeFrom='page'><wp:posOffset>",
             place->left * MeasuresPerTwip,

@@ -373,9 +373,11 @@ void CRtfWriter::AddTable(const CPage& page, const CBlock& table, const CTableLo
 void CRtfWriter::AddPicture(const CPackedPicture& picture, CSize size, const CPosition& position) {
     hasFrames = hasFrames || position.place;
     text += isInTable && !text.empty() ? "\\par\n" : "";
-    const bool isShape = position.isInText || position.isBehindText;
+    const bool isShape = position.isInText || position.isBehindText || position.isOverText;
     text += isShape
-                ? BeginRtfShape(*position.place) + (position.isInText ? "\\shpwr2\\shpwrk3" : "\\shpwr3\\shpfblwtxt1") +
+                ? BeginRtfShape(*position.place) +
+                      (position.isInText ? "\\shpwr2\\shpwrk3"
+                                         : Markup("\\shpwr3\\shpfblwtxt", position.isBehindText ? 1 : 0)) +
                       "{\\sp{\\sn shapeType}{\\sv 75}}{\\sp{\\sn pib}{\\sv "
                 : Markup("\\pard\\plain", isInTable ? "\\intbl" : "", MakeRtfPlace(position.place), "\\li",
                          position.left, " ");

@@ -237,7 +237,7 @@ void CWordWriter::AddColumns(const CPage& writtenPage) {
     }
     CSectionLooks looks = MakePageLooks(wholePage, frame, bands.front());
     const int32_t pageTop = looks.margins.top;
-    const bool isAlone = !frame.IsEmpty() || !page.grounds.empty() || !beside.empty() ||
+    const bool isAlone = !frame.IsEmpty() || !page.grounds.empty() || !page.logos.empty() || !beside.empty() ||
                          std::ranges::any_of(writtenPage.blocks, &CBlock::IsSideways);
     const int32_t top = GoOnWithSection(page, isAlone, bands, looks);
     const int32_t bottom = AddBands(writtenPage, page, beside, bands, looks, top);

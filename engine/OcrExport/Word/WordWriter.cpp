@@ -422,6 +422,11 @@ void CWordWriter::AddGrounds(const CPage& page) {
         position.isBehindText = true;
         AddPicture(PackPng(pixel.get()), {place.right - place.left, place.bottom - place.top}, position);
     }
+    for (const CBlock& logo : page.logos) {
+        CPosition position{page.ToTwips(logo.rect)};
+        position.isOverText = true;
+        AddNonText(page, logo, 0, position);
+    }
 }
 
 CTableLooks CWordWriter::GetLooks(const CPage& page, const CBlock& table, const CPosition& position) const {

@@ -124,6 +124,8 @@ struct CPosition {
     bool isInText = false;
     /// Whether text runs across its place, where it would else have none; only for pictures.
     bool isBehindText = false;
+    /// Whether it covers what lies there; only for pictures.
+    bool isOverText = false;
 };
 
 struct CTableLooks : CPosition {
