@@ -243,18 +243,59 @@ CSheetRows MakeSheetRows(const CPage& page, VObj::CEnumSet<TExcelExportOptions> 
                                                              : MakeListRows(page, attributes);
 }
 
+static bool IsCurrency(char16_t c) {
+    return c == u'$' || c == u'\u00a3' || c == u'\u00a5' || (c >= u'\u20a0' && c <= u'\u20cf');
+}
+
+/// Takes the sign of a currency and the room beside it from one end of a text.
+static VObj::CUnicodeStringView TakeCurrency(VObj::CUnicodeStringView& text, bool isAtEnd) {
+    const auto isRoom = [](char16_t c) { return c == u' ' || c == u'\u00a0' || c == u'\u202f'; };
+    std::size_t size = 0;
+    const auto next = [&] { return isAtEnd ? text[text.size() - 1 - size] : text[size]; };
+    if (text.empty() || !IsCurrency(next())) {
+        return {};
+    }
+    for (++size; size < text.size() && isRoom(next());) {
+        ++size;
+    }
+    const VObj::CUnicodeStringView taken = isAtEnd ? text.substr(text.size() - size) : text.substr(0, size);
+    isAtEnd ? text.remove_suffix(size) : text.remove_prefix(size);
+    return taken;
+}
+
+/// The decimal mark of a number that is written as prices are everywhere: with two digits behind its last mark. Bills
+/// aren't always in the language that they were read in. 0 for any other.
+static char16_t FindPriceMark(VObj::CUnicodeStringView number) {
+    constexpr std::size_t decimals = 2;
+    const std::size_t mark = number.find_last_of(u".,");
+    return mark != number.npos && mark + 1 + decimals == number.size() ? number[mark] : u'\0';
+}
+
 VObj::COptional<CShownNumber> FindNumber(VObj::CUnicodeStringView text, VObj::CUnicodeStringView language) {
     constexpr VObj::CUnicodeStringView withPoints[] = {u"English", u"Chinese", u"Japanese",
                                                        u"Korean",  u"Hebrew",  u"Thai"};
-    const bool hasPoint = language.empty() || std::ranges::any_of(withPoints, [&](VObj::CUnicodeStringView name) {
-                              return language.starts_with(name);
-                          });
+    bool isNegative = false;
+    const auto takeSign = [&] {
+        const bool hasSign = !isNegative && (text.starts_with(u'-') || text.starts_with(u'\u2212'));
+        text.remove_prefix(hasSign ? 1 : 0);
+        isNegative |= hasSign;
+        return hasSign;
+    };
+    takeSign();
+    const VObj::CUnicodeStringView currency = TakeCurrency(text, false);
+    const bool isSignInside = takeSign();
+    const VObj::CUnicodeStringView currencyBehind = currency.empty() ? TakeCurrency(text, true) : u"";
+    const std::string_view percentage = text.ends_with(u" %") ? " %" : text.ends_with(u'%') ? "%" : "";
+    text.remove_suffix(percentage.size());
+    const char16_t priceMark = FindPriceMark(text);
+    const bool hasPoint =
+        priceMark != u'\0'
+            ? priceMark == u'.'
+            : language.empty() || std::ranges::any_of(withPoints, [&](VObj::CUnicodeStringView name) {
+                  return language.starts_with(name);
+              });
     const char16_t decimalMark = hasPoint ? u'.' : u',';
     const char16_t groupMark = hasPoint ? u',' : u'.';
-    const bool isNegative = text.starts_with(u'-') || text.starts_with(u'\u2212');
-    text.remove_prefix(isNegative ? 1 : 0);
-    const bool isPercentage = text.ends_with(u'%');
-    text.remove_suffix(isPercentage ? 1 : 0);
 
     const std::size_t mark = std::min(text.find(decimalMark), text.size());
     const VObj::CUnicodeStringView whole = text.substr(0, mark);
@@ -281,10 +322,16 @@ VObj::COptional<CShownNumber> FindNumber(VObj::CUnicodeStringView text, VObj::CU
     CShownNumber number;
     number.value =
         VObj::Value<double>(digits + (decimals.empty() ? u"" : u"." + VObj::CUnicodeString(decimals))).value_or(0);
-    number.value = (isNegative ? -number.value : number.value) / (isPercentage ? 100 : 1);
+    number.value = (isNegative ? -number.value : number.value) / (percentage.empty() ? 1 : 100);
     number.format = isGrouped ? "#,##0" : "0";
     number.format += decimals.empty() ? "" : "." + std::string(decimals.size(), '0');
-    number.format += isPercentage ? "%" : "";
+    number.format += percentage;
+    const auto quote = [](VObj::CUnicodeStringView sign) {
+        return sign.empty() ? std::string() : "\"" + VObj::ToUtf8(sign) + "\"";
+    };
+    const std::string positive = number.format;
+    number.format = quote(currency) + positive + quote(currencyBehind);
+    number.format += isSignInside && !currency.empty() ? ";" + quote(currency) + "-" + positive : "";
     return number;
 }
 

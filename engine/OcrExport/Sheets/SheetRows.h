@@ -45,8 +45,8 @@ struct CSheetRows {
 /// refer to the page.
 CSheetRows MakeSheetRows(const CPage& page, VObj::CEnumSet<Kavari::TExcelExportOptions> attributes);
 
-/// The number that a text shows, and the format that shows it in the same way again; nothing for any other text, such
-/// as "007" or "1/2".
+/// The number that a text shows, also with the sign of a currency, and the format that shows it in the same way again;
+/// nothing for any other text, such as "007" or "1/2".
 struct CShownNumber {
     double value = 0;
     std::string format;
