@@ -122,17 +122,17 @@ bool IsImageOnlyPdf(TDocumentExportFormat format, const IExportOptions& options)
            !pdf.GetAttributes().Has(TPdfExportOptions::ProhibitUseImageOnlyExporter);
 }
 
-VObj::CPtr<VObj::IObject> MakePdfParams(CBatch& document, const CBatchPagesArray& pages, VObj::CUnicodeStringView path,
-                                        IProcessingCallback* callback) {
+VObj::CPtr<VObj::IObject> MakePdfParams(CBatch& document, IDocumentOptions& options, const CBatchPagesArray& pages,
+                                        VObj::CUnicodeStringView path, IProcessingCallback* callback) {
     const CExportRequest request{
-        .format = TDocumentExportFormat::Pdf, .options = VObj::CPtr(&document.GetOptions()), .callback = callback};
+        .format = TDocumentExportFormat::Pdf, .options = VObj::CPtr(&options), .callback = callback};
     return MakeFileParams(document, pages, path, request, nullptr);
 }
 
 VObj::CPtr<Export::IPdfExporter> MakePdfExporter(CBatch& document, const CBatchPagesArray& pages,
                                                  VObj::CUnicodeStringView path, IProcessingCallback* callback) {
     auto exporter = VObj::CreateObject<Export::IPdfExporter>(u"OCRExport.PDFExporter");
-    exporter->SetParams(MakePdfParams(document, pages, path, callback));
+    exporter->SetParams(MakePdfParams(document, document.GetOptions(), pages, path, callback));
     return exporter;
 }
 

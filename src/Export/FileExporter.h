@@ -40,8 +40,8 @@ bool IsImageOnlyPdf(TDocumentExportFormat format, const IExportOptions& options)
 
 /// For a PDF file of the document that isn't written in one go: the parameters that the pages ask for, and an exporter
 /// that has them.
-VObj::CPtr<VObj::IObject> MakePdfParams(CBatch& document, const CBatchPagesArray& pages, VObj::CUnicodeStringView path,
-                                        IProcessingCallback* callback);
+VObj::CPtr<VObj::IObject> MakePdfParams(CBatch& document, IDocumentOptions& options, const CBatchPagesArray& pages,
+                                        VObj::CUnicodeStringView path, IProcessingCallback* callback);
 VObj::CPtr<Export::IPdfExporter> MakePdfExporter(CBatch& document, const CBatchPagesArray& pages,
                                                  VObj::CUnicodeStringView path, IProcessingCallback* callback);
 

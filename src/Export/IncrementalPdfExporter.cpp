@@ -33,6 +33,7 @@ struct CIncrementalPdfExporter::CFile {
           work(document, files),
           isImageOnly(document.GetOptions().GetExportOptions()->GetPdfOptions()->GetExportMode() ==
                       TPdfExportMode::ImageOnly),
+          firstOptions(WithoutErasedNames(document.GetOptions(), pages)),
           exporter(MakePdfExporter(document, pages, path, callback)) {
         exporter->SetStyleNameSupport(names);
         exporter->BeginDocument(work.GetWorkPath(files.front()));
@@ -56,12 +57,14 @@ struct CIncrementalPdfExporter::CFile {
         std::ranges::copy(GetHistories(pages), std::back_inserter(histories));
     }
 
-    /// Its title and its bookmarks name nothing that was painted over, either.
+    /// Its title and its bookmarks name nothing that was painted over, either. Of deleted pages nobody can tell that
+    /// any more.
     void Describe() {
         CBatchPagesArray pages = written;
         RemoveDeletedPages(pages);
         if (!pages.empty()) {
-            exporter->SetParams(MakePdfParams(document, pages, files.front().path, nullptr));
+            IDocumentOptions& options = pages.size() < written.size() ? *firstOptions : document.GetOptions();
+            exporter->SetParams(MakePdfParams(document, options, pages, files.front().path, nullptr));
         }
     }
     /// Whether something was painted over that a page still showed when it was written.
@@ -89,6 +92,8 @@ struct CIncrementalPdfExporter::CFile {
     CFilesInWork work;
     /// As the options were at the beginning.
     const bool isImageOnly;
+    /// Without the names that were painted over by then.
+    const VObj::CPtr<IDocumentOptions> firstOptions;
     const VObj::CPtr<CTextStyleNameTool> names = VObj::Make<CTextStyleNameTool>();
     const VObj::CPtr<Export::IPdfExporter> exporter;
     /// For all pages, however few come at a time.
@@ -101,9 +106,11 @@ struct CIncrementalPdfExporter::CFile {
 CIncrementalPdfExporter::CIncrementalPdfExporter(CBatch& exportedDocument) : document(exportedDocument) {}
 
 CIncrementalPdfExporter::~CIncrementalPdfExporter() {
-    if (file && !lacksPages && !file->ShowsErased()) {
-        VObj::WarnAndContinue([this] { file->End(); });
-    }
+    VObj::WarnAndContinue([this] {
+        if (file && !lacksPages && !file->ShowsErased()) {
+            file->End();
+        }
+    });
 }
 
 void CIncrementalPdfExporter::Start(VObj::CUnicodeStringView path) {

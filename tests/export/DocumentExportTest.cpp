@@ -492,11 +492,13 @@ TEST_F(DocumentExport, GrowsAPdfFileBatchByBatch) {
 }
 
 TEST_F(DocumentExport, APdfFileInPartsLacksWhatIsPaintedOverBeforeItsEnd) {
-    for (const char16_t* const name : {u"Smith", u"Brown"}) {
+    const auto addPage = [&](const char16_t* name) {
         pages.push_back(Tests::AddPicturePage(*document, nullptr, Tests::MakePicture({300, 300})));
         const CDocumentPageLock lock(pages.back());
         Tests::AddTextBlock(*pages.back(), 1, name);
-    }
+    };
+    addPage(u"Smith");
+    addPage(u"Brown");
     document->GetOptions().GetDocumentMetadata()->SetTitle(u"Smith");
     document->GetOptions().GetDocumentMetadata()->SetSubject(u"Brown");
     CModifyRegionsImageOperationData bar;
@@ -522,6 +524,10 @@ TEST_F(DocumentExport, APdfFileInPartsLacksWhatIsPaintedOverBeforeItsEnd) {
         EXPECT_EQ(file.Get().GetInformation().title, u"");
         EXPECT_EQ(file.Get().GetInformation().subject, u"Brown");
     }
+    write([&] { document->GetPages().DeletePages({pages[0]}); });
+    EXPECT_EQ(Tests::CReadBack(out + u"/a.pdf").Get().GetInformation().title, u"");
+    pages.erase(pages.begin());
+    addPage(u"Green");
     const auto paintAndDelete = [&] {
         const CDocumentPageLock lock(pages[1]);
         pages[1]->ModifyImage(TImageOperation::ModifyRegions, &bar);
