@@ -319,8 +319,8 @@ bool CPage::HasSmallLetters() const {
     return resolution < enough && GetLongerSide() < Newspaper * resolution;
 }
 
-/// The same for a picture that tells none. One with more pixels than a sheet of paper may be that of a small sheet that
-/// was scanned finely: its words would seem as far apart as columns are.
+/// The resolution of a picture that tells none. One with more pixels than a sheet of paper may be that of a small sheet
+/// that was scanned finely: its words would seem as far apart as columns are.
 int32_t CPage::GuessByLetters() const {
     constexpr double longestSheet = 12.3;  // in inches
     const int32_t assumed = GuessResolution();

@@ -20,7 +20,7 @@ public:
     virtual const VObj::CUnicodeString& GetPath() const = 0;
     virtual EFileFormat GetFormat() const = 0;
     virtual int32_t GetPageCount() const = 0;
-    /// Cheap: the pixels aren't read.
+    /// Cheap: the pixels aren't read. Where the file tells no resolution, the metadata have "hasNoResolution".
     virtual VObj::CPtr<IImageInfo> GetPageInfo(int32_t page) = 0;
     /// The page as it lies in the file: an orientation that the file tells stands in the metadata as "exifOrientation".
     virtual VObj::CPtr<IImage> GetPageImage(int32_t page) = 0;
