@@ -149,14 +149,18 @@ VObj::CArray<VObj::CRect> GetLines(const tesseract::PageIterator& block) {
 }  // namespace
 
 uint32_t CRecognizerSession::GetParamsId(const Recognizer::CRecognizerParams& params) {
+    return FindParams(params, {});
+}
+
+uint32_t CRecognizerSession::FindParams(const Recognizer::CRecognizerParams& params, VObj::COptional<uint32_t> origin) {
     VObj::CBytes stored = VObj::StoredBytes(*VObj::Make<Recognizer::IRecognizerParams>(params));
     const std::lock_guard lock(mutex);
-    const auto known = std::ranges::find(
-        knownParams, stored, [](const auto& each) -> auto& { return each->stored; });
+    const auto known = std::ranges::find_if(
+        knownParams, [&](const auto& each) { return each->origin == origin && each->stored == stored; });
     const auto id = static_cast<uint32_t>(known - knownParams.begin());
     if (known == knownParams.end()) {
         knownParams.push_back(std::make_unique<CParams>(
-            CParams{std::move(stored), std::make_shared<const Recognizer::CRecognizerParams>(params), {}, {}}));
+            CParams{std::move(stored), origin, std::make_shared<const Recognizer::CRecognizerParams>(params), {}, {}}));
     }
     return id;
 }
@@ -164,7 +168,7 @@ uint32_t CRecognizerSession::GetParamsId(const Recognizer::CRecognizerParams& pa
 uint32_t CRecognizerSession::ChangeLanguages(uint32_t id, VObj::CArray<Kavari::CRecognitionLanguage> languages) {
     Recognizer::CRecognizerParams params = *GetParams(id).values;
     params.languages = std::move(languages);
-    const uint32_t changed = GetParamsId(params);
+    const uint32_t changed = FindParams(params, id);
     if (GetParams(changed).words != GetParams(id).words) {
         GetParams(changed).words = GetParams(id).words;
         GetParams(changed).readings.clear();

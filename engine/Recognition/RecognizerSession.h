@@ -51,6 +51,8 @@ public:
 private:
     struct CParams {
         VObj::CBytes stored;
+        /// The parameters that these are for other languages of, and have their words from.
+        VObj::COptional<uint32_t> origin;
         std::shared_ptr<const Recognizer::CRecognizerParams> values;
         /// What was added for them.
         std::set<VObj::CUnicodeString> words;
@@ -63,6 +65,7 @@ private:
     /// Never moved nor removed.
     VObj::CArray<std::unique_ptr<CParams>> knownParams;
 
+    uint32_t FindParams(const Recognizer::CRecognizerParams& params, VObj::COptional<uint32_t> origin);
     CParams& GetParams(uint32_t id);
     /// Stays valid until the words change.
     const CReading& Prepare(uint32_t id, int32_t script);

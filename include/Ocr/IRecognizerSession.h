@@ -60,7 +60,8 @@ struct COrientation {
 class IRecognizerSession : public virtual VObj::IObject {
 public:
     virtual uint32_t GetParamsId(const Recognizer::CRecognizerParams& params) = 0;
-    /// The same parameters, with the words that were added for them, but for other languages.
+    /// The same parameters, with the words that were added for them, but for other languages. Words that were added for
+    /// equal parameters stay apart.
     virtual uint32_t ChangeLanguages(uint32_t id, VObj::CArray<Kavari::CRecognitionLanguage> languages) = 0;
     /// Nothing will be read with the parameters for now. Their id stays, and so do the words added for it.
     virtual void ReleaseParams(uint32_t id) = 0;

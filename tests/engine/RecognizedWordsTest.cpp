@@ -480,6 +480,38 @@ TEST(RecognizedWords, ReadsSignsThatTheModelOfTheLanguageDoesNotKnow) {
     EXPECT_EQ(work.GetText(), "Poczta: anna@dom.org");
 }
 
+class COneWord final : public Morphology::IEnumWordForms {
+public:
+    void Reset() override { isRead = false; }
+    bool Next(VObj::CUnicodeString& word, int32_t& weight) override {
+        word = u"Tolber";
+        weight = 100;
+        return !std::exchange(isRead, true);
+    }
+
+private:
+    bool isRead = false;
+};
+
+TEST(RecognizedWords, KeepsTheWordsThatWereAddedForOneOfSeveralLanguages) {
+    Tests::CDrawnPage page({600, 300});
+    page.Write("Tolber", 150, 150);
+    const auto image = page.MakeDocument()->GetImage()->ConvertTo(Image::EColorType::Gray);
+    const auto session = VObj::CreateObject<Ocr::IRecognizerSession>(u"RecognizerSession");
+    Recognizer::CRecognizerParams params;
+    params.languages = {{u"English", 0x0409, u"a", {}}};
+    const uint32_t english = session->GetParamsId(params);
+    COneWord word;
+    session->AddWordForms(english, word);
+    params.languages.push_back({u"German", 0x0407, u"a\u00FC", {}});
+    const uint32_t changed = session->ChangeLanguages(session->GetParamsId(params), {params.languages.front()});
+    const auto countKnown = [&](uint32_t id) {
+        return session->Read({image->GetPixels()}, {{140, 100, 400, 200}}, id, false, {})->knownWords.size();
+    };
+    EXPECT_EQ(countKnown(english), 1u);
+    EXPECT_EQ(countKnown(changed), 0u);
+}
+
 /// Reads the languages that it has for a text, and a long word in that of the page's part.
 class CPolyglot final : public Tests::CBlindRecognizer {
 public:
