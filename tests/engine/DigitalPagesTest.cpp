@@ -9,7 +9,6 @@
 #include <Brisca/IPdfDocumentsCache.h>
 #include <DocumentProcessing/IProcessingSession.h>
 #include <Ocr/IRecognizerSession.h>
-#include <array>
 
 #include <VObj/Archive/StoredObjects.h>
 #include <VObj/Files/File.h>
@@ -407,6 +406,17 @@ TEST_F(DigitalPages, HaveARowForEachItemOfABill) {
     const auto table = VObj::As<ITableBlock>(layout->root->children.front());
     ASSERT_TRUE(table);
     EXPECT_EQ(table->GetRowCount(), 4);
+}
+
+TEST_F(DigitalPages, HaveTheSecondLineOfTheOnlyItemOfABill) {
+    for (const auto& [y, rest] : {std::pair(222, 0u), {205, 1u}}) {
+        Read({.content = Write("Article", 40, 270) + Write("Pieces", 200, 270) + Write("Price", 280, 270) +
+                         Write("Sum", 360, 270) + Write("Garden chairs", 40, 240) + Write("7", 200, 240) +
+                         Write("12.50", 280, 240) + Write("87.50", 360, 240) + Write("of wood", 40, y),
+              .entries = Page});
+        EXPECT_TRUE(VObj::As<ITableBlock>(layout->root->children.front()));
+        EXPECT_EQ(layout->root->children.size(), 1 + rest) << y;
+    }
 }
 
 TEST_F(DigitalPages, HaveNamesThatStandCloseTogetherFurtherAboveTheirTables) {

@@ -252,19 +252,21 @@ bool CItemReader::GoesOnWithNames(const CLine& line) const {
 }
 
 /// Whether a line goes on with what an item is: it has nothing in the first column, is a note in smaller letters, or
-/// stands as one of an item above does.
+/// stands as one of an item above does. The first item has none above, so the line must only be close.
 bool CItemReader::GoesOn(std::size_t item, std::size_t line) const {
     const CLine& own = found[line];
     const CPiece& text = own.GetFirst();
-    const auto isAlike = [&](std::size_t other) {
-        return !found[other].isItem && found[other].cells.front().first == own.cells.front().first &&
-               std::abs(GetStepTo(other) - GetStepTo(line)) < 0.3 * text.size;
+    const bool isClose = GetStepTo(line) < MostStep * text.size;
+    const auto standsAsAbove = [&] {
+        const auto isAlike = [&](std::size_t other) {
+            return !found[other].isItem && found[other].cells.front().first == own.cells.front().first &&
+                   std::abs(GetStepTo(other) - GetStepTo(line)) < 0.3 * text.size;
+        };
+        return std::ranges::any_of(std::views::iota(std::size_t{2}, item), isAlike);
     };
-    const auto above = std::views::iota(std::size_t{2}, item);
     return (found[item].cells.front().first == 0 && own.cells.front().first > 0) ||
-           (own.cells.size() == 1 && text.size < 0.93 * found[item].GetFirst().size &&
-            GetStepTo(line) < MostStep * text.size) ||
-           (line + 1 == found.size() && std::ranges::any_of(above, isAlike));
+           (own.cells.size() == 1 && text.size < 0.93 * found[item].GetFirst().size && isClose) ||
+           (line + 1 == found.size() && (item < 2 ? isClose : standsAsAbove()));
 }
 
 /// How many of the lines between two rows belong to the upper one. Where one of them stands further from the next than
