@@ -11,7 +11,6 @@ namespace {
 struct CCell {
     /// Counted in columns and rows.
     VObj::CRect span;
-    int32_t height = 0;
     /// Of its texts; 0 without any.
     int32_t textHeight = 0;
     /// Its text is wider than a sign or a point.
@@ -41,7 +40,7 @@ CCell LookInto(const CTableGrid& grid, const VObj::CRect& span, PIX* binary, int
     };
     const VObj::CRect place{at(grid.columns, span.left), at(grid.rows, span.top), at(grid.columns, span.right),
                             at(grid.rows, span.bottom)};
-    CCell cell{span, Height(place)};
+    CCell cell{span};
     const CPix inside = Cut(binary, Widened(place, -line, -line));
     if (inside == nullptr) {
         return cell;
@@ -100,35 +99,12 @@ bool HasNeitherWordsNorHead(const VObj::CArray<CCell>& cells) {
            !AreWritten(cells, [](const CCell& cell) { return cell.span.left == 0 && cell.span.top > 0; });
 }
 
-/// The lines of a chart and those of its frame cross where there are no cells: most would be merged, and one holds the
-/// bars.
-bool IsMostlyMerged(const VObj::CArray<CCell>& cells, const CTableGrid& grid) {
-    const std::ptrdiff_t crossings = (std::ssize(grid.columns) - 1) * (std::ssize(grid.rows) - 1);
-    return crossings > 2 * std::ssize(cells) && std::ranges::any_of(cells, &CCell::isDrawn);
-}
-
-/// Rooms and windows are higher than their names, and lie in no rows.
-bool AreRooms(const VObj::CArray<CCell>& cells, const CTableGrid& grid) {
-    const std::ptrdiff_t crossings = (std::ssize(grid.columns) - 1) * (std::ssize(grid.rows) - 1);
-    VObj::CArray<CCell> fullest(grid.rows.size());  // of each row
-    for (const CCell& cell : cells) {
-        CCell& other = fullest[static_cast<std::size_t>(cell.span.top)];
-        if (cell.textHeight > 0 &&
-            (other.textHeight == 0 || cell.height * other.textHeight < other.height * cell.textHeight)) {
-            other = cell;
-        }
-    }
-    return crossings * 5 > std::ssize(cells) * 8 &&
-           std::ranges::any_of(fullest, [](const CCell& cell) { return cell.height > 4 * cell.textHeight; });
-}
-
 }  // namespace
 
 bool IsDrawnGrid(const CTableGrid& grid, PIX* binary, int32_t resolution) {
     const VObj::CArray<CCell> cells = FindCells(grid, binary, resolution);
     const bool holdsMoreThanLetters = std::ranges::count_if(cells, &CCell::isDrawn) * 8 > std::ssize(cells);
-    return holdsMoreThanLetters || HasNeitherWordsNorHead(cells) || AreRooms(cells, grid) ||
-           IsMostlyMerged(cells, grid);
+    return holdsMoreThanLetters || HasNeitherWordsNorHead(cells);
 }
 
 }  // namespace Recognition
