@@ -144,18 +144,6 @@ VObj::CArray<VObj::CUnicodeString> CPdfTextLayer::GetLinesIn(const Image::IRegio
     return lines;
 }
 
-void CPdfTextLayer::MakeBold(const CWord& word) {
-    for (std::size_t i = word.begin; i < word.end; ++i) {
-        AuxInfo::CPdfFont font = file.fonts[static_cast<std::size_t>(file.letters[i].font)];
-        font.isBold = true;
-        const auto known = std::ranges::find(file.fonts, font);
-        file.letters[i].font = static_cast<int32_t>(known - file.fonts.begin());
-        if (known == file.fonts.end()) {
-            file.fonts.push_back(std::move(font));
-        }
-    }
-}
-
 void CPdfTextLayer::SetFace(std::size_t font, TextLayout::EFace face) {
     const VObj::CUnicodeString family = Fonts::GetFamilyName(file.fonts[font].name);
     for (AuxInfo::CPdfFont& each : file.fonts) {

@@ -17,7 +17,6 @@ public:
     bool IsReadable() const override { return isReadable; }
     bool IsHidden() const override { return isHidden; }
     bool IsStrange() const override { return isStrange; }
-    void MakeBold(const AuxInfo::CPdfWord& word) override;
     void SetFace(std::size_t font, TextLayout::EFace face) override;
     AuxInfo::CPdfBlockText MakeText(VObj::CArray<AuxInfo::CPdfWord> words,
                                     const VObj::CArray<Kavari::CRecognitionLanguage>& languages) const override;

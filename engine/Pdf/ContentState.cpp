@@ -84,7 +84,7 @@ static bool IsReadable(QPDFObjectHandle font) {
 }
 
 /// Without a name for all fonts but those whose letters are drawings.
-static CDrawnFont DescribeDrawn(QPDFObjectHandle font, double size) {
+static CTextLook DescribeDrawn(QPDFObjectHandle font, double size) {
     const bool isDrawn = font.isDictionary() && font.getKey("/Subtype").isNameAndEquals("/Type3");
     QPDFObjectHandle facts = isDrawn ? font.getKey("/FontDescriptor") : QPDFObjectHandle::newNull();
     if (!facts.isDictionary() || !facts.getKey("/FontName").isName()) {
@@ -94,13 +94,14 @@ static CDrawnFont DescribeDrawn(QPDFObjectHandle font, double size) {
     constexpr int64_t italic = 64;
     QPDFObjectHandle weight = facts.getKey("/FontWeight");
     QPDFObjectHandle flags = facts.getKey("/Flags");
-    return {facts.getKey("/FontName").getName().substr(1), weight.isNumber() && weight.getNumericValue() >= semiBold,
-            flags.isInteger() && (flags.getIntValue() & italic) != 0, size};
+    return {facts.getKey("/FontName").getName().substr(1), size,
+            weight.isNumber() && weight.getNumericValue() >= semiBold,
+            flags.isInteger() && (flags.getIntValue() & italic) != 0};
 }
 
 void ChangeFont(CPaintState& state, QPDFObjectHandle font, double size) {
     state.isReadable = IsReadable(font);
-    state.drawnFont = DescribeDrawn(font, size);
+    state.look = DescribeDrawn(font, size);
     state.fontSize = std::abs(size);
     state.bytesOfLetter = font.isDictionary() && font.getKey("/Subtype").isNameAndEquals("/Type0") ? 2 : 1;
 }

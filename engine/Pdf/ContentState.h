@@ -22,7 +22,7 @@ struct CPaintState {
     bool isOpaque = true;
     bool isClipped = false;
     bool isReadable = true;
-    CDrawnFont drawnFont;
+    CTextLook look;
     double fontSize = 0;
     /// How many bytes of a text stand for one letter, as far as one can tell without reading the font.
     int32_t bytesOfLetter = 1;

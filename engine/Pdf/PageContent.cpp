@@ -96,7 +96,7 @@ private:
     bool hasLayers = false;
     CPageContent result;
     /// Where those of the result stand there. Hostile files have one for each text.
-    std::map<CDrawnFont, int32_t> drawnFonts;
+    std::map<CTextLook, int32_t> looks;
     CShownStreams* streams = nullptr;
     std::optional<std::vector<CDrawnShape>>* shapes = nullptr;
     std::size_t letterCount = 0;
@@ -335,7 +335,7 @@ private:
         result.textDirections[direction] += length;
         if (!isHidden && !scope.textGoesOn) {
             result.textBegins.push_back(GetShownPlace(matrix.e, matrix.f));
-            result.textFonts.push_back(NoteDrawnFont(state.drawnFont, std::hypot(matrix.c, matrix.d)));
+            result.textLooks.push_back(NoteLook(GetLook(state, matrix)));
         }
     }
 
@@ -350,17 +350,33 @@ private:
         }
     }
 
-    /// Returns its index among all; -1 if it isn't drawn.
-    int32_t NoteDrawnFont(CDrawnFont font, double scale) {
-        if (font.name.empty()) {
+    /// Letters are made bold by lines around them, and leaning by a matrix.
+    static CTextLook GetLook(const CPaintState& state, const QPDFMatrix& matrix) {
+        constexpr double leastLine = 0.01;  // of the size
+        constexpr double leastSlant = 0.1;
+        const double height = std::hypot(matrix.c, matrix.d);
+        const bool hasLines = state.textMode == 2 || state.textMode == 6;
+        CTextLook look = state.look;
+        look.size *= look.name.empty() ? 0 : height;
+        look.isBold |= hasLines && state.isLineWhite == state.isAreaWhite &&
+                       state.lineWidth * GetScale(state.matrix) > leastLine * state.fontSize * height;
+        look.isItalic |=
+            matrix.a * matrix.c + matrix.b * matrix.d > leastSlant * std::hypot(matrix.a, matrix.b) * height;
+        return look;
+    }
+    /// Returns its index among all; -1 if it says nothing.
+    int32_t NoteLook(CTextLook look) {
+        if (look.name.empty() && !look.isBold && !look.isItalic) {
             return -1;
         }
-        font.size *= scale;
-        const auto [known, isNew] = drawnFonts.try_emplace(font, static_cast<int32_t>(result.drawnFonts.size()));
+        const auto [known, isNew] = looks.try_emplace(look, static_cast<int32_t>(result.looks.size()));
         if (isNew) {
-            result.drawnFonts.push_back(std::move(font));
+            result.looks.push_back(std::move(look));
         }
         return known->second;
+    }
+    static double GetScale(const QPDFMatrix& matrix) {
+        return std::sqrt(std::abs(matrix.a * matrix.d - matrix.b * matrix.c));
     }
 
     /// From the upper left corner of the page as it is shown.
@@ -385,8 +401,7 @@ private:
         const bool isFilled = name[0] != 'S' && name[0] != 's';
         const bool isStroked = name[0] != 'f' && name[0] != 'F';
         const bool isWhite = (!isFilled || state.isAreaWhite) && (!isStroked || state.isLineWhite);
-        const QPDFMatrix& matrix = state.matrix;
-        const double lineWidth = state.lineWidth * std::sqrt(std::abs(matrix.a * matrix.d - matrix.b * matrix.c));
+        const double lineWidth = state.lineWidth * GetScale(state.matrix);
         for (const CPathReader::CSeen& seen :
              scope.path.Paint({isFilled && !state.isAreaWhite, isStroked, isWhite, lineWidth})) {
             NoteShape(state, seen.kind, seen.place);

@@ -21,15 +21,17 @@ struct CTickBox {
     bool isTicked = false;
 };
 
-/// One whose letters are drawings, as browsers write most of the newer ones. The page reader sees nothing of it.
-struct CDrawnFont {
+/// What the page reader doesn't see of a text's font.
+struct CTextLook {
+    /// Only of a font whose letters are drawings, as browsers write most of the newer ones.
     std::string name;
+    /// In points, if it has a name.
+    double size = 0;
+    /// Also where the font has no such letters, and its own are painted thicker or leaning.
     bool isBold = false;
     bool isItalic = false;
-    /// In points.
-    double size = 0;
 
-    friend auto operator<=>(const CDrawnFont&, const CDrawnFont&) = default;
+    friend auto operator<=>(const CTextLook&, const CTextLook&) = default;
 };
 
 struct CPageContent {
@@ -54,9 +56,9 @@ struct CPageContent {
     /// Where texts begin that one sees, in the order in which the file writes them: points from the upper left corner
     /// of the page as it is shown.
     std::vector<std::array<float, 2>> textBegins;
-    std::vector<CDrawnFont> drawnFonts;
-    /// An index into these for each of the texts; -1 for all other fonts.
-    std::vector<int32_t> textFonts;
+    std::vector<CTextLook> looks;
+    /// An index into these for each of the texts; -1 for those of which the page reader sees all.
+    std::vector<int32_t> textLooks;
     std::vector<CTickBox> tickBoxes;
 };
 

@@ -1556,31 +1556,26 @@ TEST_F(DigitalPages, HaveTheFacesThatOneSeesWhateverTheNamesOfTheirFonts) {
     }
 }
 
-TEST_F(DigitalPages, HaveBoldLettersWhereTheirFontHasNone) {
-    Read({.content = Write(Story, 60, 260) + "2 Tr .5 w " + Write("Nobody learned to mend the clock.", 60, 120) +
-                     "0 Tr " + Write("The children knew it.", 60, 90),
-          .entries = Page});
-    VObj::CArray<bool> areBold;
-    for (const VObj::CPtr<IBlock>& block : layout->root->children) {
-        const auto text = VObj::As<TextLayout::IText>(data->texts->FindElement(block->id));
-        for (const auto& paragraph : text->GetParagraphs()) {
-            areBold.push_back(paragraph->params.At(0).isBold);
-            EXPECT_EQ(paragraph->params.GetRuns().size(), 1u);
+TEST_F(DigitalPages, HaveBoldAndLeaningLettersWhereTheirFontHasNone) {
+    const auto getLooks = [&](const VObj::CString& content, const VObj::CString& font) {
+        Read({.content = content, .entries = Page, .font = "/Subtype /Type1 /BaseFont /ABCDEF+" + font});
+        std::string looks;
+        for (const VObj::CPtr<IBlock>& block : layout->root->children) {
+            const auto text = VObj::As<TextLayout::IText>(data->texts->FindElement(block->id));
+            for (const auto& paragraph : text->GetParagraphs()) {
+                EXPECT_EQ(paragraph->params.GetRuns().size(), 1u);
+                const TextLayout::CCharParams look = paragraph->params.At(0);
+                looks += look.isBold && look.isItalic ? 'B' : look.isBold ? 'b' : look.isItalic ? 'i' : '-';
+            }
         }
-    }
-    EXPECT_EQ(areBold, (VObj::CArray<bool>{false, true, false}));
-}
-
-TEST_F(DigitalPages, HaveNoBoldLettersBesideLightOnes) {
-    Read({.content = Write(Story, 60, 260) + ".1 .3 .6 rg 60 40 360 100 re f 1 g " + Write(Story, 70, 120, 8),
-          .entries = Page});
-    for (const VObj::CPtr<IBlock>& block : layout->root->children) {
-        const auto text = VObj::As<TextLayout::IText>(data->texts->FindElement(block->id));
-        for (const auto& paragraph : text->GetParagraphs()) {
-            EXPECT_FALSE(
-                std::ranges::any_of(paragraph->params.GetRuns(), [](const auto& run) { return run.value.isBold; }));
-        }
-    }
+        return looks;
+    };
+    EXPECT_EQ(getLooks(Write(Story, 60, 260) + "2 Tr .5 w " + Write("Nobody learned to mend the clock.", 60, 120) +
+                           "0 Tr " + Write("The children knew it.", 60, 90) +
+                           "BT /F 12 Tf 1 0 .3 1 60 60 Tm (It was not broken at all.) Tj ET ",
+                       "Helvetica"),
+              "-b-i");
+    EXPECT_EQ(getLooks(Write(Story, 60, 260), "MyriadPro-BoldIt"), "B");
 }
 
 TEST_F(DigitalPages, HaveTheLinesOfTheirTables) {

@@ -58,11 +58,6 @@ bool AreTiles(const VObj::CArray<VObj::CRect>& shapes) {
     return std::ssize(shapes) >= fewest && std::ranges::count_if(shapes, isUsual) * 2 > std::ssize(shapes);
 }
 
-bool IsOnDark(PIX* gray, const VObj::CRect& letter) {
-    l_uint32 corner = 0;
-    return pixGetPixel(gray, letter.left, letter.top, &corner) == 0 && corner < 128;
-}
-
 }  // namespace
 
 VObj::COptional<int32_t> FindQuartersOfFile(const AuxInfo::IPdfTextContent& layer, int32_t seenLetters) {
@@ -96,7 +91,6 @@ CFileText::CFileText(VObj::CPtr<AuxInfo::IPdfTextContent> fileLayer, const CStra
     std::erase_if(words, [this](const AuxInfo::CPdfWord& word) { return !HasInk(page.pix, word.rect); });
     FindStrays();
     TakeTurnedTexts();
-    FindBoldWords();
     NameFontsByLook(*layer, places, page.pix.binary.get());
 }
 
@@ -115,66 +109,6 @@ VObj::COptional<int32_t> CFileText::FindQuarters(const AuxInfo::CPdfWord& word) 
         return 0;
     }
     return std::abs(y) < 8 * std::abs(x) ? std::nullopt : VObj::COptional<int32_t>(y < 0 ? 1 : 3);
-}
-
-/// Where a font has no bold letters, programs paint its own thicker: they take half as much ink again as the same ones
-/// do elsewhere, on a ground as light or dark. What is too small to be measured looks as the word beside it.
-void CFileText::FindBoldWords() {
-    const AuxInfo::CPdfText& text = layer->GetText();
-    VObj::CArray<AuxInfo::CPdfWord> candidates;
-    std::ranges::copy_if(words, std::back_inserter(candidates), [&](const AuxInfo::CPdfWord& word) {
-        const AuxInfo::CPdfFont& font = text.fonts[static_cast<std::size_t>(text.letters[word.begin].font)];
-        return !font.isBold && !font.name.empty();
-    });
-    using CKey = std::tuple<VObj::CUnicodeString, char32_t, bool>;
-    std::map<CKey, VObj::CArray<double>> inks;
-    VObj::CArray<double> own(text.letters.size());
-    const auto inksLike = [&](std::size_t i) -> VObj::CArray<double>& {
-        const AuxInfo::CPdfLetter& letter = text.letters[i];
-        return inks[CKey(text.fonts[static_cast<std::size_t>(letter.font)].name, letter.code,
-                         IsOnDark(page.pix.gray.get(), places[i]))];
-    };
-    for (const AuxInfo::CPdfWord& word : candidates) {
-        for (std::size_t i = word.begin; i < word.end; ++i) {
-            own[i] = MeasureInk(i);
-            inksLike(i).push_back(own[i]);
-        }
-    }
-    std::ranges::for_each(inks, [](auto& letter) { std::ranges::sort(letter.second); });
-    bool isBold = false;
-    VObj::CRect last;
-    for (const AuxInfo::CPdfWord& word : candidates) {
-        isBold = isBold && GapBetween(last, word.rect) < Height(word.rect);
-        last = word.rect;
-        double ink = 0;
-        double usual = 0;
-        for (std::size_t i = word.begin; i < word.end; ++i) {
-            const VObj::CArray<double>& others = inksLike(i);
-            ink += others.size() > 1 ? own[i] : 0;
-            usual += others.size() > 1 ? others[others.size() / 4] : 0;
-        }
-        constexpr double fewPixels = 140;
-        // Light letters on dark ground seem to have more.
-        isBold = usual * Area({0, 0, Height(word.rect), Height(word.rect)}) > fewPixels
-                     ? ink > 1.4 * usual && ink < 1.75 * usual
-                     : isBold;
-        if (isBold) {
-            layer->MakeBold(word);
-        }
-    }
-}
-
-/// The black pixels of a letter, without rules below it, against the square of its font's size. Arabic letters have
-/// another form beside each neighbour, so theirs say nothing.
-double CFileText::MeasureInk(std::size_t letter) const {
-    const AuxInfo::CPdfLetter& own = layer->GetText().letters[letter];
-    const double size = layer->GetText().fonts[static_cast<std::size_t>(own.font)].size * page.resolution / 1440.0;
-    const CPix part = Cut(page.pix.binary.get(), Widened(places[letter], 0, -Height(places[letter]) / 4));
-    const bool isArabic = own.code >= 0x600 && own.code < 0x780;
-    l_int32 count = 0;
-    return !isArabic && size > 0 && part != nullptr && pixCountPixels(part.get(), &count, nullptr) == 0
-               ? count / size / size
-               : 0;
 }
 
 void CFileText::TakeTurnedTexts() {

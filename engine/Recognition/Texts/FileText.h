@@ -76,8 +76,6 @@ private:
     VObj::CRect GetFrame(const AuxInfo::CPdfWord& word) const;
     void AddBullets(AuxInfo::CPdfBlockText& block) const;
     void FindStrays();
-    void FindBoldWords();
-    double MeasureInk(std::size_t letter) const;
     /// Takes their words from the others.
     void TakeTurnedTexts();
 };
