@@ -59,8 +59,8 @@ bool IsHyphen(const CParagraph& paragraph, std::size_t index) {
 }
 
 /// Only numbers stand above or below their line, and only where the text may have them.
-std::vector<ELevel> FindLevels(const CParagraph& paragraph, const CTextFacts& text) {
-    std::vector<ELevel> levels = FindShiftedNumbers(paragraph);
+std::vector<ELevel> FindLevels(const CParagraph& paragraph, const CTextFacts& text, bool hasFileFonts) {
+    std::vector<ELevel> levels = hasFileFonts ? FindShiftedLetters(paragraph) : FindShiftedNumbers(paragraph);
     std::ranges::replace_if(
         levels,
         [&](ELevel level) { return level == ELevel::Raised ? text.isSuperscriptForbidden : text.isSubscriptForbidden; },
@@ -234,7 +234,7 @@ CPageWriter::CSeenLetters CPageWriter::FindSeen(const CParagraph& old, const CPa
     const bool hasLevels = looks.Wants(TFontFormatting::SubscriptsSuperscripts) && text.place != ETextPlace::Turned;
     const bool hasLines = looks.Wants(TFontFormatting::UnderlineStrikeout);
     return {colors.Find(old, facts.pages[static_cast<std::size_t>(paragraph.page)], hasFileFonts),
-            hasLevels ? FindLevels(old, text) : std::vector<ELevel>(old.text.size()),
+            hasLevels ? FindLevels(old, text, hasFileFonts) : std::vector<ELevel>(old.text.size()),
             hasLines ? FindUnderlined(old) : std::vector<char>(old.text.size())};
 }
 

@@ -119,18 +119,72 @@ void MarkShiftedNumbers(const TextLayout::CParagraph& paragraph, int32_t begin, 
     }
 }
 
-}  // namespace
+/// A few smaller letters beside the usual ones. Where a file tells the letters, their places are as high as their font.
+void MarkShiftedLetters(const TextLayout::CParagraph& paragraph, int32_t begin, int32_t end,
+                        std::vector<ELevel>& levels) {
+    constexpr int32_t longest = 5;
+    VObj::CArray<int32_t> sizes;
+    for (int32_t i = begin; i < end; ++i) {
+        sizes.push_back(paragraph.params.At(i).size);
+    }
+    const int32_t usual = TextLayout::MedianOf(sizes);
+    const auto isSmall = [&](int32_t i) {
+        const char16_t letter = paragraph.text[static_cast<std::size_t>(i)];
+        return sizes[static_cast<std::size_t>(i - begin)] < 0.85 * usual && !RectAt(paragraph, i).IsEmpty() &&
+               letter != u',' && letter != u'.';
+    };
+    const auto baselineOf = [](const VObj::CRect& rect) { return rect.bottom - 0.2 * (rect.bottom - rect.top); };
+    VObj::CArray<double> baselines;
+    VObj::CArray<int32_t> heights;
+    for (int32_t i = begin; i < end; ++i) {
+        if (const VObj::CRect rect = RectAt(paragraph, i); !rect.IsEmpty() && !isSmall(i)) {
+            baselines.push_back(baselineOf(rect));
+            heights.push_back(rect.bottom - rect.top);
+        }
+    }
+    const double baseline = TextLayout::MedianOf(std::move(baselines));
+    const int32_t height = TextLayout::MedianOf(std::move(heights));
+    for (int32_t first = begin, last = begin; first < end; first = last) {
+        for (last = first; last < end && isSmall(last);) {
+            ++last;
+        }
+        const bool isBeside = first == begin || paragraph.text[static_cast<std::size_t>(first) - 1] != u' ';
+        for (int32_t i = first; i < last && last - first <= longest && isBeside; ++i) {
+            const double shift = baseline - baselineOf(RectAt(paragraph, i));
+            levels[static_cast<std::size_t>(i)] = shift > 0.12 * height    ? ELevel::Raised
+                                                  : shift < -0.06 * height ? ELevel::Lowered
+                                                                           : levels[static_cast<std::size_t>(i)];
+        }
+        last = std::max(last, first + 1);
+    }
+}
 
-std::vector<ELevel> FindShiftedNumbers(const TextLayout::CParagraph& paragraph) {
+template <class Function>
+std::vector<ELevel> FindInLines(const TextLayout::CParagraph& paragraph, Function&& mark) {
     std::vector<ELevel> levels(paragraph.text.size());
     for (int32_t begin = 0, end = 0; begin < paragraph.GetLength(); begin = end + 1) {
         end = begin;
         while (end < paragraph.GetLength() && !TextLayout::IsLineEnd(paragraph.text[static_cast<std::size_t>(end)])) {
             ++end;
         }
-        MarkShiftedNumbers(paragraph, begin, end, levels);
+        mark(paragraph, begin, end, levels);
     }
     return levels;
+}
+
+}  // namespace
+
+std::vector<ELevel> FindShiftedNumbers(const TextLayout::CParagraph& paragraph) {
+    return FindInLines(paragraph, MarkShiftedNumbers);
+}
+
+std::vector<ELevel> FindShiftedLetters(const TextLayout::CParagraph& paragraph) {
+    return FindInLines(paragraph, [](const auto& own, int32_t begin, int32_t end, std::vector<ELevel>& levels) {
+        MarkShiftedNumbers(own, begin, end, levels);
+        if (end > begin) {
+            MarkShiftedLetters(own, begin, end, levels);
+        }
+    });
 }
 
 int32_t CWordLooks::FindEnd(int32_t begin, int32_t limit) const {

@@ -40,5 +40,7 @@ enum class ELevel : char { OnLine, Raised, Lowered };
 
 /// Which characters are small numbers above their line, as the signs of footnotes are, or below it.
 std::vector<ELevel> FindShiftedNumbers(const TextLayout::CParagraph& paragraph);
+/// The same of all characters, where a file tells how large each is.
+std::vector<ELevel> FindShiftedLetters(const TextLayout::CParagraph& paragraph);
 
 }  // namespace Synthesis

@@ -1122,6 +1122,34 @@ TEST_F(Synthesis, UnderlinesWordsAndWhatIsBetween) {
     EXPECT_EQ(findUnderlined(), u"");
 }
 
+TEST_F(Synthesis, RaisesSmallLettersOfFiles) {
+    document->AddPage().AddBlock(1, u"The 3^rd^ of them, and what else is told about foxes here.");
+    const auto text = Tests::FindText(*Page(1).texts, 1);
+    const auto getRaised = [&](int32_t size) {
+        CParagraph paragraph = *text->GetParagraphs().at(0);
+        CCharParams font;
+        font.fontName = u"Times New Roman";
+        font.size = 240;
+        CCharParams small = font;
+        small.size = size;
+        paragraph.params = {};
+        paragraph.params.Append(5, font);
+        paragraph.params.Append(2, small);
+        paragraph.params.Append(paragraph.GetLength() - 7, font);
+        text->SetParagraphs({std::make_shared<const CParagraph>(std::move(paragraph))});
+        text->SetHasFileFonts(true);
+        Run();
+        VObj::CUnicodeString found;
+        const CParagraph written = Paragraph(1, 1);
+        for (int32_t i = 0; i < written.GetLength(); ++i) {
+            found += written.params.At(i).isSuperscript ? written.text.substr(static_cast<std::size_t>(i), 1) : u"";
+        }
+        return found;
+    };
+    EXPECT_EQ(getRaised(140), u"rd");
+    EXPECT_EQ(getRaised(240), u"");
+}
+
 TEST_F(Synthesis, RaisesOnlyNumbersThatAreMarks) {
     Tests::CComposedPage& page = document->AddPage();
     page.AddBlock(1, u"^762 28 445^ JB");          // beside a table somebody has signed

@@ -49,8 +49,13 @@ CRun* FindReference(CPage& page, const VObj::CUnicodeString& mark) {
 }  // namespace
 
 void AttachNotes(CPage& page) {
+    int32_t foot = 0;
+    for (const CBlock& block : page.blocks) {
+        foot = std::max(foot, block.isAside ? block.rect.bottom : 0);
+    }
+    const bool areOfTable = 4 * foot < 3 * page.size.height;
     for (CBlock& block : page.blocks) {
-        if (!block.isAside) {
+        if (!block.isAside || areOfTable) {
             continue;
         }
         VObj::CArray<CParagraph> left;
