@@ -268,12 +268,16 @@ VObj::CArray<std::size_t> CPdfTextLayer::Order(const CLine& line) const {
 
 /// Whether there is a blank between two words. Others change their font or their direction. On pages that lie on their
 /// side the reader doesn't tell all blanks, but one sees them; behind raised figures it tells some that aren't there.
+/// Behind a comma there may be hardly any room, unless it stands in a number.
 bool CPdfTextLayer::IsApart(const CWord& one, const CWord& other) const {
     const auto& [left, right] =
         std::minmax(one, other, [](const CWord& a, const CWord& b) { return a.rect.left < b.rect.left; });
     const int32_t gap = right.rect.left - left.rect.right;
     const int32_t height = std::max(HeightOf(left.rect), HeightOf(right.rect));
-    return gap * 8 > height || (file.letters[left.end - 1].isBeforeBlank && gap * 12 > height);
+    const CPdfLetter& last = file.letters[left.end - 1];
+    const bool isAfterStop =
+        (last.code == U',' || last.code == U'.') && left.end - left.begin > 1 && file.letters[left.end - 2].code > U'9';
+    return gap * 8 > height || (last.isBeforeBlank && gap * (isAfterStop ? 30 : 12) > height);
 }
 
 /// Whether a line begins with a raised number before its first word. Hardly any room is left between them, but for more

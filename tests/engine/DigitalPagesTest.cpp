@@ -603,6 +603,12 @@ TEST_F(DigitalPages, KeepTheirLinesWhole) {
               "- and teachers\n1 Not in May.\n2 By bus.");
 }
 
+TEST_F(DigitalPages, HaveNarrowBlanksBehindCommas) {
+    EXPECT_EQ(Read({.content = Write(Story, 60, 260) + "BT /F 12 Tf 60 100 Td [(Nobody knew,) -105 (why.)] TJ ET ",
+                    .entries = Page}),
+              Story + "\nNobody knew, why.");
+}
+
 TEST_F(DigitalPages, KeepTheirLinesWholeBesideLoweredLetters) {
     const VObj::CString above = "Nobody in the village knew version and all that it has.";
     const VObj::CString below = "or how to mend it, but everybody had an idea.";
