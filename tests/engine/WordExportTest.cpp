@@ -961,6 +961,10 @@ TEST(WordExport, PlacesToFillInAreTabsWithLines) {
     page.AddParagraph(4, {{u"an underlined word", 200, 900}});
     draw(230, 922, 340);
     page.AddTable(10, {200, 600}, {1000, 1050}, {{{0, 0, 1, 1}, u"cell"}});
+    page.AddParagraph(7, {{u"the name of a column", 200, 1400}});
+    page.AddParagraph(8, {{u"and of another one", 700, 1400}});
+    draw(180, 1424, 520);
+    draw(660, 1424, 1000);
     draw(200, 1048, 600);
     page.AddParagraph(5, {{u"a title", 200, 1200}});
     draw(200, 1240, 1000);
@@ -982,7 +986,7 @@ TEST(WordExport, PlacesToFillInAreTabsWithLines) {
         }
     }
     EXPECT_THAT(filledIn, ElementsAre("Name: ", "Born on  in ", "Born on  in ", "", ""));
-    EXPECT_EQ(docx.FindAll("w:pBdr").size(), 1u);  // that below the title
+    EXPECT_EQ(docx.FindAll("w:pBdr").size(), 3u);  // those below the title and the names
     const std::string odt = write(EFormat::Odt, "content.xml");
     EXPECT_THAT(odt, HasSubstr("style:leader-text='_'"));
     EXPECT_THAT(write(EFormat::Rtf, "file"), HasSubstr("\\tlul\\tx"));

@@ -159,10 +159,6 @@ void RemoveGroundEdges(CPage& page) {
 
 namespace {
 
-bool IsLevelLine(const CBlock& block) {
-    return block.content == EContent::Separator && Width(block.rect) > Height(block.rect);
-}
-
 CWord MakeBlank(const CRect& line, std::size_t place) {
     CWord blank;
     blank.begin = blank.end = static_cast<int32_t>(place);
@@ -171,21 +167,37 @@ CWord MakeBlank(const CRect& line, std::size_t place) {
     return blank;
 }
 
-/// Whether the place to fill in stands on the line of text, where that has no letters.
-bool FillsGap(const CRect& blank, const CLine& line) {
+/// Whether a drawn line is as high as the letters of a text stand.
+bool IsOnLine(const CRect& drawn, const CLine& line) {
     const int32_t height = Height(line.rect);
-    const int32_t depth = blank.top - line.words.front().baseline;
-    return depth >= -height / 4 && depth < height / 2 && blank.left < line.rect.right + 2 * height &&
-           blank.right > line.rect.left - 2 * height && std::ranges::none_of(line.words, [&](const CWord& word) {
-               return std::min(word.rect.right, blank.right) - std::max(word.rect.left, blank.left) > height / 2;
-           });
+    const int32_t depth = drawn.top - line.words.front().baseline;
+    return depth >= -height / 4 && depth < height / 2;
+}
+
+/// Whether something could be filled in there: no line that underlines a word, or the names of a table's columns.
+bool IsBlank(const CBlock& drawn, const CPage& page) {
+    bool isBelow = !drawn.IsLevelLine();
+    ForEachLine(page.blocks, [&](const CLine& line, const CBlock&) {
+        isBelow = isBelow || (IsOnLine(drawn.rect, line) && std::ranges::any_of(line.words, [&](const CWord& word) {
+                                  return word.begin < word.end && std::min(word.rect.right, drawn.rect.right) -
+                                                                          std::max(word.rect.left, drawn.rect.left) >
+                                                                      Height(line.rect) / 2;
+                              }));
+    });
+    return !isBelow;
+}
+
+/// Whether the place to fill in stands beside the words of a text, or between them.
+bool IsBesideWords(const CRect& blank, const CLine& line) {
+    const int32_t near = 2 * Height(line.rect);
+    return IsOnLine(blank, line) && blank.left < line.rect.right + near && blank.right > line.rect.left - near;
 }
 
 /// Whether the line became a part of a text.
 bool PutIntoText(const CRect& blank, CPage& page) {
     for (CBlock& block : page.blocks) {
         for (CParagraph& paragraph : block.paragraphs) {
-            if (paragraph.lines.size() != 1 || !FillsGap(blank, paragraph.lines.front())) {
+            if (paragraph.lines.size() != 1 || !IsBesideWords(blank, paragraph.lines.front())) {
                 continue;
             }
             CLine& line = paragraph.lines.front();
@@ -212,8 +224,8 @@ VObj::CArray<std::size_t> FindRow(const CPage& page, std::size_t first) {
     for (std::size_t i = 0; i < page.blocks.size(); ++i) {
         const CRect& rect = page.blocks[i].rect;
         const bool isBeside = i == first || rect.left >= own.right + near || rect.right <= own.left - near;
-        if (IsLevelLine(page.blocks[i]) && isBeside &&
-            std::abs(rect.top + rect.bottom - own.top - own.bottom) < 2 * near) {
+        if (isBeside && std::abs(rect.top + rect.bottom - own.top - own.bottom) < 2 * near &&
+            IsBlank(page.blocks[i], page)) {
             row.push_back(i);
             Unite(all, rect);
         }
@@ -251,7 +263,7 @@ CBlock MakeRow(const CPage& page, const VObj::CArray<std::size_t>& row) {
 void WriteBlanks(CPage& page) {
     for (std::size_t i = 0; i < page.blocks.size();) {
         const CRect line = page.blocks[i].rect;
-        if (IsLevelLine(page.blocks[i]) && PutIntoText(line, page)) {
+        if (IsBlank(page.blocks[i], page) && PutIntoText(line, page)) {
             page.blocks.erase(page.blocks.begin() + static_cast<std::ptrdiff_t>(i));
         } else {
             ++i;
@@ -259,7 +271,7 @@ void WriteBlanks(CPage& page) {
     }
     for (std::size_t i = 0; i < page.blocks.size(); ++i) {
         const VObj::CArray<std::size_t> row =
-            IsLevelLine(page.blocks[i]) ? FindRow(page, i) : VObj::CArray<std::size_t>();
+            IsBlank(page.blocks[i], page) ? FindRow(page, i) : VObj::CArray<std::size_t>();
         if (row.size() > 1) {
             page.blocks[i] = MakeRow(page, row);
             std::size_t place = 0;
@@ -306,7 +318,7 @@ CRect FindFrame(const CPage& page, const CPageColors& colors, const CRect& top) 
     const auto meets = [near](int32_t a, int32_t b) { return std::abs(a - b) <= near; };
     for (const CBlock& block : page.blocks) {
         const CRect& rect = block.rect;
-        if (!IsLevelLine(block) || rect.top <= top.bottom + near || !meets(rect.left, top.left) ||
+        if (!block.IsLevelLine() || rect.top <= top.bottom + near || !meets(rect.left, top.left) ||
             !meets(rect.right, top.right)) {
             continue;
         }
@@ -329,7 +341,7 @@ bool IsInside(const CRect& frame, const CRect& rect) {
 bool IsLineOf(const CPage& page, const CRect& frame, const CBlock& block) {
     const int32_t near = page.resolution / 12;
     const CRect& rect = block.rect;
-    const bool isAtEdge = IsLevelLine(block)
+    const bool isAtEdge = block.IsLevelLine()
                               ? std::min(std::abs(rect.top - frame.top), std::abs(rect.bottom - frame.bottom)) <= near
                               : std::min(std::abs(rect.left - frame.left), std::abs(rect.right - frame.right)) <= near;
     return block.content == EContent::Separator && isAtEdge && rect.left >= frame.left - near &&
@@ -344,7 +356,7 @@ void EraseLines(CPage& page, const CRect& frame) {
 bool HasTextsOnly(const CPage& page, const CRect& frame, bool mayHaveLines) {
     const CBlock* last = nullptr;
     for (const CBlock& block : page.blocks) {
-        if (IsInside(frame, block.rect) && !IsLineOf(page, frame, block) && !(mayHaveLines && IsLevelLine(block))) {
+        if (IsInside(frame, block.rect) && !IsLineOf(page, frame, block) && !(mayHaveLines && block.IsLevelLine())) {
             if (block.content != EContent::Text || block.paragraphs.empty() ||
                 (last != nullptr && block.rect.top < last->rect.bottom - page.resolution / 20)) {
                 return false;
@@ -376,7 +388,7 @@ CBlock* PutIntoFrame(CPage& page, const CRect& frame, bool mayHaveLines) {
     }
     EraseLines(page, frame);
     for (const CBlock& block : page.blocks) {
-        if (IsLevelLine(block) && IsInside(frame, block.rect)) {
+        if (block.IsLevelLine() && IsInside(frame, block.rect)) {
             UnderlineHeading(page, block.rect);
         }
     }
@@ -457,7 +469,7 @@ CRect TakeFrames(CPage& page) {
     for (bool hasTaken = true; hasTaken;) {
         hasTaken = false;
         for (std::size_t i = 0; i < page.blocks.size(); ++i) {
-            const CRect frame = IsLevelLine(page.blocks[i]) ? FindFrame(page, colors, page.blocks[i].rect) : CRect();
+            const CRect frame = page.blocks[i].IsLevelLine() ? FindFrame(page, colors, page.blocks[i].rect) : CRect();
             hasTaken |= !frame.IsEmpty() && take(frame);
         }
     }

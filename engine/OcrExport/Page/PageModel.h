@@ -145,6 +145,7 @@ struct CBlock {
         using DocumentProcessing::ETurn;
         return content == EContent::Text && (turn == ETurn::Clockwise || turn == ETurn::CounterClockwise);
     }
+    bool IsLevelLine() const { return content == EContent::Separator && !IsUprightLine(); }
     /// Such a line stands beside texts and has no part in their flow.
     bool IsUprightLine() const {
         return content == EContent::Separator && rect.bottom - rect.top > rect.right - rect.left;
