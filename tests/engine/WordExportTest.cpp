@@ -174,8 +174,12 @@ TEST(WordExport, TextsThatAreNoColumnsKeepTheirPlaces) {
     for (const int left : {1400, 50}) {
         const auto document = VObj::Make<CExportedDocument>();
         auto& page = document->AddPage();
-        page.AddParagraph(1, {{u"left column", 300, 300}, {u"goes on", 300, 550}});
-        page.AddParagraph(2, {{u"next column", 550, 300}, {u"goes on", 550, 550}});
+        const auto makeColumn = [](const char16_t* text, int x) {
+            return std::vector<Tests::CSampleLine>{
+                {text, x, 300}, {u"goes on", x, 350}, {u"and on", x, 400}, {u"and on", x, 450}, {u"and ends", x, 550}};
+        };
+        page.AddParagraph(1, makeColumn(u"left column", 300));
+        page.AddParagraph(2, makeColumn(u"next column", 550));
         const auto count = [&](const char* tag) {
             return Tests::ReadXml(Write(EFormat::Docx, MakeWordParams(Word::Columns), *document)["word/document.xml"])
                 .FindAll(tag)
@@ -188,6 +192,51 @@ TEST(WordExport, TextsThatAreNoColumnsKeepTheirPlaces) {
         EXPECT_EQ(count("w:framePr"), isBehind ? 0u : 4u);
         EXPECT_EQ(count("w:tblpPr"), isBehind ? 1u : 0u);
     }
+}
+
+/// Below each other they would push all that follows down.
+TEST(WordExport, ShortTextsSideBySideStandInCells) {
+    const auto document = VObj::Make<CExportedDocument>();
+    auto& page = document->AddPage();
+    int id = 0;
+    const auto add = [&](const std::vector<Tests::CSampleLine>& lines) { page.AddParagraph(++id, lines); };
+    // Above a table, some names of columns may stand, with lines below some of them.
+    for (const auto& [name, left] : {std::pair{u"Women", 600}, {u"Men", 1000}, {u"Girls", 1400}, {u"Boys", 1800}}) {
+        add({{name, left, 400}});
+        page.AddBlock(u"DocumentProcessing.SeparatorBlock", ++id, {left - 50, 423, left + 250, 426});
+    }
+    add({{u"Age", 200, 410}, {u"group", 200, 440}});
+    add({{u"In a column of its own there is a long text", 200, 600},
+         {u"that goes on", 200, 650},
+         {u"and on", 200, 700}});
+    add({{u"and ends here", 200, 750}});
+    add({{u"Beside that column", 1200, 600}, {u"there is another one", 1200, 650}, {u"that ends", 1200, 1200}});
+    // Nor do these stand below each other: no column is divided by two short texts.
+    add({{u"A place", 200, 900}, {u"and a date", 200, 930}});
+    add({{u"A name", 600, 905}, {u"and a town", 600, 935}});
+    const CXmlElement docx =
+        Tests::ReadXml(Write(EFormat::Docx, MakeWordParams(Word::Columns), *document)["word/document.xml"]);
+    const auto tables = docx.FindAll("w:tbl");
+    ASSERT_EQ(tables.size(), 2u);
+    EXPECT_THAT(GetTexts(tables[0]->FindAll("w:tc")),
+                ElementsAre("Age group", "Women", "Men", "Girls", "Boys", "", "", "", "", ""));
+    EXPECT_EQ(tables[0]->FindAll("w:tcBorders").size(), 4u);
+    EXPECT_THAT(GetTexts(tables[1]->FindAll("w:tc")), ElementsAre("A place and a date", "A name and a town"));
+    EXPECT_EQ(docx.FindAll("w:col").size(), 2u);
+    EXPECT_EQ(docx.FindAll("w:pBdr").size(), 0u);
+}
+
+/// A part of a paragraph can't begin lower than its column does.
+TEST(WordExport, NotesAboveAColumnMoveNoOtherOne) {
+    const auto document = VObj::Make<CExportedDocument>();
+    auto& page = document->AddPage();
+    const auto text = page.AddParagraph(1, {{u"a note below a table", 200, 300}});
+    page.AddParagraph(2, {{u"The first column", 200, 500}, {u"goes on", 200, 550}});
+    page.AddParagraph(3, {{u"in the next one", 1200, 500}, {u"and ends", 1200, 550}},
+                      [](auto& paragraph) { paragraph.format.goesOn = true; });
+    const std::string docx = Write(EFormat::Docx, MakeWordParams(Word::Columns), *document)["word/document.xml"];
+    EXPECT_LT(docx.find("a table"), docx.find("<w:sectPr"));
+    EXPECT_GT(docx.find("The first"), docx.find("<w:sectPr"));
 }
 
 TEST(WordExport, LongColumnsComeWholeBeforeShorterOnes) {

@@ -279,6 +279,25 @@ void SeparateBlocks(CPage& page) {
     MoveHeadings(page);
 }
 
+void SeparateTextsAboveColumns(CPage& page) {
+    const int32_t least = page.resolution / 8;
+    VObj::CArray<std::pair<std::size_t, int32_t>> cuts;
+    for (const CBand& band : FindBands(page)) {
+        const CBlock* const first = band.columns.front().blocks.front();
+        const CBlock* const next = band.columns.size() > 1 ? band.columns[1].blocks.front() : nullptr;
+        if (next != nullptr && IsPlainText(*first) && !next->paragraphs.empty() &&
+            next->paragraphs.front().format.goesOn && next->rect.top - first->rect.top > least) {
+            cuts.emplace_back(first - page.blocks.data(), next->rect.top);
+        }
+    }
+    std::ranges::sort(cuts, std::greater());
+    for (const auto& [place, y] : cuts) {
+        if (VObj::COptional<CBlock> above = CutOff(page.blocks[place], y)) {
+            page.blocks.insert(page.blocks.begin() + static_cast<std::ptrdiff_t>(place), std::move(*above));
+        }
+    }
+}
+
 bool IsBarAcross(const CPage& page, const CBlock& block) {
     return block.content == EContent::Table && block.rows.size() == 2 && page.IsAcross(block.rect);
 }

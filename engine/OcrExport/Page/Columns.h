@@ -26,6 +26,10 @@ VObj::CArray<CBand> FindBands(const CPage& page);
 /// another. So are headings below a column, which go before the text below all columns.
 void SeparateBlocks(CPage& page);
 
+/// The first column may begin with texts above all columns, as notes below a table are. They become a block of their own
+/// where the next column goes on with its text: a part of a paragraph can't begin lower than its column.
+void SeparateTextsAboveColumns(CPage& page);
+
 /// Whether a row of texts stands on a bar from edge to edge of the paper, and so outside the margins of the others.
 bool IsBarAcross(const CPage& page, const CBlock& block);
 

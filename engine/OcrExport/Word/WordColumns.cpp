@@ -1,4 +1,5 @@
 #include "OcrExport/Page/Grounds.h"
+#include "OcrExport/Page/SideBySide.h"
 #include "OcrExport/Word/WordWriter.h"
 
 /// How word processors get a page whose texts flow in its columns: each band of columns is a section.
@@ -214,6 +215,8 @@ void CWordWriter::AddColumns(const CPage& writtenPage) {
     TakeNotes(page);
     JoinBlocks(page);
     pageTurn.Mark(page);
+    SeparateTextsAboveColumns(page);
+    PutSideBySideIntoCells(page, GetGroundOfDoubts(params));
     const VObj::CArray<CBlock> beside = TakeBesideHeadings(page);
     VObj::CArray<CBand> bands = FindBands(page);
     const auto isLonger = [&](const CBand& band) {

@@ -1,0 +1,253 @@
+#include "OcrExport/Page/SideBySide.h"
+
+#include "OcrExport/Page/Columns.h"
+#include "OcrExport/Page/LettersOnGround.h"
+#include "OcrExport/Page/Tables.h"
+
+namespace OcrExport {
+
+namespace {
+
+using CBlocks = VObj::CArray<const CBlock*>;
+using CEdges = VObj::CArray<int32_t>;
+using VObj::CInterval;
+using VObj::CRect;
+
+/// What lines of text below each other may have in common.
+int32_t GetCommonHeight(const CBlock& block) {
+    if (block.paragraphs.empty()) {
+        return 0;
+    }
+    const CRect& line = block.paragraphs.front().lines.front().rect;
+    return (line.bottom - line.top) / 3;
+}
+
+bool IsShortText(const CBlock& block) {
+    constexpr std::size_t most = 4;
+    std::size_t lineCount = 0;
+    std::ranges::for_each(block.paragraphs, [&](const CParagraph& each) { lineCount += each.lines.size(); });
+    return IsPlainText(block) && !block.isAside && lineCount <= most;
+}
+
+/// Blocks that follow each other, in the order of their tops; what stands side by side is one part.
+VObj::CArray<CBlocks> DivideByHeight(CBlocks blocks) {
+    std::ranges::stable_sort(blocks, {}, [](const CBlock* block) { return block->rect.top; });
+    VObj::CArray<CBlocks> parts;
+    int32_t bottom = 0;
+    for (const CBlock* const block : blocks) {
+        if (parts.empty() || block->rect.top >= bottom - GetCommonHeight(*block)) {
+            parts.emplace_back();
+            bottom = block->rect.bottom;
+        }
+        parts.back().push_back(block);
+        bottom = std::max(bottom, block->rect.bottom);
+    }
+    return parts;
+}
+
+/// As few as can be, so that one lies in each of the gaps, with the outer ones.
+CEdges FindEdges(VObj::CArray<CInterval> gaps, int32_t begin, int32_t end) {
+    std::ranges::sort(gaps);
+    CEdges edges{begin};
+    for (auto gap = gaps.begin(); gap != gaps.end();) {
+        CInterval common = *gap;
+        for (; gap != gaps.end() && gap->begin <= common.end; ++gap) {
+            common = {gap->begin, std::min(common.end, gap->end)};
+        }
+        edges.push_back((common.begin + common.end) / 2);
+    }
+    edges.push_back(end);
+    return edges;
+}
+
+/// Divides the place of a table so that each text has a cell of its own, or several.
+void MakeGrid(const CBlocks& blocks, CBlock& table) {
+    VObj::CArray<CInterval> columnGaps;
+    VObj::CArray<CInterval> rowGaps;
+    const auto add = [](VObj::CArray<CInterval>& gaps, int32_t end, int32_t next) {
+        gaps.push_back({std::min(end, next), std::max(end, next)});
+    };
+    for (const CBlock* const block : blocks) {
+        const CRect& rect = block->rect;
+        if (block->IsLevelLine()) {
+            add(rowGaps, rect.top, rect.bottom);
+            continue;
+        }
+        for (const CBlock* const other : blocks) {
+            const CRect& next = other->rect;
+            const int32_t common = std::min(GetCommonHeight(*block), GetCommonHeight(*other));
+            if (other->IsLevelLine()) {
+                continue;
+            }
+            if (next.top >= rect.bottom - common) {
+                add(rowGaps, rect.bottom, next.top);
+            } else if (next.left > rect.left && rect.top < next.bottom - common) {
+                add(columnGaps, rect.right, next.left);
+            }
+        }
+    }
+    table.columns = FindEdges(std::move(columnGaps), table.rect.left, table.rect.right);
+    table.rows = FindEdges(std::move(rowGaps), table.rect.top, table.rect.bottom);
+}
+
+/// Which parts something takes, from the first one to that behind it.
+CInterval FindParts(const CEdges& edges, int32_t begin, int32_t end, int32_t tolerated) {
+    const auto last = static_cast<int32_t>(edges.size()) - 1;
+    const auto first = static_cast<int32_t>(std::ranges::upper_bound(edges, begin + tolerated) - edges.begin()) - 1;
+    const auto behind = static_cast<int32_t>(std::ranges::lower_bound(edges, end - tolerated) - edges.begin());
+    const int32_t from = std::clamp(first, 0, last - 1);
+    return {from, std::clamp(behind, from + 1, last)};
+}
+
+/// Answers whether each text has its own place.
+bool FillCells(const CBlocks& blocks, Kavari::CBlockColor ofDoubts, CBlock& table) {
+    for (const CBlock* const block : blocks) {
+        if (block->IsLevelLine()) {
+            continue;
+        }
+        const CRect& rect = block->rect;
+        const int32_t tolerated = GetCommonHeight(*block);
+        const CInterval columns = FindParts(table.columns, rect.left, rect.right, tolerated);
+        const CInterval rows = FindParts(table.rows, rect.top, rect.bottom, tolerated);
+        CTableCell cell{{columns.begin, rows.begin, columns.end, rows.end}, *block};
+        if (std::ranges::any_of(table.cells, [&](const auto& other) { return Touches(cell.grid, other.grid); })) {
+            return false;
+        }
+        cell.ground = FindGround(block->paragraphs, ofDoubts);
+        if (cell.ground != Kavari::NoColor) {
+            TakeGroundOff(cell.content);
+        }
+        table.cells.push_back(std::move(cell));
+    }
+    return true;
+}
+
+/// Only cells have borders.
+void AddEmptyCells(CBlock& table) {
+    const CTableGrid grid(table);
+    VObj::CArray<CTableCell> empty;
+    for (int32_t row = 0; row < grid.GetRowCount(); ++row) {
+        for (int32_t column = 0; column < grid.GetColumnCount(); ++column) {
+            if (grid.GetCell(column, row) == nullptr) {
+                empty.push_back({{column, row, column + 1, row + 1}, {}});
+            }
+        }
+    }
+    std::ranges::move(empty, std::back_inserter(table.cells));
+    std::ranges::sort(table.cells, {}, [](const CTableCell& each) { return std::pair(each.grid.top, each.grid.left); });
+    for (CTableCell& cell : table.cells) {
+        const auto at = [](const CEdges& edges, int32_t place) { return edges[static_cast<std::size_t>(place)]; };
+        cell.content.rect = {at(table.columns, cell.grid.left), at(table.rows, cell.grid.top),
+                             at(table.columns, cell.grid.right), at(table.rows, cell.grid.bottom)};
+    }
+}
+
+void DrawBorders(const CBlocks& lines, CBlock& table) {
+    for (const CBlock* const line : lines) {
+        for (CTableCell& cell : table.cells) {
+            const CRect& rect = cell.content.rect;
+            const int32_t common = std::min(rect.right, line->rect.right) - std::max(rect.left, line->rect.left);
+            const auto isAt = [&](int32_t edge) { return edge >= line->rect.top && edge <= line->rect.bottom; };
+            if (line->IsLevelLine() && 2 * common > rect.right - rect.left) {
+                cell.borders[TopSide] = cell.borders[TopSide] || (cell.grid.top == 0 && isAt(rect.top));
+                cell.borders[BottomSide] = cell.borders[BottomSide] || isAt(rect.bottom);
+            }
+        }
+    }
+}
+
+/// Nothing where the texts don't stand side by side, each in its own place.
+VObj::COptional<CBlock> MakeTable(const CBlocks& blocks, Kavari::CBlockColor ofDoubts) {
+    CBlock table;
+    table.content = EContent::Table;
+    table.hasLines = false;
+    std::ranges::for_each(blocks, [&](const CBlock* block) { Unite(table.rect, block->rect); });
+    table.onPicture = table.rect;
+    MakeGrid(blocks, table);
+    if (table.columns.size() < 3 || !FillCells(blocks, ofDoubts, table)) {
+        return std::nullopt;
+    }
+    AddEmptyCells(table);
+    DrawBorders(blocks, table);
+    return table;
+}
+
+bool AreLines(const CBlocks& part) {
+    return std::ranges::all_of(part, [](const CBlock* block) { return block->IsLevelLine(); });
+}
+
+/// Whether there are short texts, and nothing else but lines.
+bool AreShortTexts(const CBlocks& part) {
+    const auto canBe = [](const CBlock* block) { return IsShortText(*block) || block->IsLevelLine(); };
+    return std::ranges::count_if(part, [](const CBlock* block) { return IsShortText(*block); }) > 1 &&
+           std::ranges::all_of(part, canBe);
+}
+
+/// Rows right below each other are one table, with the lines between them.
+VObj::CArray<CBlocks> JoinRows(const CPage& page, const VObj::CArray<CBlocks>& parts) {
+    const int32_t near = page.resolution / 6;
+    const auto getBottom = [](const CBlock* block) { return block->rect.bottom; };
+    VObj::CArray<CBlocks> rows;
+    CBlocks lines;
+    int32_t bottom = 0;
+    bool isOpen = false;
+    for (const CBlocks& part : parts) {
+        isOpen = isOpen && !part.empty() && part.front()->rect.top - bottom < near;
+        if (isOpen && AreLines(part)) {
+            lines.insert(lines.end(), part.begin(), part.end());
+        } else if (!AreShortTexts(part)) {
+            isOpen = false;
+        } else if (std::exchange(isOpen, true)) {
+            rows.back().insert(rows.back().end(), lines.begin(), lines.end());
+            rows.back().insert(rows.back().end(), part.begin(), part.end());
+            lines.clear();
+        } else {
+            rows.push_back(part);
+            lines.clear();
+        }
+        bottom = part.empty() ? 0 : (*std::ranges::max_element(part, {}, getBottom))->rect.bottom;
+    }
+    return rows;
+}
+
+/// Each table stands where the first of its blocks did.
+void PutIntoTables(CPage& page, const VObj::CArray<CBlocks>& parts, std::size_t fewestColumns,
+                   Kavari::CBlockColor ofDoubts) {
+    VObj::CArray<std::pair<CBlocks, CBlock>> tables;
+    for (const CBlocks& rows : JoinRows(page, parts)) {
+        VObj::COptional<CBlock> table = MakeTable(rows, ofDoubts);
+        if (table && table->columns.size() > fewestColumns) {
+            tables.emplace_back(rows, std::move(*table));
+        }
+    }
+    VObj::CArray<CBlock> blocks;
+    for (CBlock& block : page.blocks) {
+        const auto table = std::ranges::find_if(
+            tables, [&](const auto& each) { return std::ranges::find(each.first, &block) != each.first.end(); });
+        if (table == tables.end()) {
+            blocks.push_back(std::move(block));
+        } else if (&block == std::ranges::min(table->first)) {
+            blocks.push_back(std::move(table->second));
+        }
+    }
+    page.blocks = std::move(blocks);
+}
+
+}  // namespace
+
+void PutSideBySideIntoCells(CPage& page, Kavari::CBlockColor ofDoubts) {
+    constexpr std::size_t manyColumns = 4;
+    CBlocks all;
+    std::ranges::transform(page.blocks, std::back_inserter(all), [](const CBlock& block) { return &block; });
+    PutIntoTables(page, DivideByHeight(std::move(all)), manyColumns, ofDoubts);
+    VObj::CArray<CBlocks> parts;
+    for (const CBand& band : FindBands(page)) {
+        for (const CBand::CColumn& column : band.columns) {
+            std::ranges::move(DivideByHeight(column.blocks), std::back_inserter(parts));
+            parts.emplace_back();
+        }
+    }
+    PutIntoTables(page, parts, 2, ofDoubts);
+}
+
+}  // namespace OcrExport

@@ -1,0 +1,12 @@
+#pragma once
+
+#include "OcrExport/Page/PageModel.h"
+
+namespace OcrExport {
+
+/// Short texts that stand side by side where the page has no columns become the cells of a table without lines: below
+/// each other they would push all that follows down, and maybe onto the next page. So do those in many columns, as in
+/// the head of a table. Lines between them are borders of the cells.
+void PutSideBySideIntoCells(CPage& page, Kavari::CBlockColor ofDoubts);
+
+}  // namespace OcrExport
