@@ -1629,6 +1629,19 @@ TEST(WordExport, ListsNotesAndTitlesAreWhatWordProcessorsKnow) {
     EXPECT_THAT(Write(EFormat::Docx, params(), *document)["word/document.xml"], Not(HasSubstr("<w:pBdr>")));
 }
 
+/// A line may begin with the number of a page, and stand apart from the one above.
+TEST(WordExport, NotesKeepAllOfTheirLines) {
+    const auto document = MakeBook();
+    auto& page = *document->pages[0];
+    const auto note = [](auto& paragraph) { SetStyle(paragraph, Tests::IdOf(90)); };
+    page.AddParagraph(7, {{u"as one reads on p.", 200, 3030}}, note);
+    page.AddParagraph(8, {{u"11. of that book", 200, 3060}}, note);
+    page.structure->SetContent({{{{{{Tests::IdOf(6), {}}, {Tests::IdOf(7), {}}, {Tests::IdOf(8), {}}}}}}, {}, {}});
+    auto docx = Write(EFormat::Docx, MakeWordParams(Word::Columns), *document);
+    const CXmlElement notes = Tests::ReadXml(docx["word/footnotes.xml"]);
+    EXPECT_EQ(notes.FindAll("w:p").back()->text, " to few as one reads on p. 11. of that book");
+}
+
 /// "A new word" came in the place of "An old word", on the first page.
 TEST(WordExport, WordProcessorsShowWhatWasChanged) {
     class CChanges final : public Export::ITrackedChanges {

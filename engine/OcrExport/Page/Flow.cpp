@@ -45,6 +45,26 @@ std::map<const CBlock*, int32_t> FindColumnLefts(const CPage& page) {
     return lefts;
 }
 
+/// Where a text has room: one beside pictures goes on below as wide as both, if nothing else stands there.
+VObj::CRect FindRoom(const CPage& page, const CBlock& text, const CBlock& below) {
+    const int32_t tolerated = page.resolution / 12;
+    VObj::CRect room = text.rect;
+    for (const CBlock& other : page.blocks) {
+        const VObj::CRect& rect = other.rect;
+        const bool isBeside = rect.top < text.rect.bottom - tolerated && rect.bottom > text.rect.top + tolerated &&
+                              (rect.left > text.rect.right - tolerated || rect.right < text.rect.left + tolerated);
+        if (isBeside && (other.content != EContent::Picture || rect.bottom > below.rect.top + tolerated)) {
+            return text.rect;
+        }
+        if (isBeside) {
+            Unite(room, rect);
+        }
+    }
+    return room;
+}
+
+}  // namespace
+
 void Join(CParagraph& paragraph, const CParagraph& next) {
     if (paragraph.runs.empty() || next.runs.empty()) {
         paragraph.runs.insert(paragraph.runs.end(), next.runs.begin(), next.runs.end());
@@ -67,26 +87,6 @@ void Join(CParagraph& paragraph, const CParagraph& next) {
     paragraph.lines.insert(paragraph.lines.end(), next.lines.begin(), next.lines.end());
     paragraph.breaksWord = next.breaksWord;
 }
-
-/// Where a text has room: one beside pictures goes on below as wide as both, if nothing else stands there.
-VObj::CRect FindRoom(const CPage& page, const CBlock& text, const CBlock& below) {
-    const int32_t tolerated = page.resolution / 12;
-    VObj::CRect room = text.rect;
-    for (const CBlock& other : page.blocks) {
-        const VObj::CRect& rect = other.rect;
-        const bool isBeside = rect.top < text.rect.bottom - tolerated && rect.bottom > text.rect.top + tolerated &&
-                              (rect.left > text.rect.right - tolerated || rect.right < text.rect.left + tolerated);
-        if (isBeside && (other.content != EContent::Picture || rect.bottom > below.rect.top + tolerated)) {
-            return text.rect;
-        }
-        if (isBeside) {
-            Unite(room, rect);
-        }
-    }
-    return room;
-}
-
-}  // namespace
 
 void JoinBlocks(CPage& page) {
     const int32_t tolerated = page.resolution / 12;

@@ -23,6 +23,9 @@ protected:
     ~IFlowReceiver() = default;
 };
 
+/// Goes on with the text of the next paragraph.
+void Join(CParagraph& paragraph, const CParagraph& next);
+
 /// Two blocks that stand close below each other become one where a paragraph goes on from the first to the second.
 void JoinBlocks(CPage& page);
 

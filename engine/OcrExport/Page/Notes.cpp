@@ -1,5 +1,6 @@
 #include "OcrExport/Page/Notes.h"
 
+#include "OcrExport/Page/Flow.h"
 #include "OcrExport/Page/Lists.h"
 
 namespace OcrExport {
@@ -46,6 +47,12 @@ CRun* FindReference(CPage& page, const VObj::CUnicodeString& mark) {
     return nullptr;
 }
 
+/// Whether a note's number may be the next one. Others only begin a line, as that of a page does.
+bool Follows(const VObj::CUnicodeString& mark, const VObj::CUnicodeString& last) {
+    const auto number = VObj::Value<int32_t>(mark);
+    return !number || *number == VObj::Value<int32_t>(last).value_or(0) + 1;
+}
+
 }  // namespace
 
 void AttachNotes(CPage& page) {
@@ -54,27 +61,36 @@ void AttachNotes(CPage& page) {
         foot = std::max(foot, block.isAside ? block.rect.bottom : 0);
     }
     const bool areOfTable = 4 * foot < 3 * page.size.height;
+    std::shared_ptr<CNote> note;
+    int32_t bottom = 0;
     for (CBlock& block : page.blocks) {
         if (!block.isAside || areOfTable) {
             continue;
         }
         VObj::CArray<CParagraph> left;
-        std::shared_ptr<CNote> note;
+        // Wide blanks may have divided the lines of a note.
+        note = block.rect.top - bottom < page.resolution / 8 ? note : nullptr;
+        bool isCut = note != nullptr;
         for (CParagraph& paragraph : block.paragraphs) {
             const bool isNote = paragraph.role == TextLayout::EStyleRole::Footnote;
             const CNoteMark mark = isNote ? FindMark(paragraph) : CNoteMark();
-            if (mark.length > 0) {
+            CRun* const reference = mark.length > 0 ? FindReference(page, mark.text) : nullptr;
+            if (reference != nullptr) {
+                note = std::make_shared<CNote>();
+                note->mark = mark.text;
+                reference->note = note;
+                RemoveBeginning(paragraph.runs, mark.length);
+            } else if (mark.length > 0 && (note == nullptr || Follows(mark.text, note->mark))) {
                 note = nullptr;
-                if (CRun* const reference = FindReference(page, mark.text)) {
-                    note = std::make_shared<CNote>();
-                    note->mark = mark.text;
-                    reference->note = note;
-                    RemoveBeginning(paragraph.runs, mark.length);
-                }
+            } else if (isNote && note != nullptr && (isCut || mark.length > 0)) {
+                Join(note->paragraphs.back(), paragraph);
+                continue;
             }
+            isCut = false;
             (isNote && note != nullptr ? note->paragraphs : left).push_back(std::move(paragraph));
         }
         block.paragraphs = std::move(left);
+        bottom = block.rect.bottom;
     }
     // Programs that show notes draw the line above them, too.
     VObj::CArray<VObj::CRect> notes;
