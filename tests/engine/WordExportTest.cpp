@@ -611,6 +611,16 @@ TEST(WordExport, TitlesBelowALogoStandInTheText) {
     }
 }
 
+TEST(WordExport, TitlesBesideTheLastLinesStandInTheText) {
+    const auto document = VObj::Make<CExportedDocument>();
+    auto& page = document->AddPage();
+    page.AddParagraph(1, {{u"a text that ends", 200, 300}, {u"at the foot of the page", 200, 3250}});
+    page.AddText(2, {{u"Call us", 1500, 3200}})->SetTextKind(TextLayout::ETextKind::RunningTitle);
+    auto docx = Write(EFormat::Docx, MakeWordParams(Word::Columns), *document);
+    EXPECT_FALSE(docx.contains("word/footer1.xml"));
+    EXPECT_THAT(docx["word/document.xml"], HasSubstr("Call us"));
+}
+
 /// The scans of one paper differ a little in size and place, and in how they were read.
 TEST(WordExport, PagesOfOnePaperShareItsTitles) {
     const auto document = VObj::Make<CExportedDocument>();

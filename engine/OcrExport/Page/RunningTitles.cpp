@@ -212,9 +212,13 @@ VObj::COptional<CTitleSeparator> FindSeparator(const CPage& page, const VObj::CR
 void ReleaseInnerTitles(CPage& page) {
     for (CBlock& title : page.blocks) {
         const bool isUpper = IsAbove(page, title);
+        const int32_t middle = (title.rect.top + title.rect.bottom) / 2;
         const auto isOuter = [&](const CBlock& other) {
+            const bool isText = other.content == EContent::Text || other.content == EContent::Table;
+            const VObj::CRect& rect = other.rect;
             return !other.isRunningTitle && other.content != EContent::Separator && !other.IsSideways() &&
-                   (isUpper ? other.rect.bottom <= title.rect.top : other.rect.top >= title.rect.bottom);
+                   (isUpper ? rect.bottom <= title.rect.top || (isText && rect.top < middle)
+                            : rect.top >= title.rect.bottom || (isText && rect.bottom > middle));
         };
         title.isRunningTitle = title.isRunningTitle && std::ranges::none_of(page.blocks, isOuter);
     }
