@@ -4,6 +4,12 @@
 
 namespace OcrExport {
 
+static bool EndsSentence(const CParagraph& paragraph) {
+    constexpr VObj::CUnicodeStringView ends = u".!?:;\u201D\u00BB\"";
+    const VObj::CUnicodeString text = paragraph.GetText();
+    return text.empty() || ends.find(text.back()) != ends.npos;
+}
+
 /// Whether one text was cut between two paragraphs: in the middle of a sentence, where the next word had no room
 /// before the text's edge.
 static bool IsCut(const CParagraph& end, int32_t right, const CParagraph& next) {
@@ -14,17 +20,18 @@ static bool IsCut(const CParagraph& end, int32_t right, const CParagraph& next) 
     }
     const TextLayout::CCharParams& looks = end.runs.back().params;
     const TextLayout::CCharParams& nextLooks = next.runs.front().params;
-    constexpr VObj::CUnicodeStringView ends = u".!?:;\u201D\u00BB\"";
-    const VObj::CUnicodeString text = end.GetText();
     const VObj::CUnicodeString nextText = next.GetText();
-    if (text.empty() || nextText.empty() || ends.find(text.back()) != ends.npos ||
-        !TextLayout::IsSmallLetter(nextText.front()) || looks.isBold != nextLooks.isBold ||
-        std::abs(looks.size - nextLooks.size) > looks.size / 15) {
+    if (EndsSentence(end) || nextText.empty() || !TextLayout::IsSmallLetter(nextText.front()) ||
+        looks.isBold != nextLooks.isBold || std::abs(looks.size - nextLooks.size) > looks.size / 15) {
         return false;
     }
     const VObj::CRect& word = next.lines.front().words.front().rect;
     const VObj::CRect& last = end.lines.back().rect;
     return last.right + word.right - word.left + (last.bottom - last.top) / 2 > right;
+}
+
+bool CPageTurn::EndsOpen() const {
+    return end && end->role == TextLayout::EStyleRole::Text && !EndsSentence(*end);
 }
 
 void CPageTurn::Mark(CPage& page) {

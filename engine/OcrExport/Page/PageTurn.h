@@ -9,6 +9,8 @@ class CPageTurn {
 public:
     /// Pages come in their order.
     void Mark(CPage& page);
+    /// Whether the last page ends in the middle of a sentence.
+    bool EndsOpen() const;
 
 private:
     int32_t lastPage = 0;
