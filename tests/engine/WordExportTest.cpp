@@ -739,6 +739,26 @@ TEST(WordExport, TablesThatGoOnOverleafAreOneWithTheirHead) {
 }
 
 /// Where few rows are left, a column may seem to begin far before its texts.
+/// Some programs put no more than some forty rows onto a page otherwise.
+TEST(WordExport, RowsOfLongTablesStayTogetherInPairs) {
+    const auto countKept = [](int32_t rowCount) {
+        const auto document = VObj::Make<CExportedDocument>();
+        VObj::CArray<int32_t> rows{300};
+        std::vector<std::pair<VObj::CRect, const char16_t*>> cells;
+        for (int32_t row = 0; row < rowCount; ++row) {
+            rows.push_back(rows.back() + 30);
+            cells.push_back({{0, row, 1, row + 1}, u"a state"});
+            cells.push_back({{1, row, 2, row + 1}, u"7"});
+        }
+        document->AddPage().AddTable(1, {200, 800, 1400}, rows, cells);
+        return Tests::ReadXml(Write(EFormat::Docx, MakeWordParams(Word::Columns), *document)["word/document.xml"])
+            .FindAll("w:keepNext")
+            .size();
+    };
+    EXPECT_EQ(countKept(20), 0u);
+    EXPECT_EQ(countKept(50), 24u);
+}
+
 TEST(WordExport, RowsOverleafStandInTheColumnsOfTheirTable) {
     const auto document = VObj::Make<CExportedDocument>();
     for (const auto& [column, item] : {std::pair(600, u"rake"), {300, u"hose"}}) {

@@ -131,7 +131,7 @@ void CDocxWriter::AddParagraph(const CParagraph& paragraph, const CParagraphLook
     }
     BeginNext();
     TakeHeadingColor(paragraph, looks);
-    tail += "<w:p><w:pPr>" + MakeStyle(looks);
+    tail += "<w:p><w:pPr>" + MakeStyle(looks) + (std::exchange(keepsNext, false) ? "<w:keepNext/>" : "");
     if (looks.place) {
         tail += MakeFrame(*looks.place);
     }
@@ -213,7 +213,11 @@ void CDocxWriter::AddTable(const CPage& page, const CBlock& table, const CTableL
     const CTableGrid grid(table);
     const CTableCell nothing{};
     const bool wasApart = std::exchange(isApart, true);
+    // Some programs put no more than some forty rows onto a page, unless there are pairs that stay together.
+    constexpr int32_t many = 40;
+    const bool hasPairs = grid.GetRowCount() > many && looks.headRowCount == 0;
     for (int32_t row = 0; row < grid.GetRowCount(); ++row) {
+        keepsNext = hasPairs && row % 2 == 1 && row + 1 < grid.GetRowCount();
         tail += Markup("<w:tr><w:trPr><w:trHeight w:val='", looks.heights[static_cast<std::size_t>(row)],
                        row < looks.headRowCount ? "'/><w:tblHeader/></w:trPr>" : "'/></w:trPr>");
         grid.ForEachCell(row, [&](const CTableCell& cell, int32_t column, int32_t span, bool beginsHere) {

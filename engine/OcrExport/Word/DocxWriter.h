@@ -40,6 +40,8 @@ private:
     bool isPageFull = false;
     /// As the last paragraph says.
     bool breaksWord = false;
+    /// Whether no page ends between the next paragraph and what follows.
+    bool keepsNext = false;
     /// Whether what is written stands outside the flow: in a cell, a running title or a note.
     bool isApart = false;
     /// Whether that is another file of the package, which has no links.
