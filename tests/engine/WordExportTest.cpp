@@ -1486,6 +1486,7 @@ TEST(WordExport, PicturesAtTheEndOfAPageStayOnIt) {
     const CXmlElement docx =
         Tests::ReadXml(Write(EFormat::Docx, MakeWordParams(Word::Columns), *document)["word/document.xml"]);
     EXPECT_EQ(docx.FindAll("wp:anchor").size(), 1u);
+    EXPECT_EQ(docx.FindAll("wp:wrapSquare").size(), 0u);  // it would leave no room for the paragraph that holds it
 }
 
 TEST(WordExport, SidewaysTextsAreNoColumns) {

@@ -138,9 +138,10 @@ void CWordWriter::AddColumnBlock(const CPage& page, const CBlock& block, const C
     const int32_t left = page.ToTwips(block.rect.left - column.left);
     CPosition position{std::nullopt, isBarAcross ? left : std::max(left, 0),
                        std::max(page.ToTwips(column.right - block.rect.right), 0)};
-    if (HasTextBeside(block, column) || IsAtEnd(page, block, bottom)) {
+    const bool isInText = HasTextBeside(block, column);
+    if (isInText || IsAtEnd(page, block, bottom)) {
         position.place = page.ToTwips(block.rect);
-        position.isInText = true;
+        position.isInText = isInText;  // or it would push what holds it onto the next page
         AddNonText(page, block, 0, position);
     } else if (block.content != EContent::Text && !block.IsUprightLine()) {
         const int32_t top = page.ToTwips(block.rect.top);
