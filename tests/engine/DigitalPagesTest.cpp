@@ -700,6 +700,19 @@ TEST_F(DigitalPages, HaveParagraphsThatReferToNotes) {
     EXPECT_THAT(VObj::ToUtf8(text->GetParagraphs().front()->text), testing::HasSubstr("burnt1, and"));
 }
 
+TEST_F(DigitalPages, HaveTheBulletsOfListsThatAreWrittenBeforeTheTexts) {
+    VObj::CString bullets;
+    VObj::CString texts;
+    VObj::CString expected;
+    for (int item = 0; item < 5; ++item) {
+        const VObj::CString line = "Nobody in the village knew how to mend it";
+        bullets += Write("-", 60, 260 - 45 * item);
+        texts += Write(line + "\nor why it stopped.", 78, 260 - 45 * item);
+        expected += (item > 0 ? "\n- " : "- ") + line + "\nor why it stopped.";
+    }
+    EXPECT_EQ(Read({.content = bullets + texts, .entries = Page}), expected);
+}
+
 TEST_F(DigitalPages, HaveListsBesideEachOther) {
     const char* const lists[2][5] = {{"Clothes", "scarf and shirt", "warm jumpers", "trousers", "coat"},
                                      {"At night", "sleeping bag", "mat", "torch", "one soft toy"}};

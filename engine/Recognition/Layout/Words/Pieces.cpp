@@ -81,9 +81,14 @@ std::size_t GetDistance(const CPiece& first, const CPiece& last, const CPiece& n
 }
 
 /// Whether two words of a line stand in columns beside each other: others were written between them. Where
-/// these are few, it may only be a formula.
+/// these are few, it may only be a formula. Some programs write all bullets of a list before its texts.
 bool AreInColumns(const CPiece& first, const CPiece& word, const CPiece& next) {
     constexpr std::size_t few = 8;
+    constexpr double mostBehindBullet = 3;
+    if (word.beginsItem && word.letterCount == 1 && first.order == word.order &&
+        RoomBetween(word, next) < mostBehindBullet) {
+        return false;
+    }
     const std::size_t distance = GetDistance(first, word, next);
     return distance > 1 && RoomBetween(word, next) > (distance > few ? 0.5 : 0.9);
 }
