@@ -539,7 +539,9 @@ std::vector<CFoundPicture> CPictureFinder::Take() {
     for (const CDrawing& picture : pictures) {
         const CPlace whole = Common(picture.place, page);
         const CPlace place = picture.isRaster ? whole : WithoutHeadline(whole, texts, shapes, effort);
-        if (!IsFlat(place) && !IsBehindText({whole, picture.isRaster})) {
+        const bool isBadge = picture.isRaster && Height(place) > lowestBadge && Width(place) > 2 * FlatDrawing &&
+                             Width(place) < 10 * Height(place);  // and no bar
+        if ((isBadge || !IsFlat(place)) && !IsBehindText({whole, picture.isRaster})) {
             found.push_back({place, picture.isRaster});
         }
     }
@@ -558,3 +560,4 @@ std::optional<std::vector<CFoundPicture>> FindPictures(const std::vector<CDrawnS
 }
 
 }  // namespace Drawings
+    constexpr double lowestBadge = 7;

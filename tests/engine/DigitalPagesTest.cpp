@@ -1114,6 +1114,7 @@ TEST_F(DrawingsOnDigitalPages, AreWholeWithTheirLabels) {
          "q 150 0 0 90 100 60 cm /I Do Q " + Write("10", 120, 49, 8) + Write("20", 170, 49, 8) +
              Write("30", 220, 49, 8) + Write("Miles", 163, 35, 8),
          {100, 150, 250, 267}},
+        {"a badge as low as a line", "q 60 0 0 10 100 60 cm /I Do Q", {100, 230, 160, 240}},
         {"a pale photo", "q 150 0 0 100 100 40 cm /I Do Q", {100, 160, 250, 260}},
         {"a photo in strips", "q 150 0 0 50 100 40 cm /I Do Q q 150 0 0 50 100 90 cm /I Do Q", {100, 160, 250, 260}},
     };
