@@ -43,6 +43,7 @@ public:
         FindLogo();
         std::ranges::copy(FindRowsOfBoxes(shapes, texts.GetWords()), std::back_inserter(pictures));
         GrowToGrounds();
+        RemoveDrawingsOnText();
         AddParts(pictures, {texts, shapes, std::move(boxes), std::move(tables), effort});
         return Take();
     }
@@ -67,6 +68,8 @@ private:
     bool IsAsPage(const CPlace& place) const { return Area(Common(place, page)) > 0.8 * Area(page); }
     bool DecoratesPage(const CPlace& place) const;
     bool IsBehindText(const CDrawing& picture);
+    bool RunsOverEdge(const CPlace& line, const CPlace& drawing) const;
+    void RemoveDrawingsOnText();
     std::size_t GroupOf(std::size_t shape);
     void JoinShapes();
     static bool AreJoined(const CDrawnShape& one, const CDrawnShape& other);
@@ -83,6 +86,7 @@ private:
     void FindLogo();
     std::vector<CDrawnShape> GetShapes(const CPlace& ground);
     bool HoldsTextBeside(const CPlace& ground, const CPlace& drawing, bool isFramed);
+    bool HoldsLabels(const CPlace& frame, const std::vector<CDrawing>& inside);
     bool IsPlan(const CDrawnShape& ground, const std::vector<CDrawnShape>& drawn);
     bool HoldsMoreThanPhoto(const std::vector<CDrawnShape>& drawn);
     bool IsGroundOf(const CDrawnShape& ground, const std::vector<CDrawing>& inside);
@@ -132,11 +136,27 @@ bool CPictureFinder::IsBehindText(const CDrawing& picture) {
     };
     const auto titles = isBand ? std::ranges::count_if(texts.GetLines(), isTitle) : 0;
     return (titles > 0 && titles <= mostTitles) || texts.HoldText(place) || DecoratesPage(place) ||
-           (!picture.isRaster && std::ranges::any_of(texts.GetLines(), [&](const CPlace& line) {
-               const double middle = (line.top + line.bottom) / 2;
-               return middle > place.top && middle < place.bottom &&
-                      (texts.RunsOver(line, place.left) || texts.RunsOver(line, place.right));
-           }));
+           (!picture.isRaster &&
+            std::ranges::any_of(texts.GetLines(), [&](const CPlace& line) { return RunsOverEdge(line, place); }));
+}
+
+/// Whether a line of text goes on beyond the left or right side of a drawing.
+bool CPictureFinder::RunsOverEdge(const CPlace& line, const CPlace& drawing) const {
+    const double middle = (line.top + line.bottom) / 2;
+    return middle > drawing.top && middle < drawing.bottom &&
+           (texts.RunsOver(line, drawing.left) || texts.RunsOver(line, drawing.right));
+}
+
+/// Rings that somebody drew around a part of a text, and the like. They would take drawings beside them along.
+void CPictureFinder::RemoveDrawingsOnText() {
+    effort.Add(pictures.size() * texts.GetLines().size());
+    std::erase_if(pictures, [this](const CDrawing& picture) {
+        constexpr std::ptrdiff_t fewest = 3;
+        return !picture.isRaster && std::ranges::count_if(texts.GetLines(), [&](const CPlace& line) {
+                                        return Width(line) > CPageTexts::LongestLabel * Height(line) &&
+                                               RunsOverEdge(line, picture.place);
+                                    }) >= fewest;
+    });
 }
 
 std::size_t CPictureFinder::GroupOf(std::size_t shape) {
@@ -436,6 +456,21 @@ bool CPictureFinder::HoldsTextBeside(const CPlace& ground, const CPlace& drawing
     return isFramed && !hasLabels && !(texts.GetWords(above).empty() && texts.GetWords(below).empty());
 }
 
+/// Whether a frame holds a drawing with its labels, which stand on two of its sides at least. Those of the box that a
+/// curve is drawn in stand around that.
+bool CPictureFinder::HoldsLabels(const CPlace& frame, const std::vector<CDrawing>& inside) {
+    if (inside.size() == 1 && inside.front().isFramed) {
+        return true;
+    }
+    CPlace drawn = inside.front().place;
+    std::ranges::for_each(inside, [&](const CDrawing& drawing) { drawn = Joined(drawn, drawing.place); });
+    const CPlace sides[] = {{frame.left, frame.top, frame.right, drawn.top},
+                            {frame.left, drawn.bottom, frame.right, frame.bottom},
+                            {frame.left, drawn.top, drawn.left, drawn.bottom},
+                            {drawn.right, drawn.top, frame.right, drawn.bottom}};
+    return std::ranges::count_if(sides, [this](const CPlace& side) { return !texts.GetWords(side).empty(); }) > 1;
+}
+
 /// Whether boxes and lines that were drawn together are no table, nor the frame of a text.
 bool CPictureFinder::IsPlan(const CDrawnShape& ground, const std::vector<CDrawnShape>& drawn) {
     constexpr std::ptrdiff_t sides = 4;       // of a frame
@@ -519,7 +554,7 @@ void CPictureFinder::GrowToGrounds() {
         if (!IsGroundOf(ground, inside)) {
             continue;
         }
-        CDrawing joined{inside.front().place, false, !IsBox(ground)};
+        CDrawing joined{inside.front().place, false, !IsBox(ground) || HoldsLabels(ground.place, inside)};
         const auto join = [&](const CPlace& place) {
             const bool isBehind = Holds(place, Widened(ground.place, 1));
             if (HoldsMiddle(ground.place, place) && !isBehind) {
@@ -530,11 +565,13 @@ void CPictureFinder::GrowToGrounds() {
         std::ranges::for_each(shapes, join, &CDrawnShape::place);
         std::ranges::for_each(texts.GetWords(), join);
         std::erase_if(pictures, isInside);
+        std::erase_if(tables, [&](const CPlace& frame) { return Holds(Widened(joined.place, 2), frame); });
         pictures.push_back(joined);
     }
 }
 
 std::vector<CFoundPicture> CPictureFinder::Take() {
+    constexpr double lowestBadge = 7;
     std::vector<CFoundPicture> found;
     for (const CDrawing& picture : pictures) {
         const CPlace whole = Common(picture.place, page);
@@ -560,4 +597,3 @@ std::optional<std::vector<CFoundPicture>> FindPictures(const std::vector<CDrawnS
 }
 
 }  // namespace Drawings
-    constexpr double lowestBadge = 7;

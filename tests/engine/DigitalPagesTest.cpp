@@ -1215,6 +1215,23 @@ TEST_F(DrawingsOnDigitalPages, StandApartFromTablesAndOtherPictures) {
     const VObj::CString frames =
         "60 60 120 120 re 194 60 120 120 re S 80 80 m 120 160 l 160 80 l S 214 80 m 254 160 l 294 80 l S ";
     EXPECT_EQ(FindPictures(frames).size(), 2u);
+
+    VObj::CString framedCharts;
+    for (const int y : {30, 105}) {
+        const auto to = [y](int more) { return std::to_string(y + more); };
+        framedCharts += "250 " + to(0) + " 150 72 re S 280 " + to(20) + " m 320 " + to(60) + " l 390 " + to(30) +
+                        " l S " + Write("20", 262, y + 50, 8) + Write("10", 262, y + 25, 8) +
+                        Write("May", 280, y + 6, 8) + Write("June", 330, y + 6, 8) + Write("July", 370, y + 6, 8) +
+                        Write("Tea", 228, y + 40, 10);
+    }
+    const auto besideNames = FindPictures(framedCharts, {}, "\nTea\nTea");
+    ASSERT_EQ(besideNames.size(), 2u);
+    EXPECT_NEAR(besideNames.front().left, 250, 2);
+
+    const VObj::CString ringOverText = "4 w 200 190 m 320 190 l 310 292 l 210 292 l h S ";
+    const auto besideRing = FindPictures(ringOverText + "332 220 m 347 250 l 362 220 l h f ");
+    ASSERT_EQ(besideRing.size(), 1u);
+    EXPECT_GT(besideRing.front().left, 325);
 }
 
 TEST_F(DrawingsOnDigitalPages, MayBeLogosOfLines) {
@@ -1388,8 +1405,8 @@ TEST_F(DrawingsOnDigitalPages, StandInTheCellsOfTables) {
     Read(
         {.content = Write(Story, 60, 280) +
                     "q .5 w 60 40 m 360 40 l 60 110 m 360 110 l 60 180 m 360 180 l 60 40 m 60 180 l 160 40 m 160 180 l "
-                    "360 40 m 360 180 l S Q q 80 0 0 50 70 50 cm /I Do Q q 80 0 0 50 70 120 cm /I Do Q " +
-                    Write("Honey from the mill", 170, 140) + Write("Wooden toys", 170, 70),
+                    "360 40 m 360 180 l S Q q 80 0 0 50 70 50 cm /I Do Q 80 125 m 110 170 l 140 125 l h S " +
+                    Write("Roof", 102, 130, 8) + Write("Honey from the mill", 170, 140) + Write("Wooden toys", 170, 70),
          .entries = Page,
          .pictureData = "\x60"});
     const auto table = VObj::As<ITableBlock>(layout->root->children.back());

@@ -531,7 +531,8 @@ TEST(RecognizedPictures, KeepsChartsWhole) {
         }
         page.Fill({250, 580, 254, 1204}, 0);
         page.Fill({250, 1200, 1400, 1204}, 0);
-        if (hasBars) {  // with a legend
+        const VObj::CString caption = "How many people came";
+        if (hasBars) {  // with a legend, all in a frame
             page.Fill({1470, 700, 1500, 730}, 110);
             page.Write("Men", 1520, 728);
             page.Fill({1470, 780, 1500, 810}, 180);
@@ -541,7 +542,7 @@ TEST(RecognizedPictures, KeepsChartsWhole) {
         CWork work(page);
         work.Analyze();
         work.Recognize();
-        EXPECT_EQ(work.GetText(), Story + VObj::CString("\nHow many people came"));
+        EXPECT_EQ(work.GetText(), Story + VObj::CString("\n") + caption);
         const auto isPicture = [](const auto& block) { return block->GetKind() == EBlockKind::RasterPicture; };
         EXPECT_EQ(std::ranges::count_if(work.layout->root->children, isPicture), 1);
     }
@@ -554,6 +555,15 @@ TEST(RecognizedPictures, TellsTreesOfBoxesFromTables) {
         page.Fill({box.left + 3, box.top + 3, box.right - 3, box.bottom - 3}, 255);
     };
     page.Write(Story, 150, 150);
+            for (const VObj::CRect& line : {VObj::CRect{130, 550, 1640, 553},
+                                            {130, 1300, 1640, 1303},
+                                            {130, 550, 133, 1303},
+                                            {1637, 550, 1640, 1303}}) {
+                page.Fill(line, 0);
+            }
+            page.Write(caption, 885 - page.Measure(caption) / 2, 1340);
+        } else {
+            page.Write(caption, 150, 1380);
     frame({550, 600, 950, 700});
     page.Write("Head", 680, 660);
     page.Fill({750, 700, 753, 750}, 0);

@@ -99,12 +99,16 @@ void CLayoutFinder::AddTurnedTexts(const CFileText& file, const VObj::CRect& par
     }
 }
 
-/// Cells that hold pictures and no text.
+/// Cells that hold pictures and no text beside them.
 void CLayoutFinder::PutPicturesIntoCells(const CFileText& file) {
     if (!filePictures || params.page.suppressPictures) {
         return;
     }
-    const VObj::CArray<VObj::CRect> words = file.GetWordPlaces();
+    VObj::CArray<VObj::CRect> words = file.GetWordPlaces();
+    std::erase_if(words, [this](const VObj::CRect& word) {  // the labels of charts
+        return std::ranges::any_of(*filePictures,
+                                   [&](const VObj::CRect& picture) { return CoversMost(picture, word); });
+    });
     for (const VObj::CPtr<DocumentProcessing::IBlock>& block : blocks) {
         const auto table = VObj::As<DocumentProcessing::ITableBlock>(block);
         if (table == nullptr) {
