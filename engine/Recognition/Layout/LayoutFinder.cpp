@@ -163,7 +163,8 @@ VObj::CArray<VObj::CRect> CLayoutFinder::FindSeenPictures(CLinedTables& lined) {
     std::erase_if(lined.tables, [&](const CTableGrid& table) {
         const VObj::CRect place = table.GetRect();
         const auto isOver = [&](const VObj::CRect& picture) { return CoversMost(picture, place); };
-        return std::ranges::find(known.drawn, place) != known.drawn.end() && std::ranges::any_of(pictures, isOver);
+        return std::ranges::find(known.tables, place, &CTableGrid::GetRect) == known.tables.end() &&
+               std::ranges::any_of(pictures, isOver);
     });
     return pictures;
 }

@@ -56,12 +56,14 @@ private:
     void Add(EKind kind, const VObj::CArray<VObj::CRect>& places);
     void FindShapesOfDrawings(PIX* ground, int32_t scale);
     bool IsTable(const CTableGrid& table) const;
+    VObj::CRect BetweenLines(const VObj::CRect& chart) const;
     void RemoveIn(const VObj::CRect& place);
     void AddKnown();
     double MeasureLetters(VObj::CRect line) const;
     void AddWords(std::span<const CPiece> ofLine);
     void FindWords();
     bool IsSigned(const CPlace& place) const;
+    VObj::CRect WithCutLines(VObj::CRect picture) const;
 };
 
 /// Solid, and as large as the squares and points that tell the colours of a chart.
@@ -169,10 +171,9 @@ void CDrawingSeeker::FindShapesOfDrawings(PIX* ground, int32_t scale) {
     Add(EKind::Area, page.invertedZones);
     std::ranges::copy(page.invertedZones, std::back_inserter(known.boxes));
     CDrawnLines drawn = FindDrawnLines(FindInk(ground, scale), rows, resolution);
-    std::erase_if(drawn.lines, [&](const VObj::CRect& line) {  // the dashes of a text
-        return std::ranges::any_of(rows, [&](const VObj::CRect& row) {
-            return Width(line) < 2 * Height(row) && Width(line) > Height(line) && CoversMost(row, line);
-        });
+    std::erase_if(drawn.lines, [&](const VObj::CRect& line) {  // the dashes of a text, and strokes of its letters
+        return std::ranges::any_of(
+            rows, [&](const VObj::CRect& row) { return Width(line) < 2 * Height(row) && CoversMost(row, line); });
     });
     Add(EKind::Area, drawn.marks);
     Add(EKind::Outline, drawn.frames);
@@ -216,9 +217,27 @@ void CDrawingSeeker::AddKnown() {
     }
     const auto charts =
         std::ranges::stable_partition(known.tables, [this](const CTableGrid& table) { return IsTable(table); });
-    std::ranges::transform(charts, std::back_inserter(known.drawn), &CTableGrid::GetRect);
+    for (const CTableGrid& chart : charts) {
+        known.drawn.push_back(BetweenLines(chart.GetRect()));
+    }
     known.tables.erase(charts.begin(), charts.end());
     Add(EKind::Drawing, known.drawn);
+/// A chart from its first long line to its last. Strokes of a text below its frame may seem to be lines that go on.
+VObj::CRect CDrawingSeeker::BetweenLines(const VObj::CRect& chart) const {
+    const CPlace place = ToPoints(chart);
+    CPlace lined{place.left, place.bottom, place.right, place.top};
+    for (const CDrawnShape& shape : seen) {
+        if (shape.kind == EKind::Line && 5 * Drawings::Width(shape.place) > 4 * Drawings::Width(place) &&
+            Drawings::HoldsMiddle(place, shape.place)) {
+            lined.top = std::min(lined.top, shape.place.top);
+            lined.bottom = std::max(lined.bottom, shape.place.bottom);
+        }
+    }
+    return 2 * Drawings::Height(lined) > Drawings::Height(place)
+               ? VObj::CRect{chart.left, FromPoints(lined.top), chart.right, FromPoints(lined.bottom) + 1}
+               : chart;
+}
+
     for (const CTableGrid& table : known.tables) {
         const VObj::CRect place = table.GetRect();
         RemoveIn(place);
@@ -311,7 +330,7 @@ VObj::CArray<VObj::CRect> CDrawingSeeker::Find(PIX* ground, int32_t scale) {
                     static_cast<int32_t>(place.right * pixels) + 1, static_cast<int32_t>(place.bottom * pixels) + 1},
                    BoundsOf(gray));
         if (isRaster || !IsSigned(place)) {
-            pictures.push_back(picture);
+            pictures.push_back(WithCutLines(picture));
         }
     }
     return pictures;
@@ -321,6 +340,30 @@ VObj::CArray<VObj::CRect> CDrawingSeeker::Find(PIX* ground, int32_t scale) {
 
 VObj::CArray<VObj::CRect> FindSeenDrawings(const CStraightPage& page, const VObj::CArray<VObj::CRect>& shapes,
                                            CKnownPlaces& known, PIX* ground, int32_t scale) {
+/// A picture with the rest of what lies on its edge, as a frame that slopes a little. Letters reach further.
+VObj::CRect CDrawingSeeker::WithCutLines(VObj::CRect picture) const {
+    constexpr float specks = 0.002f;
+    const int32_t furthest = FromPoints(3);
+    PIX* const ink = page.pix.binary.get();
+    const VObj::CRect found = picture;
+    const auto grow = [&](int32_t VObj::CRect::*edge, int32_t way, auto getStrip) {
+        for (int32_t grown = 0; grown <= furthest; ++grown) {
+            const CPix strip = Cut(ink, getStrip(found.*edge + way * grown));
+            if (strip == nullptr || GetBlackShare(strip.get()) < specks) {
+                picture.*edge = found.*edge + way * grown;
+                return;
+            }
+        }
+    };
+    const auto level = [&](int32_t y) { return VObj::CRect{found.left, y, found.right, y + 1}; };
+    const auto upright = [&](int32_t x) { return VObj::CRect{x, found.top, x + 1, found.bottom}; };
+    grow(&VObj::CRect::top, -1, [&](int32_t edge) { return level(edge - 1); });
+    grow(&VObj::CRect::bottom, 1, level);
+    grow(&VObj::CRect::left, -1, [&](int32_t edge) { return upright(edge - 1); });
+    grow(&VObj::CRect::right, 1, upright);
+    return picture;
+}
+
     return CDrawingSeeker(page, shapes, known).Find(ground, scale);
 }
 
