@@ -92,6 +92,24 @@ TEST(RecognizedPictures, KeepsTheSignOfALogoApartFromItsName) {
     EXPECT_LT(sign->region->GetBoundingRect().right, 275);
 }
 
+TEST(RecognizedPictures, KeepsSolidSignsWithTheLettersDrawnCloseToThem) {
+    Tests::CDrawnPage page({1500, 1000});
+    for (const VObj::CPoint& corner : {VObj::CPoint{150, 130}, {208, 130}, {150, 210}, {208, 210}}) {
+        for (int i = 0; i < 50; ++i) {  // a side of a box that one sees from above
+            page.Fill({corner.x + i, corner.y + i / 4, corner.x + i + 1, corner.y + i / 4 + 60}, 0);
+        }
+    }
+    page.WriteHeading("Boxes", 268, 225, 0, 20);
+    page.Write(Story, 150, 450);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_EQ(work.GetText(), Story);
+    const auto logo = work.Find<IRasterPictureBlock>();
+    ASSERT_TRUE(logo);
+    EXPECT_TRUE(logo->region->GetBoundingRect().IncludesRect({152, 135, 400, 270}));
+}
+
 TEST(RecognizedPictures, TakesSpacedLettersOfTitlesForNoDrawings) {
     Tests::CDrawnPage page({1500, 1000});
     int x = 150;
@@ -537,8 +555,16 @@ TEST(RecognizedPictures, KeepsChartsWhole) {
             page.Write("Men", 1520, 728);
             page.Fill({1470, 780, 1500, 810}, 180);
             page.Write("All", 1520, 808);
+            for (const VObj::CRect& line : {VObj::CRect{130, 550, 1640, 553},
+                                            {130, 1300, 1640, 1303},
+                                            {130, 550, 133, 1303},
+                                            {1637, 550, 1640, 1303}}) {
+                page.Fill(line, 0);
+            }
+            page.Write(caption, 885 - page.Measure(caption) / 2, 1340);
+        } else {
+            page.Write(caption, 150, 1380);
         }
-        page.Write("How many people came", 150, 1380);
         CWork work(page);
         work.Analyze();
         work.Recognize();
@@ -555,15 +581,6 @@ TEST(RecognizedPictures, TellsTreesOfBoxesFromTables) {
         page.Fill({box.left + 3, box.top + 3, box.right - 3, box.bottom - 3}, 255);
     };
     page.Write(Story, 150, 150);
-            for (const VObj::CRect& line : {VObj::CRect{130, 550, 1640, 553},
-                                            {130, 1300, 1640, 1303},
-                                            {130, 550, 133, 1303},
-                                            {1637, 550, 1640, 1303}}) {
-                page.Fill(line, 0);
-            }
-            page.Write(caption, 885 - page.Measure(caption) / 2, 1340);
-        } else {
-            page.Write(caption, 150, 1380);
     frame({550, 600, 950, 700});
     page.Write("Head", 680, 660);
     page.Fill({750, 700, 753, 750}, 0);

@@ -147,9 +147,10 @@ CLinedTables CLayoutFinder::FindDrawnTables() const {
     return found;
 }
 
-/// The pictures of a scan. What looked like a table and belongs to one of them is none.
+/// The pictures of a scan. What looked like a table and belongs to one of them is none. One that is a text may still be
+/// a letter of a logo.
 VObj::CArray<VObj::CRect> CLayoutFinder::FindSeenPictures(CLinedTables& lined) {
-    CKnownPlaces known{{}, lined.withoutLetters, lined.tables, scribbles, {}};
+    CKnownPlaces known{{}, lined.withoutLetters, lined.tables, scribbles, {}, {}, {}};
     std::erase_if(known.tables, [&](const CTableGrid& table) {
         const bool isDrawn =
             table.hasLines && !table.hasGrounds && IsDrawnGrid(table, straight.pix.binary.get(), straight.resolution);
@@ -166,15 +167,28 @@ VObj::CArray<VObj::CRect> CLayoutFinder::FindSeenPictures(CLinedTables& lined) {
         return std::ranges::find(known.tables, place, &CTableGrid::GetRect) == known.tables.end() &&
                std::ranges::any_of(pictures, isOver);
     });
+    const auto texts = std::ranges::stable_partition(pictures, [&](const VObj::CRect& picture) {
+        return !(reader.IsReadDownwards(picture) || IsText(picture, known.solid));
+    });
+    std::ranges::copy_if(texts, std::back_inserter(known.titles), [this](const VObj::CRect& text) {
+        return std::ranges::any_of(shapes, [&](const VObj::CRect& letter) {  // in one line
+            return CoversMost(text, letter) && 3 * Height(letter) > 2 * Height(text);
+        });
+    });
+    pictures.erase(texts.begin(), texts.end());
+    AddNames(pictures, known.titles);
     return pictures;
 }
 
 /// Whether what looks like a picture is a text: words that can be read cover as much of it as they do of receipts, and
-/// little else in it is black, but for lines across between rows of texts. Stains, folds, dashes or what shows through
-/// made it look so; labels leave most of a drawing free. Reading is the last question, as it takes longest.
-bool CLayoutFinder::IsText(const VObj::CRect& picture) const {
+/// little else in it is black, but for lines across between rows of texts. What is too solid for letters is none of
+/// them. Stains, folds, dashes or what shows through made it look so; labels leave most of a drawing free. Reading is
+/// the last question, as it takes longest.
+bool CLayoutFinder::IsText(const VObj::CRect& picture, const VObj::CArray<VObj::CRect>& solid) const {
     VObj::CArray<VObj::CRect> letters = shapes;
-    std::erase_if(letters, [&](const VObj::CRect& letter) { return !CoversMost(picture, letter); });
+    std::erase_if(letters, [&](const VObj::CRect& letter) {
+        return !CoversMost(picture, letter) || std::ranges::find(solid, letter) != solid.end();
+    });
     const CPieces words = FindSeenWords(std::move(letters), straight.resolution);
     const CPix ink = Cut(straight.pix.binary.get(), picture);
     const float all = GetBlackShare(ink.get());
@@ -213,9 +227,7 @@ VObj::CArray<CLayoutFinder::CSolid> CLayoutFinder::FindTablesAndPictures() {
         candidates.push_back({grid.GetRect(), CSolid::EKind::Table, std::move(grid)});
     }
     for (const VObj::CRect& picture : pictures) {
-        if (filePictures || !(reader.IsReadDownwards(picture) || IsText(picture))) {
-            candidates.push_back({picture, CSolid::EKind::Picture});
-        }
+        candidates.push_back({picture, CSolid::EKind::Picture});
     }
     std::ranges::stable_sort(candidates, std::greater(), [](const CSolid& solid) { return Area(solid.place); });
     return candidates;

@@ -66,7 +66,7 @@ private:
     VObj::CArray<VObj::CRect> FindIllegibleMarks() const;
     CLinedTables FindDrawnTables() const;
     VObj::CArray<VObj::CRect> FindSeenPictures(CLinedTables& lined);
-    bool IsText(const VObj::CRect& picture) const;
+    bool IsText(const VObj::CRect& picture, const VObj::CArray<VObj::CRect>& solid) const;
     VObj::CArray<CSolid> FindTablesAndPictures();
     CThings MakeThings(const VObj::CRect& part) const;
     void FindRules(CThings& things, const VObj::CRect& part) const;
@@ -88,6 +88,7 @@ private:
     void DivideSeen(const VObj::CRect& searched, const Image::IRegion* part);
     VObj::CArray<VObj::CRect> FindLetters(const CThings& things, const Image::IRegion* part) const;
     bool IsOneColumn(const CPieces& words) const;
+    CPieces GetLogos(const CThings& things, double size) const;
     CPieces FindWords(VObj::CArray<VObj::CRect> letters, const CThings& things) const;
     VObj::CArray<CDividedBlock> DivideWords(const CThings& things, const CPieces& words, bool mayBePhoto) const;
     VObj::CArray<CDividedBlock> Divide(const CThings& things, const CPieces& words) const;

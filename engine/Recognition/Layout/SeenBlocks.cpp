@@ -111,6 +111,22 @@ bool CLayoutFinder::IsOneColumn(const CPieces& words) const {
             AreNarrow(words));
 }
 
+/// Small pictures as lines of text in letters of some size: they stand in a column as those do.
+CPieces CLayoutFinder::GetLogos(const CThings& things, double size) const {
+    CPieces logos;
+    for (const CSolid& solid : solids) {
+        if (solid.kind == CSolid::EKind::Picture && Height(solid.place) < straight.resolution &&
+            things.Hold(solid.place)) {
+            CPiece& logo = logos.emplace_back();
+            logo.rect = solid.place;
+            logo.size = size;
+            logo.baseline = solid.place.bottom;
+            logo.letterCount = 5;
+        }
+    }
+    return logos;
+}
+
 /// In the order in which a file would write them. Where lines go from one edge to the other, these are put together.
 CPieces CLayoutFinder::FindWords(VObj::CArray<VObj::CRect> letters, const CThings& things) const {
     VObj::CArray<VObj::CRect> uprightLines;
@@ -126,9 +142,11 @@ CPieces CLayoutFinder::FindWords(VObj::CArray<VObj::CRect> letters, const CThing
     if (params.page.aggressiveTableDetection) {  // also where dots lead from cell to cell
         std::erase_if(words, [](const CPiece& word) { return word.isLeader; });
     }
-    if (IsOneColumn(words)) {
+    if (IsOneColumn(words) || words.empty()) {
         return words;
     }
+    const CPieces logos = GetLogos(things, words[words.size() / 2].size);
+    words.insert(words.end(), logos.begin(), logos.end());
     CPieces inOrder;
     const auto put = [&](CPieces own) {
         PutInWritingOrder(own, levelLines);
@@ -136,6 +154,8 @@ CPieces CLayoutFinder::FindWords(VObj::CArray<VObj::CRect> letters, const CThing
     };
     std::ranges::for_each(grounds, [&](const VObj::CRect& ground) { put(TakeFrom(words, ground)); });
     put(std::move(words));
+    std::erase_if(
+        inOrder, [&](const CPiece& word) { return std::ranges::find(logos, word.rect, &CPiece::rect) != logos.end(); });
     return inOrder;
 }
 

@@ -20,9 +20,7 @@ static bool AreLevel(const VObj::CRect& one, const VObj::CRect& other) {
     return AreSame(one.top, other.top, Height(one)) && AreSame(one.bottom, other.bottom, Height(one));
 }
 
-/// No letter has strokes as thick as its height allows, as bars do, nor as much room between two of them, half way up,
-/// nor next to no ink, as outlines of things.
-static bool MayBeLetter(PIX* shape) {
+bool MayBeLetter(PIX* shape) {
     const l_int32 height = pixGetHeight(shape);
     const l_int32 thickest = std::max(height * 2 / 5, 1);
     const VObj::CArray<VObj::CRect> strokes =

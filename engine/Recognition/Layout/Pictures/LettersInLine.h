@@ -4,6 +4,10 @@
 
 namespace Recognition {
 
+/// No letter has strokes as thick as its height allows, as bars do, nor as much room between two of them, half way up,
+/// nor next to no ink, as outlines of things.
+bool MayBeLetter(PIX* shape);
+
 /// What tells large letters from drawings, whatever their font: they stand in a line with others. The shapes are those
 /// of the page.
 bool StandsInLine(PIX* binary, const VObj::CRect& letter, const VObj::CArray<VObj::CRect>& shapes);

@@ -4,6 +4,7 @@
 #include "Recognition/Page/Shapes.h"
 
 #include <algorithm>
+#include <numeric>
 
 namespace Recognition {
 
@@ -189,6 +190,26 @@ VObj::CArray<VObj::CRect> FindPictures(const CStraightPage& page, const VObj::CA
         }
     }
     return FindSeenDrawings(page, shapes, known, ground.levels.get(), CGround::Scale);
+}
+
+void AddNames(VObj::CArray<VObj::CRect>& signs, const VObj::CArray<VObj::CRect>& titles) {
+    constexpr int32_t longest = 8;  // times the size of its letters
+    constexpr int32_t largestSign = 4;
+    for (const VObj::CRect& title : titles) {
+        const int32_t size = Height(title);
+        const auto isOver = [&](const VObj::CRect& sign) { return CoversMost(sign, title); };
+        const bool isInside = std::ranges::any_of(signs, isOver);
+        const auto isApart = [&](const VObj::CRect& sign) {
+            return std::min(Width(sign), Height(sign)) >= largestSign * size ||
+                   (isInside ? !isOver(sign) : Common(Widened(sign, size / 3, size / 8), title).IsEmpty());
+        };
+        const auto own = std::ranges::stable_partition(signs, isApart);
+        if (!own.empty() && Width(title) < longest * size) {
+            const VObj::CRect logo = std::accumulate(own.begin(), own.end(), title, Joined);
+            signs.erase(own.begin(), own.end());
+            signs.push_back(logo);
+        }
+    }
 }
 
 VObj::CInterval FindGutter(PIX* binary) {

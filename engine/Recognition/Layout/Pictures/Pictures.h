@@ -16,6 +16,10 @@ struct CKnownPlaces {
     VObj::CArray<VObj::CRect> scribbles;
     /// Found among the drawings: coloured places that may lie behind texts.
     VObj::CArray<VObj::CRect> boxes;
+    /// Found beside the drawings: lines of letters that are larger than most, from their tops to below the line.
+    VObj::CArray<VObj::CRect> titles;
+    /// Found among the drawings: shapes that are too thick for letters of their height.
+    VObj::CArray<VObj::CRect> solid;
 };
 
 /// Photos, which are darker than the paper and hold no text but a title, and drawings, logos and signs, among the
@@ -23,6 +27,10 @@ struct CKnownPlaces {
 /// a table and is a chart becomes a drawn place.
 VObj::CArray<VObj::CRect> FindPictures(const CStraightPage& page, const VObj::CArray<VObj::CRect>& shapes,
                                        CKnownPlaces& known);
+
+/// Gives signs the large letters of their logos, which are drawn close to them or to each other. All else beside one is
+/// a text.
+void AddNames(VObj::CArray<VObj::CRect>& signs, const VObj::CArray<VObj::CRect>& titles);
 
 /// How much of a place has a few usual colours, from 0 to 1: most of a chart or a sign, where each colour is even.
 /// Photos have countless ones, though fewer by night.

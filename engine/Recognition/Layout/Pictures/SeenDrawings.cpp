@@ -96,6 +96,7 @@ void CDrawingSeeker::FindLetters() {
     const VObj::CArray<VObj::CRect> found = known.tables.empty() ? shapes : FindShapes(ink.get());
     const int32_t least = LeastLetterHeight(resolution);
     const int32_t large = resolution / 4;
+    const int32_t usual = MeasureUsualLetters(found, least);
     const CPix small = Checked(pixSelectBySize(ink.get(), large, large, 8, L_SELECT_IF_BOTH, L_SELECT_IF_LT, nullptr));
     letterInk = Checked(pixSelectBySize(small.get(), 0, least, 8, L_SELECT_HEIGHT, L_SELECT_IF_GTE, nullptr));
     for (const VObj::CRect& shape : found) {
@@ -103,8 +104,14 @@ void CDrawingSeeker::FindLetters() {
             continue;
         }
         const bool isLarge = std::max(Width(shape), Height(shape)) >= large;
-        const bool isLetter =
-            isLarge ? Height(shape) < resolution && StandsInLine(ink.get(), shape, found) : !IsKey(shape);
+        const auto isSolid = [&] {  // as the parts of a logo are
+            return 2 * Height(shape) > 3 * usual && !MayBeLetter(Cut(ink.get(), shape).get());
+        };
+        bool isLetter = isLarge ? Height(shape) < resolution && StandsInLine(ink.get(), shape, found) : !IsKey(shape);
+        if (!isLarge && isSolid()) {
+            isLetter = false;
+            known.solid.push_back(shape);
+        }
         if (isLetter) {
             letters.push_back(shape);
         }
@@ -112,6 +119,17 @@ void CDrawingSeeker::FindLetters() {
             Fill(letterInk.get(), shape, isLetter ? PIX_SET : PIX_CLR);
         }
     }
+    // No text stands so close above or below one of them.
+    std::erase_if(letters, [&](const VObj::CRect& letter) {
+        const bool isPart = std::ranges::any_of(known.solid, [&](const VObj::CRect& other) {
+            return !Common(Widened(letter, 0, usual / 4), other).IsEmpty() &&
+                   2 * (std::min(letter.bottom, other.bottom) - std::max(letter.top, other.top)) < Height(letter);
+        });
+        if (isPart) {
+            Fill(letterInk.get(), letter, PIX_CLR);
+        }
+        return isPart;
+    });
 }
 
 /// Lines that are longer than the strokes of any letters but those of headings.
@@ -202,6 +220,22 @@ bool CDrawingSeeker::IsTable(const CTableGrid& table) const {
     return std::ranges::count_if(seen, isBar) < fewestBars;
 }
 
+/// A chart from its first long line to its last. Strokes of a text below its frame may seem to be lines that go on.
+VObj::CRect CDrawingSeeker::BetweenLines(const VObj::CRect& chart) const {
+    const CPlace place = ToPoints(chart);
+    CPlace lined{place.left, place.bottom, place.right, place.top};
+    for (const CDrawnShape& shape : seen) {
+        if (shape.kind == EKind::Line && 5 * Drawings::Width(shape.place) > 4 * Drawings::Width(place) &&
+            Drawings::HoldsMiddle(place, shape.place)) {
+            lined.top = std::min(lined.top, shape.place.top);
+            lined.bottom = std::max(lined.bottom, shape.place.bottom);
+        }
+    }
+    return 2 * Drawings::Height(lined) > Drawings::Height(place)
+               ? VObj::CRect{chart.left, FromPoints(lined.top), chart.right, FromPoints(lined.bottom) + 1}
+               : chart;
+}
+
 void CDrawingSeeker::RemoveIn(const VObj::CRect& place) {
     constexpr double edge = 2;
     std::erase_if(seen, [around = Drawings::Widened(ToPoints(place), edge)](const CDrawnShape& shape) {
@@ -222,22 +256,6 @@ void CDrawingSeeker::AddKnown() {
     }
     known.tables.erase(charts.begin(), charts.end());
     Add(EKind::Drawing, known.drawn);
-/// A chart from its first long line to its last. Strokes of a text below its frame may seem to be lines that go on.
-VObj::CRect CDrawingSeeker::BetweenLines(const VObj::CRect& chart) const {
-    const CPlace place = ToPoints(chart);
-    CPlace lined{place.left, place.bottom, place.right, place.top};
-    for (const CDrawnShape& shape : seen) {
-        if (shape.kind == EKind::Line && 5 * Drawings::Width(shape.place) > 4 * Drawings::Width(place) &&
-            Drawings::HoldsMiddle(place, shape.place)) {
-            lined.top = std::min(lined.top, shape.place.top);
-            lined.bottom = std::max(lined.bottom, shape.place.bottom);
-        }
-    }
-    return 2 * Drawings::Height(lined) > Drawings::Height(place)
-               ? VObj::CRect{chart.left, FromPoints(lined.top), chart.right, FromPoints(lined.bottom) + 1}
-               : chart;
-}
-
     for (const CTableGrid& table : known.tables) {
         const VObj::CRect place = table.GetRect();
         RemoveIn(place);
@@ -289,6 +307,11 @@ void CDrawingSeeker::FindWords() {
     std::ranges::transform(TakeTurnedLines(letters, resolution), std::back_inserter(words),
                            [this](const VObj::CRect& line) { return ToPoints(line); });
     const CPieces pieces = FindSeenWords(std::move(letters), resolution);
+    VObj::CArray<double> sizes;
+    std::ranges::transform(pieces, std::back_inserter(sizes), &CPiece::size);
+    const auto middle = sizes.begin() + std::ssize(sizes) / 2;
+    std::ranges::nth_element(sizes, middle);
+    const double usual = sizes.empty() ? 0 : *middle;
     const auto endsLine = [](const CPiece& word, const CPiece& next) {
         return next.baseline != word.baseline || next.rect.left - word.rect.right >= std::min(word.size, next.size);
     };
@@ -296,6 +319,11 @@ void CDrawingSeeker::FindWords() {
         const auto last = std::adjacent_find(begin, pieces.end(), endsLine);
         const auto end = last == pieces.end() ? last : last + 1;
         AddWords({begin, end});
+        VObj::CRect line = begin->rect;
+        std::for_each(begin, end, [&](const CPiece& word) { line = Joined(line, word.rect); });
+        if (Height(line) > 1.4 * usual) {
+            known.titles.push_back(line);
+        }
         begin = end;
     }
 }
@@ -310,6 +338,30 @@ bool CDrawingSeeker::IsSigned(const CPlace& place) const {
     };
     return Drawings::Height(place) < highest && 2 * Drawings::Width(place) > 3 * Drawings::Height(place) &&
            std::ranges::any_of(words, isInside) && std::ranges::none_of(seen, isDrawn);
+}
+
+/// A picture with the rest of what lies on its edge, as a frame that slopes a little. Letters reach further.
+VObj::CRect CDrawingSeeker::WithCutLines(VObj::CRect picture) const {
+    constexpr float specks = 0.002f;
+    const int32_t furthest = FromPoints(3);
+    PIX* const ink = page.pix.binary.get();
+    const VObj::CRect found = picture;
+    const auto grow = [&](int32_t VObj::CRect::*edge, int32_t way, auto getStrip) {
+        for (int32_t grown = 0; grown <= furthest; ++grown) {
+            const CPix strip = Cut(ink, getStrip(found.*edge + way * grown));
+            if (strip == nullptr || GetBlackShare(strip.get()) < specks) {
+                picture.*edge = found.*edge + way * grown;
+                return;
+            }
+        }
+    };
+    const auto level = [&](int32_t y) { return VObj::CRect{found.left, y, found.right, y + 1}; };
+    const auto upright = [&](int32_t x) { return VObj::CRect{x, found.top, x + 1, found.bottom}; };
+    grow(&VObj::CRect::top, -1, [&](int32_t edge) { return level(edge - 1); });
+    grow(&VObj::CRect::bottom, 1, level);
+    grow(&VObj::CRect::left, -1, [&](int32_t edge) { return upright(edge - 1); });
+    grow(&VObj::CRect::right, 1, upright);
+    return picture;
 }
 
 VObj::CArray<VObj::CRect> CDrawingSeeker::Find(PIX* ground, int32_t scale) {
@@ -340,30 +392,6 @@ VObj::CArray<VObj::CRect> CDrawingSeeker::Find(PIX* ground, int32_t scale) {
 
 VObj::CArray<VObj::CRect> FindSeenDrawings(const CStraightPage& page, const VObj::CArray<VObj::CRect>& shapes,
                                            CKnownPlaces& known, PIX* ground, int32_t scale) {
-/// A picture with the rest of what lies on its edge, as a frame that slopes a little. Letters reach further.
-VObj::CRect CDrawingSeeker::WithCutLines(VObj::CRect picture) const {
-    constexpr float specks = 0.002f;
-    const int32_t furthest = FromPoints(3);
-    PIX* const ink = page.pix.binary.get();
-    const VObj::CRect found = picture;
-    const auto grow = [&](int32_t VObj::CRect::*edge, int32_t way, auto getStrip) {
-        for (int32_t grown = 0; grown <= furthest; ++grown) {
-            const CPix strip = Cut(ink, getStrip(found.*edge + way * grown));
-            if (strip == nullptr || GetBlackShare(strip.get()) < specks) {
-                picture.*edge = found.*edge + way * grown;
-                return;
-            }
-        }
-    };
-    const auto level = [&](int32_t y) { return VObj::CRect{found.left, y, found.right, y + 1}; };
-    const auto upright = [&](int32_t x) { return VObj::CRect{x, found.top, x + 1, found.bottom}; };
-    grow(&VObj::CRect::top, -1, [&](int32_t edge) { return level(edge - 1); });
-    grow(&VObj::CRect::bottom, 1, level);
-    grow(&VObj::CRect::left, -1, [&](int32_t edge) { return upright(edge - 1); });
-    grow(&VObj::CRect::right, 1, upright);
-    return picture;
-}
-
     return CDrawingSeeker(page, shapes, known).Find(ground, scale);
 }
 
