@@ -684,16 +684,24 @@ TEST(ExportWriters, CellsWithWhiteLinesBetweenThemKeepTheirGrounds) {
 }
 
 TEST(ExportWriters, TablesWithoutLinesEndWhereTheBarsBehindTheirRowsDo) {
-    const auto document = VObj::Make<CExportedDocument>();
-    auto& page = document->AddPage({1200, 1600});
-    page.AddTable(10, {200, 400}, {300, 400}, {{{0, 0, 1, 1}, u"Monday"}});
-    VObj::As<DocumentProcessing::ITableBlock>(page.layout->root->children.back())->SetColumnLineKind(1, 0, -1);
-    Paint(page, [](int32_t x, int32_t y) {
-        return static_cast<uint8_t>(x >= 200 && x < 900 && y >= 300 && y < 400 ? 200 : 250);
-    });
-    const CXmlElement docx =
-        Tests::ReadXml(Write(EFormat::Docx, MakeWordParams(Word::Columns), *document)["word/document.xml"]);
-    EXPECT_NEAR(std::stoi(docx.FindAll("w:gridCol").at(0)->Get("w:w")), 700 * 4.8, 150);
+    const struct {
+        VObj::CInterval bar;
+        int width;
+    } cases[] = {{{200, 900}, 700}, {{0, 1200}, 200}};  // a stripe across the page tells no end
+    for (const auto& [bar, width] : cases) {
+        SCOPED_TRACE(width);
+        const auto document = VObj::Make<CExportedDocument>();
+        auto& page = document->AddPage({1200, 1600});
+        page.AddTable(10, {200, 400}, {300, 400}, {{{0, 0, 1, 1}, u"Monday"}});
+        VObj::As<DocumentProcessing::ITableBlock>(page.layout->root->children.back())->SetColumnLineKind(1, 0, -1);
+        Paint(page, [&, behind = bar](int32_t x, int32_t y) {
+            return static_cast<uint8_t>(x >= behind.begin && x < behind.end && y >= 300 && y < 400 ? 200 : 250);
+        });
+        const CXmlElement docx =
+            Tests::ReadXml(Write(EFormat::Docx, MakeWordParams(Word::Columns), *document)["word/document.xml"]);
+        EXPECT_NEAR(std::stoi(docx.FindAll("w:gridCol").at(0)->Get("w:w")), width * 4.8, 150);
+        EXPECT_EQ(docx.FindAll("w:shd").size(), 1u);
+    }
 }
 
 TEST(ExportWriters, TextsOnABarAreFilledUpToItsEnds) {

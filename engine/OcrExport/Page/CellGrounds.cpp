@@ -51,6 +51,9 @@ public:
         return end;
     }
 
+    /// Whether the ground goes on to the edge of the page, where no table does.
+    bool IsAtEdge(int32_t end) const { return end + page.resolution / 10 > page.size.width; }
+
     bool HasColor(const CRect& cell, CBlockColor color) const {
         bool isSeen = false;
         ForEachSample(cell, 48, 12, [&](int32_t x, int32_t y) {
@@ -114,13 +117,17 @@ private:
         return page.size.height;
     }
 
-    /// The lightest that lies beside the table at the height of a cell: grounds may reach further than its texts.
+    /// The lightest that lies beside the table at the height of a cell, or right above or below that: grounds may reach
+    /// further than its texts, and to the edges of the page.
     CBlockColor GetPaperBeside(const CRect& cell, int32_t from, int32_t step) const {
+        const int32_t height = cell.bottom - cell.top;
         CBlockColor lightest = Kavari::BlackColor;
         for (int32_t x = from + step; x >= 0 && x < page.size.width && std::abs(x - from) < 2 * page.resolution;
              x += step) {
-            const CBlockColor seen = colors.GetUsual({x, cell.top, x + 1, cell.bottom}, 1, 12);
-            lightest = seen.Luminance() > lightest.Luminance() ? seen : lightest;
+            for (const int32_t top : {cell.top - height, cell.top, cell.bottom}) {
+                const CBlockColor seen = colors.GetUsual({x, top, x + 1, top + height}, 1, 12);
+                lightest = seen.Luminance() > lightest.Luminance() ? seen : lightest;
+            }
         }
         return lightest;
     }
@@ -157,7 +164,7 @@ static void ReachGroundEnd(const CTableGrounds& grounds, CBlock& table) {
     for (const CTableCell& cell : table.cells) {
         end = isLast(cell) && cell.ground != Kavari::NoColor ? std::min(end, grounds.FindEnd(cell.content.rect)) : end;
     }
-    if (table.hasLines || end == INT32_MAX || end <= table.rect.right) {
+    if (table.hasLines || end == INT32_MAX || end <= table.rect.right || grounds.IsAtEdge(end)) {
         return;
     }
     for (CTableCell& cell : table.cells) {
