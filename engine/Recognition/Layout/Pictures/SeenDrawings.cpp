@@ -279,7 +279,7 @@ double CDrawingSeeker::MeasureLetters(VObj::CRect line) const {
 }
 
 /// They are as high as their font. What is huge and lies on something drawn is none, nor is a large sign that stands
-/// alone there, nor a part of an upright line.
+/// alone there, also in two parts among strokes, nor a part of an upright line.
 void CDrawingSeeker::AddWords(std::span<const CPiece> ofLine) {
     constexpr double largest = 40;
     constexpr double largestAlone = 20;
@@ -291,13 +291,15 @@ void CDrawingSeeker::AddWords(std::span<const CPiece> ofLine) {
     for (const CPiece& word : ofLine) {
         const CPlace place = ToPoints({word.rect.left, static_cast<int32_t>(word.baseline - 0.9 * size),
                                        word.rect.right, static_cast<int32_t>(word.baseline + 0.22 * size)});
-        const bool isHuge = isLarge || (word.letterCount == 1 && size > FromPoints(largestAlone));
+        const bool isAlone = size > FromPoints(largestAlone) && word.letterCount <= 2;
         const auto isOver = [&](const CDrawnShape& shape) {
             const bool isUpright =
                 shape.kind == EKind::Line && Drawings::Height(shape.place) > 3 * Drawings::Width(shape.place);
-            return (isHuge || isUpright) && Touch(Drawings::Widened(shape.place, 1), place);
+            const bool isPart = isAlone && (word.letterCount == 1 || shape.kind == EKind::Drawing);
+            return (isLarge || isPart || (isUpright && word.letterCount == 1)) &&
+                   Touch(Drawings::Widened(shape.place, 1), place);
         };
-        if ((!isLarge && word.letterCount > 1) || std::ranges::none_of(seen, isOver)) {
+        if ((!isLarge && !isAlone && word.letterCount > 1) || std::ranges::none_of(seen, isOver)) {
             words.push_back(place);
         }
     }
