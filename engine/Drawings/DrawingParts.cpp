@@ -20,6 +20,7 @@ public:
         JoinParts();
         std::ranges::for_each(drawings, [this](CDrawing& drawing) { labels.AddTo(drawing, drawings); });
         JoinOverlapping();
+        AddCutBoxes();
     }
 
 private:
@@ -37,6 +38,7 @@ private:
     void JoinParts();
     void JoinDrawings();
     void JoinOverlapping();
+    void AddCutBoxes();
 };
 
 /// Many have a frame.
@@ -148,6 +150,19 @@ void CPartFinder::JoinOverlapping() {
             labels.AddTo(drawings[i], drawings);
             drawings.erase(other);
             i = SIZE_MAX;  // it may lie on others now
+        }
+    }
+}
+
+/// A drawing that has taken names along has their frame, too.
+void CPartFinder::AddCutBoxes() {
+    page.effort.Add(page.boxes.size() * drawings.size());
+    for (CDrawing& drawing : drawings) {
+        for (const CPlace& box : page.boxes) {
+            if (!drawing.isRaster && HoldsMiddle(drawing.place, box) && 4 * Area(box) < Area(drawing.place) &&
+                !page.ReachesText(drawing.place, box)) {
+                drawing.place = Joined(drawing.place, box);
+            }
         }
     }
 }

@@ -1114,6 +1114,11 @@ TEST_F(DrawingsOnDigitalPages, AreWholeWithTheirLabels) {
          "q 150 0 0 90 100 60 cm /I Do Q " + Write("10", 120, 49, 8) + Write("20", 170, 49, 8) +
              Write("30", 220, 49, 8) + Write("Miles", 163, 35, 8),
          {100, 150, 250, 267}},
+        {"a curve whose framed legend reaches beyond it",
+         "100 60 m 100 140 l 100 60 m 260 60 l 100 70 m 180 90 l 260 130 l 250 146 46 12 re 255 152 m 268 152 l S " +
+             Write("20", 88, 120, 8) + Write("10", 88, 90, 8) + Write("May", 100, 48, 8) + Write("June", 170, 48, 8) +
+             Write("July", 245, 48, 8) + Write("Rain", 272, 149, 8),
+         {88, 142, 296, 254}},
         {"a badge as low as a line", "q 60 0 0 10 100 60 cm /I Do Q", {100, 230, 160, 240}},
         {"a pale photo", "q 150 0 0 100 100 40 cm /I Do Q", {100, 160, 250, 260}},
         {"a photo in strips", "q 150 0 0 50 100 40 cm /I Do Q q 150 0 0 50 100 90 cm /I Do Q", {100, 160, 250, 260}},
