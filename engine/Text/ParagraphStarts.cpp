@@ -32,6 +32,7 @@ public:
             edges = GetEdges();
             FindHeights();
             FindRooms();
+            FindSpare();
             FindWayOfStarting();
             FindWayOfItems();
             lines[0].isStart = true;
@@ -97,6 +98,8 @@ private:
         double room = 0;
         /// Whether it is as long as the lines that it is set together with, which may be narrower than the column.
         bool isFull = false;
+        /// Whether all lines around it end together and begin anywhere.
+        bool isFromRight = false;
         bool isStart = false;
     };
     /// How far the first line of a paragraph stands from the others: to the right, to the left, or not at all.
@@ -120,6 +123,9 @@ private:
     CEdges edges;
     bool isJustified = false;
     EFirstLine firstLine = EFirstLine::Unknown;
+    /// How much more than the next word needs is left at the end of lines that surely go on: some texts are set with
+    /// lines that differ as little as can be.
+    double spare = 0;
     /// Whether items go on behind their markers.
     bool doItemsHang = false;
     /// The first line of the paragraph above.
@@ -261,7 +267,7 @@ private:
         }
     }
     /// As far as any line goes, or others above and below. Where several lines of sentences end together, it ends
-    /// there, and where several go on in the next line, all for want of room.
+    /// there, and where several go on in the next line, most for want of room.
     CEdges FindColumn() {
         constexpr std::ptrdiff_t several = 3;
         const auto endsLate = [this](const CLine& line) { return std::abs(line.right - edges.right) < 0.7 * height; };
@@ -277,7 +283,7 @@ private:
             }
         }
         const CEdges own = GetExtremes(lines);
-        return text.room.IsEmpty() || ends >= several || (withoutRoom >= several && withoutRoom == goingOn)
+        return text.room.IsEmpty() || ends >= several || (withoutRoom >= several && withoutRoom * 4 >= goingOn * 3)
                    ? own
                    : CEdges{std::min(own.left, text.room.left), std::max(own.right, text.room.right)};
     }
@@ -297,9 +303,26 @@ private:
             atLeft * 2 <= std::ssize(passage) && std::ranges::all_of(passage, [&](const CLine& line) {
                 return std::abs(line.left + line.right - first.left - first.right) < 0.7 * height;
             });
+        const bool areFromRight = passage.size() > 2 && atRight == std::ssize(passage) && atLeft * 2 <= atRight;
         for (CLine& line : passage) {
+            line.isFromRight = areFromRight;
             const int32_t before = atRight > atLeft || areCentred ? line.left - column.left : 0;
             line.room = before + (atRight > atLeft ? 0 : column.right - line.right);
+        }
+    }
+    void FindSpare() {
+        constexpr std::size_t several = 3;
+        VObj::CArray<double> rooms;
+        for (std::size_t i = 1; i < lines.size(); ++i) {
+            const CLine& above = lines[i - 1];
+            if (above.IsProse() && lines[i].beginsSmall && !LooksDifferent(above, lines[i]) &&
+                !IsFarBelow(above, lines[i])) {
+                rooms.push_back(above.room - lines[i].firstWordWidth - height);
+            }
+        }
+        if (rooms.size() >= several) {
+            std::ranges::sort(rooms);
+            spare = std::max(rooms[rooms.size() - 1 - rooms.size() / 8], 0.0);
         }
     }
     /// As the lines of addresses do.
@@ -415,14 +438,19 @@ private:
             return false;
         }
         const bool isRow = above.hasBlank || line.hasBlank || AreRows(above, line);
-        return above.hasLeader || (line.isAddress && !above.goesOn) || (line.isApart && !StaysInItem(index)) ||
-               LeavesItem(index) || HadRoomForMore(above, line) || (!isInSentence && (isRow || IsShort(above, line))) ||
-               StartsLikeOthers(index);
+        return above.hasLeader || AreTwoRows(above, line) || (line.isAddress && !above.goesOn) ||
+               (line.isApart && !StaysInItem(index)) || LeavesItem(index) || HadRoomForMore(above, line) ||
+               (!isInSentence && (isRow || IsShort(above, line))) || StartsLikeOthers(index);
     }
     /// A sentence may stand far behind its marker, but only its first line does, and it has more than a few words.
     static bool AreRows(const CLine& above, const CLine& line) {
         const auto [fewer, more] = std::minmax(above.wordsBehindGap, line.wordsBehindGap);
         return fewer > 0 || (more > 0 && more <= 3);
+    }
+    /// Whether no sentence goes on from one to the other, also where the lower one begins with a small letter: a line
+    /// to fill in, or names above their values.
+    static bool AreTwoRows(const CLine& above, const CLine& line) {
+        return (above.hasBlank && above.wordCount == 1) || (above.wordsBehindGap > 0 && line.wordsBehindGap > 0);
     }
     /// A number, a letter or a dash may stand first in any line. It begins an item where the line above ended, or below
     /// another item.
@@ -434,9 +462,16 @@ private:
         return line.isItem && ((isEnd && line.left <= edges.left + 6 * height) ||
                                (first.isItem && std::abs(line.left - first.left) < 0.5 * height));
     }
-    /// Where lines of items stand behind their markers, others belong to none.
+    /// Where lines of items stand behind their markers, others belong to none, unless the item's sentence goes on there
+    /// for want of room.
     bool LeavesItem(std::size_t index) const {
-        return doItemsHang && lines[paragraph].isItem && lines[index].left < lines[paragraph].left + 0.8 * height;
+        const auto isBehindMarker = [&](const CLine& line) {
+            return line.left >= lines[paragraph].left + 0.8 * height;
+        };
+        const CLine& above = lines[index - 1];
+        const bool canLeave = index - 1 == paragraph || isBehindMarker(above);
+        const bool goesOn = IsInSentence(above, lines[index]) && !HadRoom(above, lines[index]);
+        return doItemsHang && lines[paragraph].isItem && canLeave && !goesOn && !isBehindMarker(lines[index]);
     }
     /// What stands behind an item's marker belongs to it, however few words its lines have.
     bool StaysInItem(std::size_t index) const {
@@ -452,6 +487,10 @@ private:
         return IsInSentence(above, line) ? differ(above.size, line.size, text.fonts.empty() ? 1.4 : 1.2)
                                          : differ(above.size, line.size, text.fonts.empty() ? 1.2 : 1.07) ||
                                                differ(above.weight, line.weight, 1.35) || IsOtherInk(above, line);
+    }
+    /// As files tell it: a heading may stand right above a text that begins with a small letter.
+    bool IsOtherWeight(const CLine& above, const CLine& line) const {
+        return !text.fonts.empty() && above.weight * line.weight == 2;
     }
     /// Black and a colour: thin strokes of one ink look paler, but none of a scan has such a tint.
     static bool IsOtherInk(const CLine& above, const CLine& line) {
@@ -481,14 +520,18 @@ private:
     }
     /// Where no sentence goes on in a second line, nothing tells what is usual. Few lines are set so far apart.
     bool IsFarBelowWhereUnsure(const CLine& above, const CLine& line) const {
-        return !isDistanceSure && above.endsSentence && line.baseline - above.baseline > 1.8 * line.size;
+        return !isDistanceSure && (above.endsSentence || (above.wordCount < 3 && !line.beginsSmall)) &&
+               line.baseline - above.baseline > 1.8 * line.size;
     }
     /// The column had room for the next word.
-    bool HadRoom(const CLine& line, const CLine& next) const { return line.room > next.firstWordWidth + height; }
+    bool HadRoom(const CLine& line, const CLine& next) const {
+        return line.room > next.firstWordWidth + height + (line.endsSentence ? 0 : spare);
+    }
     /// Somebody may end a line early within a sentence, but not that early. Sentences that are set narrower than the
     /// column go on.
     bool HadRoomForMore(const CLine& line, const CLine& next) const {
-        const bool goesOn = line.isFull && line.IsProse() && next.beginsSmall;
+        const bool isRow = line.wordsBehindGap > 0 && next.left < line.left + height;
+        const bool goesOn = line.isFull && line.IsProse() && next.beginsSmall && !isRow && !IsOtherWeight(line, next);
         return !goesOn && line.room > 2 * next.firstWordWidth + 6 * height;
     }
     /// The line had room for the next word. Where lines are stretched, as those of headings are not, it ends before the
@@ -505,7 +548,7 @@ private:
         const CLine& line = lines[index];
         const double step = line.left - above.left;
         const bool canHang = firstLine == EFirstLine::Hanging;
-        if (IsInSentence(above, line) || (above.isStart && (canHang || above.isItem))) {
+        if (IsInSentence(above, line) || line.isFromRight || (above.isStart && (canHang || above.isItem))) {
             return false;
         }
         if (canHang && step < -0.8 * height) {
