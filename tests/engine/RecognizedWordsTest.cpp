@@ -171,6 +171,7 @@ TEST(RecognizedWords, TellsUnderlinedWords) {
     drawBelow(u"clock on the wall", 0);
     drawBelow(u"the shadow of the church tower in the square.", 60);  // as a letterhead has it
     const auto text = read();
+    EXPECT_EQ(text->lines.size(), 4u);  // the words that are underlined end no text
     VObj::CUnicodeString underlined;
     for (const TextLayout::CRecognizedWord& word : text->words) {
         const auto begin = static_cast<std::size_t>(word.begin);

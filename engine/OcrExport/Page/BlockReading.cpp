@@ -37,12 +37,22 @@ VObj::CArray<VObj::CPoint> MakeOutline(const Image::IRegion& region) {
     return outline;
 }
 
-/// Whether a separator belongs to a table or underlines a line of text.
+/// Whether a separator belongs to a table, underlines a line of text or lies between the lines of one.
 bool IsPartOfOther(const CBlock& separator, std::span<const CBlock> blocks) {
     const CRect& rect = separator.rect;
     return std::ranges::any_of(blocks, [&](const CBlock& block) {
         if (block.content == EContent::Table) {
             return Touches(rect, block.rect);
+        }
+        const auto isAbove = [&](const CParagraph& paragraph) {
+            return paragraph.lines.front().rect.bottom <= rect.top;
+        };
+        const auto isBelow = [&](const CParagraph& paragraph) {
+            return paragraph.lines.back().rect.top >= rect.bottom;
+        };
+        if (std::ranges::any_of(block.paragraphs, isAbove) && std::ranges::any_of(block.paragraphs, isBelow) &&
+            rect.left >= block.rect.left && rect.right <= block.rect.right) {
+            return true;
         }
         return std::ranges::any_of(block.paragraphs, [&](const CParagraph& paragraph) {
             return std::ranges::any_of(paragraph.lines, [&](const CLine& line) {

@@ -214,17 +214,33 @@ bool CBlockDivision::DivideAtColumns(const CPieces& pieces, bool asWritten) {
     return true;
 }
 
+/// Whether a line is drawn close below words, and no further than they go.
+bool Underlines(const CPiece& rule, const CPieces& pieces) {
+    int32_t common = 0;
+    for (const CPiece& piece : pieces) {
+        const bool isClose = IsText(piece) && rule.rect.top > MiddleOf(piece.rect).y &&
+                             rule.rect.top < piece.rect.bottom + 0.2 * piece.size;
+        common +=
+            isClose ? Width(Common({rule.rect.left, 0, rule.rect.right, 1}, {piece.rect.left, 0, piece.rect.right, 1}))
+                    : 0;
+    }
+    return rule.isRule && common * 10 > Width(rule.rect) * 9;
+}
+
 /// Pieces below each other are one text, unless something stands between them or it would take too long to tell.
 void CBlockDivision::AddTexts(CPieces pieces) {
     std::ranges::stable_sort(pieces, {}, [](const CPiece& piece) { return piece.rect.top; });
-    bool isNew = true;
+    VObj::COptional<std::size_t> open;
     for (const CPiece& piece : pieces) {
-        if (isNew || piece.thing) {
+        if (piece.thing) {
+            open = Underlines(piece, pieces) ? open : std::nullopt;
             blocks.push_back({{piece.rect}, std::nullopt, piece.thing});
+        } else if (open && effort <= MostEffort) {
+            blocks[*open].rects.push_back(piece.rect);
         } else {
-            blocks.back().rects.push_back(piece.rect);
+            open = blocks.size();
+            blocks.push_back({{piece.rect}, std::nullopt, std::nullopt});
         }
-        isNew = piece.thing.has_value() || effort > MostEffort;
     }
 }
 
