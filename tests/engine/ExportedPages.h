@@ -91,12 +91,13 @@ public:
     }
 
     VObj::CPtr<ImageDocument::IImageDocument> GetImageDocument() override { return picture; }
-    int32_t GetImageResolution() override { return 300; }
+    int32_t GetImageResolution() override { return resolution; }
     VObj::CSize GetImageSize() override { return size; }
     VObj::CPtr<Image::ICoordinatesConverter> GetCoordinatesConverter() override { return converter; }
     VObj::CPtr<TextLayout::IPageStructure> GetPageStructureForRead() override { return structure; }
 
     VObj::CSize size;
+    int32_t resolution = 300;
     VObj::CPtr<ImageDocument::IImageDocument> picture;
     /// Null: the picture is the scan, as far as anybody knows.
     VObj::CPtr<Image::ICoordinatesConverter> converter;

@@ -1477,6 +1477,24 @@ TEST(WordExport, WordsFarApartHaveTabsBetweenThem) {
                 HasSubstr("<a:tabLst><a:tab pos='1066800' algn='r'/></a:tabLst>"));
 }
 
+TEST(WordExport, TextsAloneInOneLineAreThatLine) {
+    const auto document = VObj::Make<CExportedDocument>();
+    auto& page = document->AddPage({2480, 3508});
+    page.resolution = 150;
+    page.AddParagraph(1, {{u"The bill has two parts.", 200, 300}});
+    page.AddParagraph(2, {{u"Total", 200, 600}});
+    page.AddParagraph(3, {{u"29.99", 1800, 600}});
+    page.AddParagraph(4, {{u"Yours faithfully", 200, 900}});
+    const CXmlElement docx =
+        Tests::ReadXml(Write(EFormat::Docx, MakeWordParams(Word::Columns), *document)["word/document.xml"]);
+    EXPECT_TRUE(docx.FindAll("w:cols").empty());
+    std::string lines;
+    for (const CXmlElement* const paragraph : docx.FindAll("w:p")) {
+        lines += paragraph->text + (paragraph->FindAll("w:tabs").empty() ? ";" : " with a tab;");
+    }
+    EXPECT_EQ(lines, "The bill has two parts.;Total29.99 with a tab;Yours faithfully;");
+}
+
 TEST(WordExport, PicturesAtTheEndOfAPageStayOnIt) {
     const auto document = VObj::Make<CExportedDocument>();
     auto& page = document->AddPage({2480, 3508});

@@ -1,6 +1,7 @@
 #include "OcrExport/Page/Tabs.h"
 
 #include "FontSupport/FontFaces.h"
+#include "OcrExport/Page/Columns.h"
 #include "OcrExport/Page/Directions.h"
 
 #include <TextLayout/Letters.h>
@@ -114,6 +115,67 @@ VObj::CArray<CTabStop> AddTabs(const CPage& page, CParagraph& paragraph, int32_t
     }
     AlignForTabs(paragraph);
     return tabs;
+}
+
+/// The text of a column that is a single line; null for any other column.
+static const CBlock* FindSingleLine(const CBand::CColumn& column) {
+    const CBlock* const block = column.blocks.size() == 1 ? column.blocks.front() : nullptr;
+    return block != nullptr && IsPlainText(*block) && block->paragraphs.size() == 1 &&
+                   CanHaveGaps(block->paragraphs.front()) && block->paragraphs.front().sideBar.IsEmpty()
+               ? block
+               : nullptr;
+}
+
+static bool IsOneLine(const CPage& page, const CBand& band) {
+    const CBlock* const first = FindSingleLine(band.columns.front());
+    return first != nullptr && band.columns.size() > 1 &&
+           std::ranges::all_of(band.columns, [&](const CBand::CColumn& column) {
+               const CBlock* const block = FindSingleLine(column);
+               const auto getBaseline = [](const CBlock* text) {
+                   return text->paragraphs.front().lines.front().words.front().baseline;
+               };
+               return block != nullptr && block->paragraphs.front().role == first->paragraphs.front().role &&
+                      std::abs(getBaseline(block) - getBaseline(first)) < page.resolution / 25;
+           });
+}
+
+/// What follows in the same line.
+static void Append(CParagraph& paragraph, const CParagraph& next) {
+    CLine& line = paragraph.lines.front();
+    const CLine& added = next.lines.front();
+    const auto begin = static_cast<int32_t>(line.text.size()) + 1;
+    line.text += u' ' + added.text;
+    line.chars.emplace_back();
+    line.chars.insert(line.chars.end(), added.chars.begin(), added.chars.end());
+    line.params.Append(1, paragraph.runs.back().params);
+    line.params.Append(added.params);
+    for (CWord word : added.words) {
+        word.begin += begin;
+        word.end += begin;
+        line.words.push_back(std::move(word));
+    }
+    Unite(line.rect, added.rect);
+    paragraph.runs.back().text += u' ';
+    paragraph.runs.insert(paragraph.runs.end(), next.runs.begin(), next.runs.end());
+}
+
+void JoinLines(CPage& page) {
+    for (const CBand& band : FindBands(page)) {
+        if (!IsOneLine(page, band)) {
+            continue;
+        }
+        const auto find = [&](const CBand::CColumn& column) -> CBlock& {
+            return page.blocks[static_cast<std::size_t>(column.blocks.front() - page.blocks.data())];
+        };
+        CBlock& line = find(band.columns.front());
+        for (const CBand::CColumn& column : std::span(band.columns).subspan(1)) {
+            Append(line.paragraphs.front(), std::exchange(find(column).paragraphs, {}).front());
+        }
+        FitToLines(line);
+    }
+    std::erase_if(page.blocks, [](const CBlock& block) {
+        return block.content == EContent::Text && block.paragraphs.empty() && block.frame.IsEmpty();
+    });
 }
 
 static VObj::COptional<CTabStop> ReplaceDots(const CPage& page, CParagraph& paragraph, int32_t left) {

@@ -19,6 +19,9 @@ struct CTabStop {
 /// the paragraph has; there are none for other paragraphs.
 VObj::CArray<CTabStop> AddTabs(const CPage& page, CParagraph& paragraph, int32_t left, int32_t right);
 
+/// Texts that stand alone beside each other in one line become that line, so that tabs part them and no columns.
+void JoinLines(CPage& page);
+
 /// The same, or a tab in the place of dots that lead to a price or a page number, so that these end at the edge in any
 /// font.
 VObj::CArray<CTabStop> MakeTabs(const CPage& page, CParagraph& paragraph, int32_t left, int32_t right);

@@ -217,6 +217,7 @@ void CWordWriter::AddColumns(const CPage& writtenPage) {
     pageTurn.Mark(page);
     SeparateTextsAboveColumns(page);
     PutSideBySideIntoCells(page, GetGroundOfDoubts(params));
+    JoinLines(page);
     const VObj::CArray<CBlock> beside = TakeBesideHeadings(page);
     VObj::CArray<CBand> bands = FindBands(page);
     const auto isLonger = [&](const CBand& band) {
