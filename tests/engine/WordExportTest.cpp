@@ -1234,6 +1234,31 @@ TEST(WordExport, ShortWordsInFilledBoxesHaveRoomBesideThem) {
     EXPECT_EQ(grounds.size(), 2u);
 }
 
+TEST(WordExport, LinesInBoxesKeepTheirIndents) {
+    Tests::CDrawnPage drawn({2480, 3508});
+    const auto document = VObj::Make<CExportedDocument>();
+    auto& page = document->AddPage({2480, 3508});
+    const VObj::CRect box{300, 400, 1500, 700};
+    drawn.Fill(box, 0);
+    drawn.Fill({304, 404, 1496, 696}, 255);
+    page.AddBlock(u"DocumentProcessing.SeparatorBlock", 1, {300, 400, 1500, 404});
+    page.AddBlock(u"DocumentProcessing.SeparatorBlock", 2, {300, 696, 1500, 700});
+    page.AddParagraph(3, {{u"while open", 400, 450}});
+    page.AddParagraph(4, {{u"ring the bell", 500, 500}});
+    page.AddParagraph(5, {{u"end", 400, 550}});
+    page.picture = drawn.MakeDocument();
+    const CXmlElement docx =
+        Tests::ReadXml(Write(EFormat::Docx, MakeWordParams(Word::Columns), *document)["word/document.xml"]);
+    std::string indents;
+    for (const CXmlElement* const paragraph : docx.FindAll("w:p")) {
+        if (!paragraph->FindAll("w:pBdr").empty() && paragraph->text.size() > 1) {
+            const CXmlElement& indent = *paragraph->FindAll("w:ind").at(0);
+            indents += indent.Get("w:left") + "+" + indent.Get("w:firstLine") + ";";
+        }
+    }
+    EXPECT_EQ(indents, "480+0;480+432;480+0;");
+}
+
 TEST(WordExport, GroundsAreWholeBehindTextsWithLinesAndBesideEachOther) {
     Tests::CDrawnPage drawn({2480, 3508});
     const auto document = VObj::Make<CExportedDocument>();

@@ -207,11 +207,13 @@ void CWordWriter::AddColumnParagraph(const CPage& page, CParagraph paragraph, co
         looks.frame = {FindStroke(page, bar), {std::max(distance, 0), 0, 0, 0}, true};
     }
     if (box) {
+        // The lines of a program are indented, too.
+        const int32_t inside = looks.firstLineIndent + (paragraph.lines.size() == 1 ? looks.indent - box->indent : 0);
         looks.frame = box->frame;
         looks.ground = box->ground;
         looks.indent = box->indent;
         looks.endIndent = box->endIndent;
-        looks.firstLineIndent = box->isCentred ? 0 : std::max(looks.firstLineIndent, 0);
+        looks.firstLineIndent = box->isCentred ? 0 : std::max(inside, 0);
         looks.alignment = box->isCentred ? TextLayout::EAlignment::Center : looks.alignment;
     }
     looks.item = Has(TRtfExportOptions::UseDocumentStructure) ? lists.Next(paragraph) : std::nullopt;
@@ -225,25 +227,30 @@ void CWordWriter::AddColumnParagraph(const CPage& page, CParagraph paragraph, co
     AddParagraph(paragraph, looks);
 }
 
-/// Its marker hangs before its text, unless the other lines begin below the marker.
+/// Its marker hangs before its text, unless the other lines begin below the marker or further out.
 void CWordWriter::AddColumnItem(const CLineRoom& room, const CParagraph& paragraph, CParagraphLooks looks) {
     const CLine& line = paragraph.lines.front();
     const auto textBegin = std::min(static_cast<std::size_t>(looks.item->markerLength), line.chars.size() - 1);
     const int32_t marker = box ? box->indent : std::max(RoundIndent(room.GetStart(line.rect)), 0);
     const int32_t text = std::max(RoundIndent(room.GetStart(line.chars[textBegin].rect)), marker + 1);
-    const bool isHanging =
-        !box && (paragraph.lines.size() == 1 || 2 * room.GetStart(paragraph.lines[1].rect) > marker + text);
-    // The texts of a list begin below each other.
     constexpr int32_t nearly = 120;
+    VObj::COptional<int32_t> further;
+    if (box) {
+        further = 0;
+    } else if (paragraph.lines.size() > 1 && 2 * room.GetStart(paragraph.lines[1].rect) <= marker + text) {
+        const int32_t before = marker - std::max(RoundIndent(FindUsualStart(room, paragraph)), 0);
+        further = 2 * before < nearly ? 0 : before;
+    }
+    // The texts of a list begin below each other.
     const int32_t usual = itemIndents.try_emplace(looks.item->list, text).first->second;
     looks.indent = std::abs(usual - text) < nearly ? std::max(usual, marker + 1) : text;
     const int32_t markerWidth = looks.indent - marker;
-    const int32_t beforeText = isHanging ? 0 : markerWidth;
+    const int32_t beforeText = further ? markerWidth + *further : 0;
     if (!box) {  // whose paragraphs all end where it does
         KeepLineBreaks(paragraph, room.GetWidth() + beforeText, beforeText, room.page.ToTwips(room.column.spare),
                        looks);
     }
-    AddItem(paragraph, std::move(looks), markerWidth, isHanging);
+    AddItem(paragraph, std::move(looks), markerWidth, further);
 }
 
 }  // namespace OcrExport

@@ -285,20 +285,19 @@ void CWordWriter::TakeOther(const CPage& page, const CBlock& block) {
 }
 
 /// The looks' indent is where the text begins behind the marker, which gets the room that it needs in its font. The
-/// other lines begin below the text if the marker hangs, or else below the marker.
-void CWordWriter::AddItem(CParagraph item, CParagraphLooks looks, int32_t markerWidth, bool isHanging) {
+/// other lines begin below the text, or else so much further out than the marker.
+void CWordWriter::AddItem(CParagraph item, CParagraphLooks looks, int32_t markerWidth,
+                          const VObj::COptional<int32_t>& further) {
     const VObj::CUnicodeString text = item.GetText();
     const auto markerLength = static_cast<std::size_t>(looks.item->markerLength);
     const int32_t needed =
         fitter.FindWidth(VObj::CUnicodeStringView(text).substr(0, markerLength), item.runs.front().params);
     const int32_t marker = std::max(looks.indent - std::max(markerWidth, needed), 0);
     looks.indent = std::max(looks.indent, marker + needed);
-    if (isHanging) {
-        looks.firstLineIndent = marker - looks.indent;
-    } else {
-        looks.firstLineIndent = 0;
-        looks.tabs = {{"left", std::exchange(looks.indent, marker)}};
+    if (further) {
+        looks.tabs = {{"left", std::exchange(looks.indent, std::max(marker - *further, 0))}};
     }
+    looks.firstLineIndent = marker - looks.indent;
     RemoveBeginning(item.runs, looks.item->markerLength);
     AddParagraph(item, looks);
 }

@@ -336,7 +336,8 @@ private:
     CParagraphLooks GetLooks(const CParagraph& paragraph) const;
     CTableLooks GetLooks(const CPage& page, const CBlock& table, const CPosition& position) const;
     CParagraph Condense(const CPage& page, CParagraph paragraph, VObj::COptional<int32_t> room = std::nullopt);
-    void AddItem(CParagraph item, CParagraphLooks looks, int32_t markerWidth, bool isHanging = true);
+    void AddItem(CParagraph item, CParagraphLooks looks, int32_t markerWidth,
+                 const VObj::COptional<int32_t>& further = std::nullopt);
 };
 
 }  // namespace OcrExport
