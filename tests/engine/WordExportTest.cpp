@@ -341,7 +341,9 @@ TEST(WordExport, NoParagraphBeginsAColumnAndEndsItsSection) {
 
 TEST(WordExport, TitlesInNarrowLettersStayOneLine) {
     const auto document = VObj::Make<CExportedDocument>();
-    document->AddPage().AddParagraph(1, {{u"GRAMOPHONE", 200, 300}});
+    auto& page = document->AddPage();
+    page.AddParagraph(1, {{u"GRAMOPHONE", 200, 300}});
+    page.AddParagraph(2, {{u"a text of", 200, 400}, {u"two lines", 200, 440}});
     const auto params = MakeParams<Export::CWordParams>([](auto& changed) {
         changed.layout = Word::Columns;
         changed.attributes.Set(Kavari::TRtfExportOptions::KeepCharacterSpacing, true);
@@ -781,7 +783,7 @@ TEST(WordExport, RowsOverleafStandInTheColumnsOfTheirTable) {
 
 TEST(WordExport, TitlesAtTheRightMayBeginLeftOfTheMiddle) {
     const auto document = VObj::Make<CExportedDocument>();
-    auto& page = document->AddPage();
+    auto& page = document->AddPage({960, 1400});
     page.AddParagraph(1, {{u"a text that is as wide as the page, with its title above", 200, 300}});
     page.AddText(2, {{u"the title of a long chapter", 490, 100}})->SetTextKind(TextLayout::ETextKind::RunningTitle);
     const std::string header = Write(EFormat::Docx, MakeWordParams(Word::Columns), *document)["word/header1.xml"];
@@ -1393,6 +1395,20 @@ TEST(WordExport, BarsAcrossThePaperLeaveTheOthersTheirMargins) {
         EXPECT_EQ(bar->FindAll("w:tblInd").front()->attributes.at("w:w"), "-" + margins.attributes.at("w:left"));
         EXPECT_GE(std::stoi(bar->FindAll("w:gridCol").front()->attributes.at("w:w")), 2480 * 1440 / 300);
     }
+}
+
+TEST(WordExport, WhatStandsInTheMarginsLeavesTextsTheirWidth) {
+    const auto document = VObj::Make<CExportedDocument>();
+    auto& page = document->AddPage({2480, 3508});
+    page.picture = MakePicture(page.size);
+    page.AddParagraph(1, {{u"The gates of the park close", 300, 600}, {u"at eight", 300, 640}});
+    page.AddBlock(u"DocumentProcessing.SeparatorBlock", 2, {0, 400, 2480, 404});
+    page.AddPicture(3, {2300, 600, 2400, 900});
+    const CXmlElement docx =
+        Tests::ReadXml(Write(EFormat::Docx, MakeWordParams(Word::Columns), *document)["word/document.xml"]);
+    EXPECT_TRUE(docx.FindAll("w:cols").empty());
+    EXPECT_EQ(docx.FindAll("w:pgMar").at(0)->Get("w:left"), "1440");
+    EXPECT_EQ(docx.FindAll("wp:anchor").size(), 1u);
 }
 
 TEST(WordExport, ParagraphsAreWholeWhereTheyGoOnInTheNextBlock) {

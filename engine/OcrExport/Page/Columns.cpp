@@ -302,6 +302,12 @@ bool IsBarAcross(const CPage& page, const CBlock& block) {
     return block.content == EContent::Table && block.rows.size() == 2 && page.IsAcross(block.rect);
 }
 
+bool ReachesOut(const CPage& page, const CBlock& block) {
+    const int32_t near = page.resolution / 10;
+    const bool isAtEdge = block.rect.left < near || block.rect.right > page.size.width - near;
+    return IsBarAcross(page, block) || (block.content == EContent::Separator && isAtEdge);
+}
+
 /// Whether a line of text stands beside a picture, and not at its upper or lower edge.
 static bool IsBeside(const CLine& line, const VObj::CRect& picture) {
     const int32_t height = (picture.bottom - picture.top) / 4;

@@ -32,6 +32,8 @@ void SeparateTextsAboveColumns(CPage& page);
 
 /// Whether a row of texts stands on a bar from edge to edge of the paper, and so outside the margins of the others.
 bool IsBarAcross(const CPage& page, const CBlock& block);
+/// The same of a line that reaches at least one edge of the paper, where no text stands.
+bool ReachesOut(const CPage& page, const CBlock& block);
 
 /// Whether a picture stands beside texts of its column, which then run around it.
 bool HasTextBeside(const CBlock& block, const CBand::CColumn& column);

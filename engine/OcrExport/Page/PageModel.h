@@ -199,7 +199,7 @@ struct CPage {
     VObj::CArray<CBlock> blocks;
     /// As far as anybody has looked for them (Grounds.h).
     VObj::CArray<CPageGround> grounds;
-    /// Pictures over the edges of bars that became tables, which no text makes room for.
+    /// Pictures in the margins and over the edges of bars that became tables, which no text makes room for.
     VObj::CArray<CBlock> logos;
 
     /// Whether something is printed from one side of the paper to the other, so that no text begins where it does.

@@ -202,8 +202,7 @@ VObj::COptional<CTitleSeparator> FindSeparator(const CPage& page, const VObj::CR
         return std::nullopt;
     }
     const VObj::CRect& rect = innermost->rect;
-    return CTitleSeparator{page.ToTwips(std::max(rect.left - textLeft, 0)),
-                           page.ToTwips(std::max(textRight - rect.right, 0)),
+    return CTitleSeparator{page.ToTwips(rect.left - textLeft), page.ToTwips(textRight - rect.right),
                            page.ToTwips(std::max(getDistance(rect), 0)), FindStroke(page, rect)};
 }
 

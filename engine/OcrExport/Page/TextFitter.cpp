@@ -87,8 +87,8 @@ VObj::COptional<std::pair<int32_t, int32_t>> CTextFitter::FindRoom(const CParagr
             return std::nullopt;
         }
     }
-    const std::pair room(static_cast<int32_t>(least) + 1, static_cast<int32_t>(most));
-    return room.first <= room.second ? VObj::COptional(room) : std::nullopt;
+    const int32_t fewest = static_cast<int32_t>(least) + 1;
+    return std::pair(fewest, std::max(static_cast<int32_t>(most), fewest));
 }
 
 double CTextFitter::FindScale(const CPage& page, const CParagraph& paragraph, VObj::COptional<int32_t> cell) {

@@ -29,8 +29,8 @@ public:
     int32_t FindWidth(const CParagraph& paragraph);
 
     /// The widths between which a text's lines break as on the page, in twentieths of a point: the first has room for
-    /// each of them, and the last for the next one's first word, too. The first line begins behind its marker. None for
-    /// texts that always break in another way, and where widths are guessed.
+    /// each of them, and the last for the next one's first word, too. Where these contradict each other, the longest
+    /// line counts. The first line begins behind its marker. Nothing where widths are guessed.
     VObj::COptional<std::pair<int32_t, int32_t>> FindRoom(const CParagraph& paragraph, int32_t firstLineIndent,
                                                           int32_t markerLength);
 

@@ -134,10 +134,11 @@ void CWordWriter::AddColumnBlock(const CPage& page, const CBlock& block, const C
         }
         AddColumnParagraph(page, std::move(paragraph), isBeside ? beside : column, bottom);
     }
-    const bool isBarAcross = IsBarAcross(page, block);
+    const bool reachesOut = ReachesOut(page, block);
     const int32_t left = page.ToTwips(block.rect.left - column.left);
-    CPosition position{std::nullopt, isBarAcross ? left : std::max(left, 0),
-                       std::max(page.ToTwips(column.right - block.rect.right), 0)};
+    const int32_t right = page.ToTwips(column.right - block.rect.right);
+    CPosition position{std::nullopt, reachesOut ? left : std::max(left, 0),
+                       reachesOut && block.content == EContent::Separator ? right : std::max(right, 0)};
     const bool isInText = HasTextBeside(block, column);
     if (isInText || IsAtEnd(page, block, bottom)) {
         position.place = page.ToTwips(block.rect);
@@ -146,9 +147,9 @@ void CWordWriter::AddColumnBlock(const CPage& page, const CBlock& block, const C
     } else if (block.content != EContent::Text && !block.IsUprightLine()) {
         const int32_t top = page.ToTwips(block.rect.top);
         // A bar at the foot of the paper, far below all texts, stays on its page when these become longer.
-        const bool isFoot = isBarAcross && &block == column.blocks.back();
+        const bool isFoot = IsBarAcross(page, block) && &block == column.blocks.back();
         AddGap(top - (isFoot ? std::clamp((top - bottom) / 4, 0, 400) : 0), bottom);
-        AddNonText(page, block, isBarAcross ? 0 : textWidth, position);
+        AddNonText(page, block, reachesOut ? 0 : textWidth, position);
         bottom += page.ToTwips(block.rect.bottom - block.rect.top) + FindGrowth(page, block);
     }
 }

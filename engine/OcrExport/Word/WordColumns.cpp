@@ -1,3 +1,4 @@
+#include "OcrExport/Page/Directions.h"
 #include "OcrExport/Page/Grounds.h"
 #include "OcrExport/Page/SideBySide.h"
 #include "OcrExport/Word/WordWriter.h"
@@ -104,24 +105,31 @@ static bool HasSingleLinesOnly(const CBand::CColumn& column) {
 }
 
 /// The outer columns of all bands reach to the edges of the page's text, and each a little further than its letters: a
-/// font that is a little wider than the page's must not break the lines.
+/// font that is a little wider than the page's must not break the lines. Printers still leave a margin free.
 static void WidenColumns(const CPage& wholePage, std::span<const CBlock> beside, VObj::CArray<CBand>& bands) {
     constexpr int32_t part = 50;
     int32_t left = wholePage.size.width;
     int32_t right = 0;
     const bool hasMargins =
-        !std::ranges::all_of(wholePage.blocks, [&](const CBlock& block) { return IsBarAcross(wholePage, block); });
+        !std::ranges::all_of(wholePage.blocks, [&](const CBlock& block) { return ReachesOut(wholePage, block); });
     for (const CBlock& block : wholePage.blocks) {
-        if (!hasMargins || !IsBarAcross(wholePage, block)) {
+        if (!hasMargins || !ReachesOut(wholePage, block)) {
             left = std::min(left, block.rect.left);
             right = std::max(right, block.rect.right);
         }
+    }
+    // Where no line was broken, nothing tells how far they could go.
+    const auto isBroken = [](const CParagraph& each) { return each.lines.size() > 1 || IsRightToLeft(each); };
+    if (std::ranges::none_of(wholePage.blocks, [&](const CBlock& block) {
+            return block.content == EContent::Table || std::ranges::any_of(block.paragraphs, isBroken);
+        })) {
+        right = std::max(right, wholePage.size.width - left);
     }
     const int32_t spare = (right - left) / part + wholePage.resolution / 25;
     for (CBand& band : bands) {
         band.columns.front().left = left;
         CBand::CColumn& last = band.columns.back();
-        int32_t end = right + spare;
+        int32_t end = std::min(right + spare, std::max(right, wholePage.size.width - wholePage.resolution / 4));
         for (const CBlock& block : beside) {
             const bool isBesideBand = block.rect.top < band.bottom && block.rect.bottom > band.top;
             end = isBesideBand ? std::min(end, last.right + (GetPlace(block).left - last.right) / 3) : end;
@@ -163,6 +171,30 @@ static void DrawAround(const CPage& page, const CRect& frame, CSectionLooks& loo
         {std::max(margins.left - lines.left, 0), margins.top - lines.top, std::max(margins.right - lines.right, 0), 0}};
 }
 
+/// Small pictures beside all texts of the page, as the logo of a series, keep their places in its margin.
+static void TakeFromMargins(CPage& page) {
+    int32_t left = page.size.width;
+    int32_t right = 0;
+    const auto isText = [](const CBlock& block) {
+        return block.content == EContent::Text || block.content == EContent::Table;
+    };
+    for (const CBlock& block : page.blocks) {
+        left = isText(block) ? std::min(left, block.rect.left) : left;
+        right = isText(block) ? std::max(right, block.rect.right) : right;
+    }
+    const auto isInMargin = [&](const CBlock& block) {
+        const CRect& rect = block.rect;
+        return block.content == EContent::Picture && (rect.right <= left || rect.left >= right) &&
+               8 * (rect.right - rect.left) < page.size.width &&
+               std::ranges::any_of(page.blocks, [&](const CBlock& other) {
+                   return isText(other) && other.rect.top < rect.bottom && other.rect.bottom > rect.top;
+               });
+    };
+    const auto taken = std::ranges::stable_partition(page.blocks, std::not_fn(isInMargin));
+    page.logos.insert(page.logos.end(), taken.begin(), taken.end());
+    page.blocks.erase(taken.begin(), taken.end());
+}
+
 /// Finds boxes, bars, places to fill in and the ends of tables. What stands sideways has no part in the page's columns,
 /// nor have upright lines. Answers the place of the lines around the page.
 CRect CWordWriter::PrepareForColumns(CPage& page) const {
@@ -175,6 +207,7 @@ CRect CWordWriter::PrepareForColumns(CPage& page) const {
     WidenToLines(page);
     TakeSideBars(page);
     std::erase_if(page.blocks, [](const CBlock& block) { return block.IsSideways() || block.IsUprightLine(); });
+    TakeFromMargins(page);
     return frame;
 }
 
