@@ -35,7 +35,9 @@ std::ptrdiff_t CountFull(const CParagraphFacts& paragraph) {
 /// Whether its lines begin anywhere and all end together, the last one, too.
 bool IsSetFromRight(const CParagraphFacts& paragraph) {
     const double em = paragraph.GetSize();
-    const auto beginsInside = [&, left = paragraph.GetLeft()](const CLineFacts& line) { return line.left - left > em; };
+    const auto beginsInside = [&, left = paragraph.GetLeft()](const CLineFacts& line) {
+        return line.left - left > 0.4 * em;
+    };
     const auto endsInside = [&, right = paragraph.GetRight()](const CLineFacts& line) {
         return right - line.right > 0.5 * em;
     };
@@ -131,6 +133,17 @@ CPageFormats::CColumn CPageFormats::FindColumn(const CParagraphFacts& paragraph)
     const double nearly = usual.right + 0.1 * (usual.right - usual.left);
     std::erase_if(rights, [=](double right) { return right > nearly; });
     return {usual.left, std::ranges::max(rights)};
+}
+
+/// That of the longer paragraphs in its own text, as of one in a box; that of the paragraph without any.
+CPageFormats::CColumn CPageFormats::FindOwnColumn(const CParagraphFacts& paragraph) const {
+    CColumn column{paragraph.GetLeft(), paragraph.GetRight()};
+    for (const CParagraphFacts& other : facts.Of(page)) {
+        if (other.lines.size() > 2 && other.text == paragraph.text) {
+            column = {std::min(column.left, other.GetLeft()), std::max(column.right, other.GetRight())};
+        }
+    }
+    return column;
 }
 
 /// Where no longer paragraph tells the column of a short one, it stands between the page's margins, which are as wide
@@ -229,7 +242,8 @@ EAlignment CPageFormats::FindAlignment(const CParagraphFacts& paragraph, const C
 }
 
 /// The edge at which a text above or below it has its own, too, and not the other one, as the lines of an address do:
-/// wherever their column ends, they are set from there. What has several lines may be stretched.
+/// wherever their column ends, they are set from there. What has several lines may be stretched. Titles may only have
+/// their middles together.
 VObj::COptional<EAlignment> CPageFormats::FindEdgeOfOthers(std::size_t index) const {
     const CParagraphFacts& own = facts.paragraphs[index];
     VObj::COptional<EAlignment> edge;
@@ -246,6 +260,11 @@ VObj::COptional<EAlignment> CPageFormats::FindEdgeOfOthers(std::size_t index) co
         }
         if (right < GetTolerance(own) && left > 0.6 * own.GetSize() && own.lines.size() + beside.lines.size() == 2) {
             edge = EAlignment::Right;
+        }
+        const double middle = std::abs(GetEdge(beside, EAlignment::Center) - GetEdge(own, EAlignment::Center));
+        if (middle < 0.5 * GetTolerance(own) && std::min(left, right) > 0.6 * own.GetSize() &&
+            own.lines.size() + beside.lines.size() == 2) {
+            edge = EAlignment::Center;
         }
     }
     return edge;
@@ -277,6 +296,11 @@ CParagraphFormat CPageFormats::Find(std::size_t index, bool isItem) const {
     format.lineSpacing = spacing != 0 ? VObj::COptional<int32_t>(Round(spacing)) : std::nullopt;
     format.spaceBefore = Round(FindSpaceBefore(index, spacing));
     format.alignment = isItem ? EAlignment::Left : FindEdgeOfOthers(index).value_or(FindAlignment(paragraph, column));
+    if (!isItem && format.alignment == EAlignment::Left && paragraph.lines.size() == 1 &&
+        facts.TextOf(paragraph).place == ETextPlace::Flow &&
+        FindAlignment(paragraph, FindOwnColumn(paragraph)) == EAlignment::Center) {
+        format.alignment = EAlignment::Center;
+    }
     if (format.alignment == EAlignment::Left) {
         FindIndents(paragraph, column, format);
     }

@@ -38,6 +38,7 @@ private:
 
     int32_t TellStretched(const CParagraphFacts& paragraph) const;
     CColumn FindColumn(const CParagraphFacts& paragraph) const;
+    CColumn FindOwnColumn(const CParagraphFacts& paragraph) const;
     CColumn FindMargins(const CParagraphFacts& paragraph, const CColumn& known) const;
     double FindSpaceBefore(std::size_t index, double lineSpacing) const;
     VObj::COptional<CSharedEdge> FindSharedEdge(const VObj::CArray<std::size_t>& texts) const;

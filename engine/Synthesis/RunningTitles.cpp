@@ -154,7 +154,8 @@ void CRunningTitles::TakeOuterRows(const CPageFacts& page, bool isUpper, VObj::C
             }
             break;
         }
-        row += edge >= 0 && beginOf(i) > edge - 2 ? 1 : 0;
+        const double overlap = std::max(0.3 * facts.paragraphs[i].GetSize(), 2.0);  // of close lines
+        row += edge >= 0 && beginOf(i) > edge - overlap ? 1 : 0;
         if (row > 2 || beginOf(i) > page.height / 4 || facts.paragraphs[i].lines.size() > 2) {
             break;
         }
