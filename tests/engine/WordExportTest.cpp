@@ -430,6 +430,36 @@ TEST(WordExport, LinesBreakWhereTheyDoOnThePage) {
     EXPECT_GT(findIndent(u"wonderfully", EJustification::LastLineLeft), 0);
 }
 
+TEST(WordExport, JustifiedParagraphsEndTogether) {
+    const auto document = VObj::Make<CExportedDocument>();
+    Tests::CExportedPage& page = document->AddPage();
+    int32_t top = 300;
+    for (const char16_t* const line :
+         {u"a line that fills the whole width of its page", u"as narrow letters will, all in all, it fills it"}) {
+        page.AddParagraph(top / 300, {{line, 200, top}, {u"I see", 200, top + 50}},
+                          [&](TextLayout::CParagraph& paragraph) {
+                              TextLayout::CCharParams looks = paragraph.params.At(0);
+                              looks.size = 110;
+                              paragraph.params = {};
+                              paragraph.params.Append(paragraph.GetLength(), looks);
+                              paragraph.format.justification = TextLayout::EJustification::LastLineLeft;
+                          });
+        top += 300;
+    }
+    const auto params = MakeParams<Export::CWordParams>([](auto& changed) {
+        changed.layout = Word::Columns;
+        changed.fonts = VObj::CreateObject<Fonts::ICachedFontServices>(u"FontSupport.CacheFontServices")
+                            ->GetFactory(Fonts::EBuiltInFonts::OfSystem);
+    });
+    const CXmlElement docx = Tests::ReadXml(Write(EFormat::Docx, params, *document)["word/document.xml"]);
+    std::set<std::string> ends;
+    for (const CXmlElement* const indent : docx.FindAll("w:ind")) {
+        ends.insert(indent->Get("w:right"));
+    }
+    EXPECT_EQ(docx.FindAll("w:ind").size(), 2u);
+    EXPECT_EQ(ends.size(), 1u);
+}
+
 TEST(WordExport, MarksOfItemsMayHaveALineForThemselves) {
     const auto document = VObj::Make<CExportedDocument>();
     document->AddPage().AddParagraph(1, {{u"\u2022", 200, 300}, {u"a long word", 200, 350}},

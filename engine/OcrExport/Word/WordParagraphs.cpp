@@ -153,15 +153,24 @@ static void LowerLine(const CParagraph& paragraph, int32_t lastBottom, CMeasures
 }
 
 /// Columns are a little wider than their texts. Lines that would break elsewhere for that end where they do on the
-/// page, and so do those that fill their column.
-void CWordWriter::KeepLineBreaks(const CParagraph& paragraph, int32_t width, int32_t firstLineIndent, int32_t spare,
+/// page. Those that fill their column also end at its edge: there a font that is a little narrower than that of the
+/// page gets wider letters.
+void CWordWriter::KeepLineBreaks(CParagraph& paragraph, int32_t width, int32_t firstLineIndent, int32_t spare,
                                  CParagraphLooks& looks) {
     if (paragraph.lines.size() < 2 || looks.alignment != TextLayout::EAlignment::Left || !looks.tabs.empty()) {
         return;
     }
     const auto room = fitter.FindRoom(paragraph, firstLineIndent, looks.item ? looks.item->markerLength : 0);
     const int32_t own = width - looks.indent - looks.endIndent;
-    if (room && (looks.isJustified || own >= room->second || own < room->first)) {
+    if (room && looks.isJustified && own - spare >= room->second) {
+        constexpr double widest = 1.06;
+        looks.endIndent += spare;
+        const double scale = std::ceil(100.0 * (own - spare + 10) / room->second) / 100;
+        const bool canBeWider = Has(TRtfExportOptions::KeepCharacterSpacing) && scale <= widest;
+        for (CRun& run : paragraph.runs) {
+            run.params.scaling = static_cast<int32_t>(std::lround(run.params.scaling * (canBeWider ? scale : 1)));
+        }
+    } else if (room && (looks.isJustified || own >= room->second || own < room->first)) {
         // Other programs measure a little differently.
         const int32_t inside = std::min((room->second - room->first) / 2, looks.isJustified ? 10 : 60);
         const int32_t kept = std::clamp(own - spare, room->first + inside, room->second - inside);
@@ -218,7 +227,7 @@ void CWordWriter::AddColumnParagraph(const CPage& page, CParagraph paragraph, co
     }
     looks.item = Has(TRtfExportOptions::UseDocumentStructure) ? lists.Next(paragraph) : std::nullopt;
     if (looks.item) {
-        AddColumnItem(room, paragraph, std::move(looks));
+        AddColumnItem(room, std::move(paragraph), std::move(looks));
         return;
     }
     if (!box) {
@@ -228,7 +237,7 @@ void CWordWriter::AddColumnParagraph(const CPage& page, CParagraph paragraph, co
 }
 
 /// Its marker hangs before its text, unless the other lines begin below the marker or further out.
-void CWordWriter::AddColumnItem(const CLineRoom& room, const CParagraph& paragraph, CParagraphLooks looks) {
+void CWordWriter::AddColumnItem(const CLineRoom& room, CParagraph paragraph, CParagraphLooks looks) {
     const CLine& line = paragraph.lines.front();
     const auto textBegin = std::min(static_cast<std::size_t>(looks.item->markerLength), line.chars.size() - 1);
     const int32_t marker = box ? box->indent : std::max(RoundIndent(room.GetStart(line.rect)), 0);

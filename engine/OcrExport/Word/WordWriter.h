@@ -315,10 +315,10 @@ private:
     int32_t AddBand(const CPage& page, const CBand& band, int32_t& bottom);
     void AddColumnBlock(const CPage& page, const CBlock& block, const CBand::CColumn& column, int32_t& bottom);
     int32_t FitLines(const CParagraph& paragraph, CMeasures& measures);
-    void KeepLineBreaks(const CParagraph& paragraph, int32_t width, int32_t firstLineIndent, int32_t spare,
+    void KeepLineBreaks(CParagraph& paragraph, int32_t width, int32_t firstLineIndent, int32_t spare,
                         CParagraphLooks& looks);
     void AddColumnParagraph(const CPage& page, CParagraph paragraph, const CBand::CColumn& column, int32_t& bottom);
-    void AddColumnItem(const CLineRoom& room, const CParagraph& paragraph, CParagraphLooks looks);
+    void AddColumnItem(const CLineRoom& room, CParagraph paragraph, CParagraphLooks looks);
     static CBox MakeBox(const CPage& page, const CBlock& block, const CBand::CColumn& column);
     void AddBoxedText(const CPage& page, const CBlock& block, const CBand::CColumn& column, int32_t& bottom);
     int32_t GetRoomAbove(int32_t top, int32_t bottom) const;
