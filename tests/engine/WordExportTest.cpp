@@ -841,6 +841,19 @@ TEST(WordExport, RunningTitlesInTheBlockOfTheTextAreHeadersAndFooters) {
     EXPECT_EQ(Tests::ReadXml(docx["word/footer2.xml"]).text, "41");
 }
 
+TEST(WordExport, SizesAreWholeAndHalfPoints) {
+    const auto document = VObj::Make<CExportedDocument>();
+    auto& page = document->AddPage();
+    page.AddParagraph(1, {{u"letters of 10.9 points", 200, 300}}, [](TextLayout::CParagraph& paragraph) {
+        TextLayout::CCharParams looks = paragraph.params.At(0);
+        looks.size = 218;
+        paragraph.params = {};
+        paragraph.params.Append(paragraph.GetLength(), looks);
+    });
+    const std::string docx = Write(EFormat::Docx, MakeWordParams(Word::Columns), *document)["word/document.xml"];
+    EXPECT_THAT(docx, HasSubstr("<w:sz w:val='22'/>"));
+}
+
 TEST(WordExport, FontsThatOfficesLackBecomeTheNearestOnes) {
     const auto document = VObj::Make<CExportedDocument>();
     auto& page = document->AddPage();

@@ -93,6 +93,8 @@ constexpr CStandIn StandIns[] = {{u"Cabin", u"Calibri", 102},
 }  // namespace
 
 void UseOfficeFont(TextLayout::CCharParams& letters, const Fonts::CFontNames& allowed) {
+    constexpr int32_t halfPoint = 10;
+    letters.size = allowed ? (letters.size + halfPoint / 2) / halfPoint * halfPoint : letters.size;
     const auto begins = [&](VObj::CUnicodeStringView beginning) { return letters.fontName.starts_with(beginning); };
     if (letters.fontName.empty() || !allowed || std::ranges::find(*allowed, letters.fontName) != allowed->end() ||
         FindOfficeFont(letters.fontName) != nullptr) {
@@ -100,7 +102,6 @@ void UseOfficeFont(TextLayout::CCharParams& letters, const Fonts::CFontNames& al
     }
     const auto* const own = std::ranges::find_if(StandIns, begins, &CStandIn::beginning);
     if (own != std::end(StandIns)) {
-        constexpr int32_t halfPoint = 10;
         letters.fontName = own->name;
         letters.size = own->size == 100 ? letters.size : letters.size * own->size / 100 / halfPoint * halfPoint;
         return;

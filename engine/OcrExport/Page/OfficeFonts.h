@@ -7,7 +7,8 @@
 namespace OcrExport {
 
 /// Sets letters in their own font where it is allowed or office programs have it; otherwise in the one of theirs that
-/// is most like it, about as large as they were. Programs would take any for a name that they don't know.
+/// is most like it, about as large as they were: sizes are whole and half points there. Programs would take any font for
+/// a name that they don't know.
 void UseOfficeFont(TextLayout::CCharParams& letters, const Fonts::CFontNames& allowed);
 
 /// What programs should take that lack the font: one that everybody has and that is about as wide. By themselves they
