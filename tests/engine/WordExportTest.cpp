@@ -651,6 +651,15 @@ TEST(WordExport, TitlesBesideTheLastLinesStandInTheText) {
     auto docx = Write(EFormat::Docx, MakeWordParams(Word::Columns), *document);
     EXPECT_FALSE(docx.contains("word/footer1.xml"));
     EXPECT_THAT(docx["word/document.xml"], HasSubstr("Call us"));
+    // What stands beside a title below the text is one, too.
+    auto& next = document->AddPage();
+    next.AddParagraph(1, {{u"a short text", 200, 300}});
+    next.AddText(2, {{u"Call us", 1500, 3200}})->SetTextKind(TextLayout::ETextKind::RunningTitle);
+    next.AddParagraph(3, {{u"14", 200, 3202}});
+    next.structure = VObj::CreateObject<TextLayout::IPageStructure>(u"Text::PageStructure");
+    next.structure->SetContent({{{{{{Tests::IdOf(3), {}}}}}}, {}, {}});
+    EXPECT_EQ(Tests::ReadXml(Write(EFormat::Docx, MakeWordParams(Word::Columns), *document)["word/footer1.xml"]).text,
+              "14Call us");
 }
 
 /// The scans of one paper differ a little in size and place, and in how they were read.

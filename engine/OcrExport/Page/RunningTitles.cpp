@@ -208,19 +208,32 @@ VObj::COptional<CTitleSeparator> FindSeparator(const CPage& page, const VObj::CR
 
 }  // namespace
 
-void ReleaseInnerTitles(CPage& page) {
+/// Those that have something further out, or texts of the page beside them.
+static void Release(CPage& page, bool countsAsides) {
     for (CBlock& title : page.blocks) {
         const bool isUpper = IsAbove(page, title);
         const int32_t middle = (title.rect.top + title.rect.bottom) / 2;
         const auto isOuter = [&](const CBlock& other) {
-            const bool isText = other.content == EContent::Text || other.content == EContent::Table;
             const VObj::CRect& rect = other.rect;
+            const bool isBeside = (other.content == EContent::Text || other.content == EContent::Table) &&
+                                  !other.isAside && (isUpper ? rect.top < middle : rect.bottom > middle);
             return !other.isRunningTitle && other.content != EContent::Separator && !other.IsSideways() &&
-                   (isUpper ? rect.bottom <= title.rect.top || (isText && rect.top < middle)
-                            : rect.top >= title.rect.bottom || (isText && rect.bottom > middle));
+                   (countsAsides || !other.isAside) &&
+                   (isBeside || (isUpper ? rect.bottom <= title.rect.top : rect.top >= title.rect.bottom));
         };
         title.isRunningTitle = title.isRunningTitle && std::ranges::none_of(page.blocks, isOuter);
     }
+}
+
+void ReleaseInnerTitles(CPage& page) {
+    Release(page, false);
+    for (CBlock& block : page.blocks) {
+        const auto isBeside = [&](const CBlock& title) {
+            return title.isRunningTitle && title.rect.top < block.rect.bottom && title.rect.bottom > block.rect.top;
+        };
+        block.isRunningTitle = block.isRunningTitle || (block.isAside && std::ranges::any_of(page.blocks, isBeside));
+    }
+    Release(page, true);
 }
 
 void TakeTitleSeparators(CPage& page) {

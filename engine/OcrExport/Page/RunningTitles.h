@@ -29,7 +29,8 @@ struct CRunningTitles {
     VObj::COptional<CTitleSeparator> separator = {};
 };
 
-/// Titles below a logo, or beside texts, become text: word processors begin all text below what stands above it.
+/// Titles below a logo, or beside texts, become text: word processors begin all text below what stands above it. What
+/// stands beside the others outside the text is one of them.
 void ReleaseInnerTitles(CPage& page);
 
 /// A line between running titles and the text becomes one of the titles if it is nearer to them, and so do those among
