@@ -11,7 +11,7 @@ using VObj::CRect;
 
 /// In hundredths of the paper: no text that ends above fills its page.
 constexpr int32_t UsualEnd = 86;
-constexpr int32_t SpareRoom = 100;
+constexpr int32_t SpareRoom = 200;
 
 static void MovePage(CPage& page, int32_t x) {
     MoveBlocks(page.blocks, x, 0);
