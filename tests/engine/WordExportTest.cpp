@@ -733,6 +733,22 @@ TEST(WordExport, TextsRunOnOverFullPages) {
     }
 }
 
+/// Pages of a section have one margin, so blank titles make up for more room on the first one.
+TEST(WordExport, FirstPagesBeginWhereTheirTextDoes) {
+    const auto document = VObj::Make<CExportedDocument>();
+    auto& page = document->AddPage();
+    page.AddParagraph(1, {{u"A title", 200, 600}});
+    page.AddParagraph(2, {{u"a paragraph that", 200, 3150}, {u"the end of a page cuts", 200, 3200}});
+    document->AddPage().AddParagraph(1, {{u"goes on", 200, 300}, {u"as wide as the page is", 200, 350}});
+    auto docx = Write(EFormat::Docx, MakeParams<Export::CWordParams>([](auto& params) {
+                          params.layout = Word::Columns;
+                          params.keepsPageBreaks = false;
+                      }),
+                      *document);
+    const CXmlElement header = Tests::ReadXml(docx["word/header1.xml"]);
+    EXPECT_NEAR(std::stoi(header.FindAll("w:spacing").at(0)->Get("w:line")), 600 * 1440 / 300, 150);
+}
+
 TEST(WordExport, NotesAtItsFootMakeNoPageFull) {
     const auto document = MakeBook();
     document->AddPage().AddParagraph(11, {{u"A new chapter", 200, 300}});

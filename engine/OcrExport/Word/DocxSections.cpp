@@ -43,11 +43,12 @@ std::string CDocxWriter::MakeSection(const CSectionLooks& looks) {
     const int32_t below = getDistance(first.footer, others.footer);
     std::string allTitles;
     if (isDifferent) {
-        allTitles = MakeTitles(looks, first.header, true, "first", above, first.top - top);
+        allTitles = MakeTitles(looks, first.header, true, "first", above, first.top > top ? first.top : 0);
         allTitles += MakeTitles(looks, first.footer, false, "first", below);
     }
     const CSectionLooks::CPageLooks& usual = isDifferent ? others : first;
-    allTitles += MakeTitles(looks, usual.header, true, "default", above, isDifferent ? others.top - top : 0);
+    allTitles +=
+        MakeTitles(looks, usual.header, true, "default", above, isDifferent && others.top > top ? others.top : 0);
     allTitles += MakeTitles(looks, usual.footer, false, "default", below);
     std::string written = Markup(
         "<w:sectPr>", allTitles, MakeNoteNumbering(), "<w:type w:val='", looks.beginsPage ? "nextPage" : "continuous",
@@ -69,10 +70,23 @@ std::string CDocxWriter::MakeSection(const CSectionLooks& looks) {
     return written + (isDifferent ? "<w:titlePg/></w:sectPr>" : "</w:sectPr>");
 }
 
+/// With the room above them.
+static int32_t GetHeight(const CRunningTitles& titles, int32_t distance) {
+    int32_t height = std::max(titles.lines.empty() ? 0 : titles.distance - distance, 0);
+    for (const CParagraph& line : titles.lines) {
+        int32_t size = 0;
+        std::ranges::for_each(line.runs, [&](const CRun& run) { size = std::max(size, run.params.size); });
+        height += std::max(titles.lineDistance, size * 23 / 20);
+    }
+    return height;
+}
+
 /// A section has the titles of the one before it, unless it names its own: so somebody who changes them does so once.
-/// `distance` is the section's, and `room` follows the titles.
+/// `distance` is the section's. The text begins where the titles end, with the room below them: at `textTop`, unless
+/// that is 0.
 std::string CDocxWriter::MakeTitles(const CSectionLooks& looks, const CRunningTitles& running, bool isAbove,
-                                    std::string_view pages, int32_t distance, int32_t room) {
+                                    std::string_view pages, int32_t distance, int32_t textTop) {
+    const int32_t room = textTop > 0 ? std::max(textTop - distance - GetHeight(running, distance), 1) : 0;
     const bool isFirst = pages == "first";
     int32_t noLast = 0;
     int32_t& last = isFirst ? noLast : isAbove ? lastHeader : lastFooter;

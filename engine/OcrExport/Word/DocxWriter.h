@@ -70,7 +70,7 @@ private:
     std::string MakeNoteNumbering() const;
     std::string MakeSection(const CSectionLooks& looks);
     std::string MakeTitles(const CSectionLooks& looks, const CRunningTitles& running, bool isAbove,
-                           std::string_view pages, int32_t distance, int32_t room = 0);
+                           std::string_view pages, int32_t distance, int32_t textTop = 0);
     std::string MakeNumbering() const;
     std::string MakeStyle(const CParagraphLooks& looks);
     std::string MakeEnd(const CParagraph& paragraph, const CParagraphLooks& looks) const;
