@@ -156,8 +156,12 @@ void DrawBorders(const CBlocks& lines, CBlock& table) {
     }
 }
 
-/// Nothing where the texts don't stand side by side, each in its own place.
+/// Nothing where the texts don't stand side by side, each in its own place, or are those of a drawing.
 VObj::COptional<CBlock> MakeTable(const CBlocks& blocks, Kavari::CBlockColor ofDoubts) {
+    constexpr std::size_t most = 500;
+    if (blocks.size() > most) {
+        return std::nullopt;
+    }
     CBlock table;
     table.content = EContent::Table;
     table.hasLines = false;
