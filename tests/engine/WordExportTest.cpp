@@ -1800,6 +1800,25 @@ TEST(WordExport, NotesKeepAllOfTheirLines) {
     EXPECT_EQ(notes.FindAll("w:p").back()->text, " to few as one reads on p. 11. of that book");
 }
 
+TEST(WordExport, MarksThatStandApartBelongToTheirNotes) {
+    const auto document = MakeBook();
+    auto& page = *document->pages[0];
+    page.AddParagraph(20, {{u"more facts8", 200, 700}}, [](TextLayout::CParagraph& paragraph) {
+        TextLayout::CCharParams looks = paragraph.params.At(0);
+        paragraph.params = {};
+        paragraph.params.Append(10, looks);
+        looks.isSuperscript = true;
+        paragraph.params.Append(1, looks);
+    });
+    page.AddParagraph(21, {{u"8", 200, 3095}});
+    page.AddParagraph(22, {{u"to many", 225, 3100}}, [](auto& paragraph) { SetStyle(paragraph, Tests::IdOf(90)); });
+    page.structure->SetContent({{{{{{Tests::IdOf(6), {}}}, {{Tests::IdOf(22), {}}}}}}, {}, {}});
+    auto docx = Write(EFormat::Docx, MakeWordParams(Word::Columns), *document);
+    const CXmlElement notes = Tests::ReadXml(docx["word/footnotes.xml"]);
+    EXPECT_EQ(notes.FindAll("w:p").back()->text, " to many");
+    EXPECT_EQ(Tests::ReadXml(docx["word/document.xml"]).FindAll("w:footnoteReference").size(), 2u);
+}
+
 /// "A new word" came in the place of "An old word", on the first page.
 TEST(WordExport, WordProcessorsShowWhatWasChanged) {
     class CChanges final : public Export::ITrackedChanges {

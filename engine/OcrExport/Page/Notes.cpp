@@ -3,6 +3,8 @@
 #include "OcrExport/Page/Flow.h"
 #include "OcrExport/Page/Lists.h"
 
+#include <TextLayout/Letters.h>
+
 namespace OcrExport {
 
 namespace {
@@ -53,9 +55,36 @@ bool Follows(const VObj::CUnicodeString& mark, const VObj::CUnicodeString& last)
     return !number || *number == VObj::Value<int32_t>(last).value_or(0) + 1;
 }
 
+/// Marks that are raised further than others may have become texts of their own, right before the first line.
+void TakeLoneMarks(CPage& page) {
+    for (CBlock& block : page.blocks) {
+        for (CParagraph& paragraph : block.paragraphs) {
+            if (!block.isAside || paragraph.role != TextLayout::EStyleRole::Footnote ||
+                FindMark(paragraph).length > 0) {
+                continue;
+            }
+            const VObj::CRect& line = paragraph.lines.front().rect;
+            const auto isMark = [&](const CBlock& other) {
+                const VObj::CRect& rect = other.rect;
+                const int32_t gap = line.left - rect.right;
+                return IsPlainText(other) && !other.isAside && other.paragraphs.size() == 1 && gap >= 0 &&
+                       gap < line.bottom - line.top && rect.top < line.bottom && rect.bottom > line.top &&
+                       std::ranges::all_of(other.paragraphs.front().GetText(), TextLayout::IsDigit);
+            };
+            const auto mark = std::ranges::find_if(page.blocks, isMark);
+            if (mark != page.blocks.end()) {
+                paragraph.runs.insert(paragraph.runs.begin(), mark->paragraphs.front().runs.front());
+                paragraph.runs.front().text += u' ';
+                mark->paragraphs.clear();
+            }
+        }
+    }
+}
+
 }  // namespace
 
 void AttachNotes(CPage& page) {
+    TakeLoneMarks(page);
     int32_t foot = 0;
     for (const CBlock& block : page.blocks) {
         foot = std::max(foot, block.isAside ? block.rect.bottom : 0);
