@@ -1,5 +1,6 @@
 #include "Recognition/Layout/Tables/WrittenTables.h"
 
+#include "Recognition/Layout/Tables/CellWords.h"
 #include "Recognition/Layout/Tables/ItemRows.h"
 #include "Recognition/Layout/Tables/WrittenRows.h"
 #include "Recognition/Layout/Words/JoinedWords.h"
@@ -438,34 +439,6 @@ void AddTables(std::span<const CWrittenRow> rows, VObj::CArray<CTableGrid>& tabl
     }
 }
 
-/// The words of small letters may stand as far from each other as cells do. Where one cell of a row beside theirs goes
-/// over them, and no cell begins where the second one does, they are one, too.
-void JoinWordsOfCells(CWrittenRows& rows, std::size_t index) {
-    CWrittenRow& row = rows[index];
-    const CWrittenRow& other = rows[index - 1];
-    for (std::size_t i = 1; i < row.cells.size();) {
-        const CWrittenCell& next = row.cells[i];
-        CWrittenCell& cell = row.cells[i - 1];
-        const auto isOverBoth = [&](const CWrittenCell& each) {
-            return each.rect.left <= cell.rect.left + cell.lines.front().size && each.rect.right > next.rect.left;
-        };
-        const auto beginsThere = [&](const CWrittenRow& each) {
-            return &each != &row && std::ranges::any_of(each.cells, [&](const CWrittenCell& own) {
-                return AreFlush(own.rect.left, next.rect.left, next.lines.front().size);
-            });
-        };
-        if (cell.lines.size() == 1 && RoomBetween(cell.lines.front(), next.lines.front()) < WideRoom &&
-            std::ranges::any_of(other.cells, isOverBoth) && std::ranges::none_of(rows, beginsThere)) {
-            Join(cell.lines.front(), next.lines.front());
-            cell.lines.insert(cell.lines.end(), next.lines.begin() + 1, next.lines.end());
-            cell.rect = Joined(cell.rect, next.rect);
-            row.cells.erase(row.cells.begin() + static_cast<std::ptrdiff_t>(i));
-        } else {
-            ++i;
-        }
-    }
-}
-
 /// Signs of currencies may be pictures, and items have photos.
 bool IsInRow(const VObj::CRect& thing, const CTableGrid& grid) {
     const auto row = std::ranges::upper_bound(grid.rows, MiddleOf(thing).y);
@@ -476,9 +449,8 @@ bool IsInRow(const VObj::CRect& thing, const CTableGrid& grid) {
 VObj::CArray<CTableGrid> FindTables(const CPieces& words) {
     VObj::CArray<CTableGrid> tables;
     for (CWrittenRows& rows : FindWrittenRows(JoinWords(words))) {
-        for (std::size_t i = 1; i < rows.size(); ++i) {
-            JoinWordsOfCells(rows, i);
-        }
+        DivideWords(rows);
+        JoinWords(rows);
         AddTables(rows, tables);
     }
     return tables;

@@ -51,13 +51,14 @@ double FindLeastRoom(std::span<const CPiece> words, double usual) {
 }
 
 /// Whether a word belongs to the part of its line before it. The sign of a currency begins one, however far its number
-/// stands. Behind a sentence there may be twice as much room as between its words.
-bool GoesOn(const CPiece& part, const CPiece& word, double least) {
+/// stands. Behind a sentence there may be twice as much room as between its words. Dots lead to the last word of a
+/// line; where others follow, all are cells.
+bool GoesOn(const CPiece& part, const CPiece& word, double least, bool isLast) {
     constexpr std::size_t shortestSentence = 3;
     const CPiece& first = part.words.empty() ? part : part.words.front();
     const CPiece& last = part.words.empty() ? part : part.words.back();
     const double most = last.endsSentence && part.words.size() >= shortestSentence ? 2 * least : least;
-    return word.isLeader || last.isLeader || (part.words.empty() && IsCurrency(part)) ||
+    return word.isLeader || (last.isLeader && isLast) || (part.words.empty() && IsCurrency(part)) ||
            (RoomBetween(last, word) < most && !(IsCurrency(first) && IsCurrency(word)));
 }
 
@@ -135,7 +136,7 @@ CPieces JoinWords(CPieces words) {
         const bool isStretched = IsStretched(line, lines);
         parts.push_back(line.front());
         for (const CPiece& word : line.subspan(1)) {
-            if (isStretched || GoesOn(parts.back(), word, least)) {
+            if (isStretched || GoesOn(parts.back(), word, least, &word == &line.back())) {
                 Join(parts.back(), word);
             } else {
                 parts.push_back(word);
