@@ -231,14 +231,22 @@ std::size_t GetEntryWidth(const CFoundTable& table) {
     return 0;
 }
 
-/// Lists beside each other have the marks of their items in columns of their own.
-bool AreItems(const CRow& row) {
-    bool areItems = row.size() % 2 == 0;
-    for (std::size_t i = 0; areItems && i < row.size(); i += 2) {
-        const bool isShort = row[i + 1].letterCount <= LongestItemNumber;  // and may stand behind a number in a table
-        areItems = IsItemMark(row[i]) && !IsNumber(row[i + 1]) && (row[i].beginsItem || !isShort);
-    }
-    return areItems;
+/// Lists beside each other have the marks of their items in columns of their own. An item may go on below its text.
+bool AreLists(const CFoundTable& table) {
+    return table.grid.columns.size() % 2 == 1 && std::ranges::all_of(table.cells, [&](const CRow& row) {
+               for (std::size_t i = 0; i < row.size(); ++i) {
+                   const int32_t column = ColumnOf(table.grid, row[i].rect.left);
+                   if (column % 2 == 1) {
+                       continue;
+                   }
+                   const bool hasText = i + 1 < row.size() && ColumnOf(table.grid, row[i + 1].rect.left) == column + 1;
+                   const bool isShort = hasText && row[i + 1].letterCount <= LongestItemNumber;  // as in a table
+                   if (!hasText || !IsItemMark(row[i]) || IsNumber(row[i + 1]) || !(row[i].beginsItem || !isShort)) {
+                       return false;
+                   }
+               }
+               return true;
+           });
 }
 
 /// Columns of a page have several long lines, and each is written as a whole.
@@ -295,7 +303,7 @@ VObj::COptional<CFoundTable> FindTable(const VObj::CArray<CRow>& rows, std::size
                                    [&](const CRow& row) { return DivideAtStrips(row, table.strips); });
             if (auto grid = MakeGrid(table.cells, table.strips)) {
                 table.grid = std::move(*grid);
-                if (!AreTiles(table.cells) && !AreTexts(table) && !std::ranges::all_of(table.cells, AreItems)) {
+                if (!AreTiles(table.cells) && !AreTexts(table) && !AreLists(table)) {
                     return table;
                 }
             }
