@@ -831,9 +831,9 @@ TEST(WordExport, RowsOverleafStandInTheColumnsOfTheirTable) {
                                                   }),
                                                   *document)["word/document.xml"]);
     EXPECT_EQ(docx.FindAll("w:tr").size(), 3u);
-    const auto indents = docx.FindAll("w:ind");
-    ASSERT_EQ(indents.size(), 2u);
-    EXPECT_EQ(indents[0]->Get("w:left"), indents[1]->Get("w:left"));
+    const auto indents = docx.FindAll("w:ind");  // of names and prices by turns
+    ASSERT_EQ(indents.size(), 6u);
+    EXPECT_EQ(indents[3]->Get("w:left"), indents[5]->Get("w:left"));
 }
 
 TEST(WordExport, TitlesAtTheRightMayBeginLeftOfTheMiddle) {
@@ -1088,6 +1088,16 @@ TEST(WordExport, DotsThatLeadToPricesAreTabs) {
     EXPECT_EQ(docx.FindAll("w:tabs").size(), 2u);
     EXPECT_EQ(docx.FindAll("w:tab").at(0)->Get("w:leader"), "dot");
     EXPECT_THAT(write(EFormat::Odt, "content.xml"), HasSubstr("style:leader-text='.'"));
+}
+
+TEST(WordExport, DotsAtTheEndOfACellLeadToItsEdge) {
+    const auto document = VObj::Make<CExportedDocument>();
+    document->AddPage().AddTable(1, {200, 700, 900}, {300, 360},
+                                 {{{0, 0, 1, 1}, u"Harbour. . . . . . . . . ."}, {{1, 0, 2, 1}, u"14.6"}});
+    const CXmlElement docx =
+        Tests::ReadXml(Write(EFormat::Docx, MakeWordParams(Word::Columns), *document)["word/document.xml"]);
+    EXPECT_THAT(docx.text, HasSubstr("Harbour14.6"));
+    EXPECT_EQ(docx.FindAll("w:tab").at(0)->Get("w:leader"), "dot");
 }
 
 /// Their lines are those of letters, which move with the text and can be written over.

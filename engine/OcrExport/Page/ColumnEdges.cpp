@@ -46,9 +46,7 @@ private:
 
 /// Whether a line or another ground shows where a cell ends and the next one begins.
 bool IsEdgeSeen(const CTableCell* cell, const CTableCell* next) {
-    constexpr std::size_t left = 1;
-    constexpr std::size_t right = 3;
-    return cell == nullptr || next == nullptr || cell->borders[right] || next->borders[left] ||
+    return cell == nullptr || next == nullptr || cell->borders[RightSide] || next->borders[LeftSide] ||
            cell->ground != next->ground;
 }
 

@@ -12,6 +12,8 @@ struct CBand {
         VObj::CArray<const CBlock*> blocks;
         /// How far its right edge may be from that of its letters, so that other fonts have room.
         int32_t spare = 0;
+        /// How far from its left edge a text begins at least, if it has the room.
+        int32_t inset = 0;
     };
     int32_t top = 0;
     int32_t bottom = 0;

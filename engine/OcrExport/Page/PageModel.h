@@ -157,6 +157,7 @@ inline constexpr std::array<std::string_view, 4> CellSides{"top", "left", "botto
 inline constexpr std::size_t TopSide = 0;
 inline constexpr std::size_t LeftSide = 1;
 inline constexpr std::size_t BottomSide = 2;
+inline constexpr std::size_t RightSide = 3;
 
 struct CTableCell {
     /// Counted in columns and rows; right and bottom lie beyond the cell.

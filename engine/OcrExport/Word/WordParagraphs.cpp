@@ -203,12 +203,15 @@ void CWordWriter::AddColumnParagraph(const CPage& page, CParagraph paragraph, co
     looks.endsColumn = !GetSection()->columns.empty() && IsLast(paragraph, column);
     bottom = std::max(bottom, measures.top) + looks.lineDistance * static_cast<int32_t>(paragraph.lines.size());
     FitIndents(room, paragraph, measures.rect, looks);
-    if (looks.alignment != TextLayout::EAlignment::Left) {
+    const int32_t inset = page.ToTwips(column.inset);
+    const bool isAtEdge = looks.alignment == TextLayout::EAlignment::Left && looks.indent < inset &&
+                          looks.firstLineIndent == 0 && paragraph.lines.size() == 1;
+    if (looks.alignment != TextLayout::EAlignment::Left || isAtEdge) {
         // The indent that puts a text where it stands leaves just the room that it had in its own font. The lines of
         // cells need some, too.
         constexpr int32_t line = 20;
         const int32_t spare = std::max(room.GetWidth() - fitter.FindWidth(paragraph) * 21 / 20 - line, 0);
-        looks.indent = std::min(looks.indent, spare);
+        looks.indent = std::min(isAtEdge ? inset : looks.indent, spare);
         looks.endIndent = std::min(looks.endIndent, spare);
     }
     if (const CRect& bar = paragraph.sideBar; !bar.IsEmpty()) {

@@ -529,7 +529,15 @@ void CWordWriter::AddCellContent(const CPage& page, const CTableLooks& looks, co
     } else if (HasPlaces(params) && !content.IsSideways()) {
         const int32_t padding = looks.padding * page.resolution / 1440;
         const int32_t shift = looks.textEdges.FindShift(page, cell);
-        const CBand::CColumn column{content.rect.left + padding + shift, content.rect.right - padding + shift, {}};
+        const auto besideLine = [&](std::size_t side) {
+            const bool isSeen = looks.hasLines || cell.borders[side] || cell.ground != Kavari::NoColor;
+            return isSeen ? std::max(page.resolution / 36 - padding, 0) : 0;
+        };
+        const CBand::CColumn column{content.rect.left + padding + shift,
+                                    content.rect.right - padding + shift,
+                                    {},
+                                    besideLine(RightSide),
+                                    besideLine(LeftSide)};
         // In fonts that are higher than the page's, the text begins further up, or each row would become higher.
         const int32_t height = page.ToTwips(content.rect.bottom - content.rect.top);
         const int32_t spare = std::max(height - FindHeight(page, content, looks.hasLines), 0);
