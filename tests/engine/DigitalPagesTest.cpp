@@ -580,6 +580,63 @@ TEST_F(DigitalPages, HaveAllCellsOfTablesWithLinesBetweenGroups) {
               expected);
 }
 
+TEST_F(DigitalPages, HaveCellsWhoseNumbersStandAsCloseAsWords) {
+    // In the last but one row there is as little room between two numbers as between words.
+    const auto row = [](const char* name, const char* first, const char* second, const char* change, int y) {
+        const auto endAt = [=](const VObj::CString& text, int x) {
+            return Write(text, x - 5 * static_cast<int>(text.size()), y, 10);
+        };
+        return endAt(name, 110) + endAt(first, 160) + endAt(second, 210) + endAt(change, 238);
+    };
+    Read({.content = row("", "2016", "2017", "+/-", 250) + row("Theft", "16", "25", "36", 234) +
+                     row("Fire", "29", "26", "11", 218) + row("Storm", "20", "29", "31", 202) +
+                     row("Flood", "20", "17", "77", 186) + row("Frost", "31", "1", "-1000", 170) +
+                     row("Sum", "7", "13", "46", 154),
+          .entries = Page});
+    ASSERT_EQ(layout->root->children.size(), 1u);
+    const auto table = VObj::As<ITableBlock>(layout->root->children.front());
+    ASSERT_TRUE(table);
+    EXPECT_EQ(table->GetColumnCount(), 4);
+    EXPECT_EQ(table->GetCells().size(), 28u);
+}
+
+TEST_F(DigitalPages, HaveTheRowsAndColumnsOfATableThatStandsInASingleDrawnOne) {
+    // Lines only stand around groups of rows, and before a text beside them all.
+    VObj::CString content =
+        "40 280 m 400 280 l 40 264 m 330 264 l 40 200 m 330 200 l 40 136 m 400 136 l 40 280 m 40 136 l "
+        "330 280 m 330 136 l 400 280 m 400 136 l S " +
+        Write("before", 195, 269, 10) + Write("now", 270, 269, 10) + Write("Seen on\nthe map", 340, 240, 10);
+    for (int row = 0; row < 10; ++row) {
+        const int y = 253 - row * 12 - (row > 4 ? 4 : 0);
+        const bool isHeading = row % 5 == 0;
+        content += Write(isHeading ? "Grain and straw" : "Barton", isHeading ? 44 : 52, y, 10);
+        content += isHeading ? "" : Write("12.5", 200, y, 10) + Write("13.1", 270, y, 10);
+    }
+    Read({.content = content, .entries = Page});
+    ASSERT_EQ(layout->root->children.size(), 1u);
+    const auto table = VObj::As<ITableBlock>(layout->root->children.front());
+    ASSERT_TRUE(table);
+    EXPECT_EQ(table->GetColumnCount(), 4);
+    EXPECT_EQ(table->GetRowCount(), 11);
+}
+
+TEST_F(DigitalPages, HaveHeadsOverTheColumnsOfFramesWithLinesBetweenRows) {
+    // No line divides the columns, and the first name goes over two of them.
+    VObj::CString content = "40 280 m 40 136 l 300 280 m 300 136 l " + Write("Grain in all years", 150, 269, 10);
+    for (int row = 0; row < 7; ++row) {
+        const int y = 280 - 24 * row;
+        content += "40 " + std::to_string(y) + " m 300 " + std::to_string(y) + " l S ";
+        if (row > 1) {
+            content += Write("Barton", 44, y + 9, 10) + Write("12.5", 150, y + 9, 10) + Write("13.1", 220, y + 9, 10);
+        }
+    }
+    Read({.content = content, .entries = Page});
+    ASSERT_EQ(layout->root->children.size(), 1u);
+    const auto table = VObj::As<ITableBlock>(layout->root->children.front());
+    ASSERT_TRUE(table);
+    EXPECT_EQ(table->GetColumnCount(), 3);
+}
+
 TEST_F(DigitalPages, AreReadTileByTile) {
     EXPECT_EQ(Read({.content = Write("48,210", 40, 240, 24) + Write("loans", 40, 222, 10) +
                                Write("1,356", 180, 240, 24) + Write("new readers", 180, 222, 10) +
@@ -728,6 +785,20 @@ TEST_F(DigitalPages, HaveListsBesideEachOther) {
     for (const auto& list : lists) {
         for (const char* const line : list) {
             expected += (expected.empty() ? "" : "\n") + VObj::CString(line == list[0] ? "" : "- ") + line;
+        }
+    }
+    EXPECT_EQ(Read({.content = content, .entries = Page}), expected);
+}
+
+TEST_F(DigitalPages, HaveListsBesideEachOtherWhoseItemsHaveSeveralLines) {
+    VObj::CString content;
+    VObj::CString expected;
+    for (const int x : {40, 250}) {
+        for (int line = 0; line < 8; ++line) {
+            const bool isItem = line % 2 == (x > 100 && line > 3 ? 1 : 0);
+            const VObj::CString text = isItem ? "What the children saw" : "from the tower";
+            content += (isItem ? Write("-", x, 260 - 14 * line, 10) : "") + Write(text, x + 15, 260 - 14 * line, 10);
+            expected += (expected.empty() ? "" : "\n") + VObj::CString(isItem ? "- " : "") + text;
         }
     }
     EXPECT_EQ(Read({.content = content, .entries = Page}), expected);

@@ -26,6 +26,10 @@ VObj::CArray<CTableGrid> CLayoutFinder::FindFileTables(const CFileText& file) co
         if (std::ranges::count_if(words, isCut) * 2 <= std::ssize(words)) {
             DivideAsWritten(grid, words);
             DivideAsTexts(pieces, grid);
+            JoinCellsOfTexts(pieces, grid);
+            if (grid.columns.size() < 3) {
+                continue;
+            }
             AddHeadAbove(pieces, grid);
             AddSumsBelow(pieces, grid);
             AddNamesBeside(pieces, grid);

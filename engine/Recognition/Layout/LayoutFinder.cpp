@@ -144,6 +144,7 @@ CLinedTables CLayoutFinder::FindDrawnTables() const {
         AddSumsBelow(findWords({table.left, table.bottom, table.right, table.bottom + inch}), grid);
         AddNamesBeside(findWords({0, table.top, table.left, table.bottom}), grid);
     }
+    std::erase_if(found.tables, [](const CTableGrid& grid) { return grid.columns.size() < 3; });
     return found;
 }
 

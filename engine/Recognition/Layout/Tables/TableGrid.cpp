@@ -32,6 +32,7 @@ void DivideRows(CTableGrid& grid, const VObj::CArray<VObj::CRect>& places) {
         }
         std::ranges::copy(FindGaps(std::move(lines), 2), std::back_inserter(rows));
     }
+    grid.hasLines = grid.hasLines && rows.size() == grid.rows.size();  // or some, which are looked for
     std::ranges::sort(rows);
     const auto find = [&](int32_t row) {
         return static_cast<int32_t>(std::ranges::find(rows, grid.rows[static_cast<std::size_t>(row)]) - rows.begin());

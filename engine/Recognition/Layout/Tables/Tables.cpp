@@ -322,8 +322,10 @@ private:
             !HasOpenColumns(grid, text.get(), resolution)) {
             AddOpenSides(grid.columns, {margin, Width(place) - margin}, resolution / 5);
         }
-        // Less is a frame, a line between columns, the edges of a book.
-        if (grid.columns.size() < 3 || grid.rows.size() < 2) {
+        // Less is a frame, a line between columns, the edges of a book. But lines across a frame may divide rows whose
+        // columns only the texts tell.
+        if (grid.rows.size() < 2 ||
+            (grid.columns.size() < 3 && (grid.columns.size() < 2 || !HasLinesAcross(grid.rows, across.get())))) {
             return;
         }
         if (grid.rows.size() == 2 && !AreFields(grid, text.get(), resolution)) {

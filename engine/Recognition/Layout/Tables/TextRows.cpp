@@ -4,6 +4,8 @@
 
 #include <algorithm>
 #include <cmath>
+#include <map>
+#include <span>
 
 namespace Recognition {
 
@@ -15,7 +17,14 @@ struct CTextsOfCell {
     CPieces lines;
 };
 
-/// None where a cell reaches beyond its row.
+/// Whether a line only holds small figures beside the letters of another.
+bool IsRaised(const CPiece& line, const CPieces& lines) {
+    return std::ranges::any_of(lines, [&](const CPiece& other) {
+        return other.size > 1.2 * line.size && line.baseline > other.rect.top && line.baseline < other.rect.bottom;
+    });
+}
+
+/// Those that reach beyond their row tell nothing of it.
 VObj::CArray<CTextsOfCell> FindCells(const CPieces& words, const CTableGrid& grid, std::size_t row) {
     VObj::CArray<CTextsOfCell> cells;
     const auto index = static_cast<int32_t>(row);
@@ -25,7 +34,8 @@ VObj::CArray<CTextsOfCell> FindCells(const CPieces& words, const CTableGrid& gri
         });
         const int32_t next = span == grid.spans.end() ? column + 1 : span->right;
         if (span != grid.spans.end() && Height(*span) > 1) {
-            return {};
+            column = next;
+            continue;
         }
         CTextsOfCell& cell = cells.emplace_back();
         cell.place = {grid.columns[static_cast<std::size_t>(column)], grid.rows[row],
@@ -34,6 +44,7 @@ VObj::CArray<CTextsOfCell> FindCells(const CPieces& words, const CTableGrid& gri
         std::ranges::copy_if(words, std::back_inserter(own),
                              [&](const CPiece& word) { return IsText(word) && CoversMost(cell.place, word.rect); });
         cell.lines = JoinRows(own);
+        std::erase_if(cell.lines, [lines = cell.lines](const CPiece& line) { return IsRaised(line, lines); });
         column = next;
     }
     return cells;
@@ -43,9 +54,10 @@ VObj::CArray<CTextsOfCell> FindCells(const CPieces& words, const CTableGrid& gri
 bool GoesOn(const CPiece& line, const CPiece& next, const VObj::CRect& cell) {
     const CPiece& word = next.words.empty() ? next : next.words.front();
     const auto areApart = [](const CPiece& one, const CPiece& other) { return RoomBetween(one, other) > WideBlank; };
-    const bool isOfNumbers =
-        line.words.size() > 1 && (line.digitCount > line.letterCount / 2 ||
-                                  std::ranges::adjacent_find(line.words, areApart) != line.words.end());
+    const bool isOfNumbers = line.words.size() > 1
+                                 ? line.digitCount > line.letterCount / 2 ||
+                                       std::ranges::adjacent_find(line.words, areApart) != line.words.end()
+                                 : line.digitCount > 0 && IsNumber(line) && IsNumber(word);
     return !isOfNumbers && !line.isLeader &&
            next.baseline - line.baseline < MostStep * std::max(line.size, next.size) &&
            Width(line.rect) + Width(word.rect) + line.size > Width(cell);
@@ -59,13 +71,14 @@ bool DividesTexts(const VObj::CArray<CTextsOfCell>& cells, int32_t y) {
     };
     return std::ranges::none_of(cells, [&](const CTextsOfCell& cell) {
         const auto next = findNext(cell);
-        const auto hasNumbers = [&](const CTextsOfCell& other) {
+        const auto hasNumber = [&](const CTextsOfCell& other) {  // or a dash in its place
             const auto own = findNext(other);
-            return &other != &cell && own != other.lines.end() && own->digitCount > 0 && IsNumber(*own) &&
+            return &other != &cell && own != other.lines.end() &&
+                   (own->letterCount == 1 || (own->digitCount > 0 && IsNumber(*own))) &&
                    std::abs(own->baseline - next->baseline) < 2 * SameLine * own->size;
         };
         return next != cell.lines.begin() && next != cell.lines.end() && GoesOn(*(next - 1), *next, cell.place) &&
-               std::ranges::count_if(cells, hasNumbers) * 2 < std::ssize(cells);
+               std::ranges::count_if(cells, hasNumber) * 2 < std::ssize(cells);
     });
 }
 
@@ -78,7 +91,8 @@ VObj::CArray<VObj::CRect> FindTextRows(const VObj::CArray<CTextsOfCell>& cells) 
     std::ranges::sort(lines, {}, &CPiece::baseline);
     VObj::CArray<VObj::CRect> rows;
     for (const CPiece& line : lines) {
-        const VObj::CRect letters{line.rect.left, line.rect.top, line.rect.right, static_cast<int32_t>(line.baseline)};
+        const auto top = static_cast<int32_t>(line.baseline - 0.75 * line.size);  // below raised figures
+        const VObj::CRect letters{line.rect.left, top, line.rect.right, static_cast<int32_t>(line.baseline)};
         if (rows.empty() ||
             (letters.top >= rows.back().bottom && DividesTexts(cells, (letters.top + rows.back().bottom) / 2))) {
             rows.push_back(letters);
@@ -89,65 +103,162 @@ VObj::CArray<VObj::CRect> FindTextRows(const VObj::CArray<CTextsOfCell>& cells) 
     return rows;
 }
 
-/// Whether each cell has a text in a row.
-bool IsFull(const VObj::CRect& row, const VObj::CArray<CTextsOfCell>& cells) {
-    return std::ranges::all_of(cells, [&](const CTextsOfCell& cell) {
-        return std::ranges::any_of(
-            cell.lines, [&](const CPiece& line) { return line.baseline > row.top && line.baseline <= row.bottom + 1; });
-    });
-}
+/// The rows of texts between each two lines of a table. Where some show that several stand there, with a text in each
+/// cell, others may only have a heading above the last one.
+VObj::CArray<VObj::CRect> FindRowsBetweenLines(const CPieces& words, const CTableGrid& grid, std::size_t first) {
+    constexpr std::size_t fewestColumns = 3;
+    constexpr std::ptrdiff_t fewestRows = 2;
+    struct CBand {
+        VObj::CArray<CTextsOfCell> cells;
+        VObj::CArray<VObj::CRect> rows;
 
-/// Where the words of a column leave room between them in all of its rows: a few lines are drawn between groups of
-/// columns only. Other words may have such a place by chance, but not in many rows.
-VObj::CArray<int32_t> FindColumnsIn(const VObj::CInterval& column, const VObj::CArray<CRow>& rows) {
-    constexpr std::ptrdiff_t fewest = 5;
-    VObj::CArray<VObj::CInterval> places;
-    VObj::CArray<CRow> own;
-    double size = 0;
-    for (const CRow& row : rows) {
-        CRow& texts = own.emplace_back();
-        for (const CPiece& word : row) {
-            const int32_t middle = MiddleOf(word.rect).x;
-            if (middle > column.begin && middle < column.end) {
-                texts.push_back(word);
-                places.push_back({word.rect.left, word.rect.right});
-                size = std::max(size, word.size);
+        std::size_t CountTexts(const VObj::CRect& row) const {
+            const auto hasText = [&](const CTextsOfCell& cell) {
+                return std::ranges::any_of(cell.lines, [&](const CPiece& line) {
+                    return line.baseline > row.top && line.baseline <= row.bottom + 1;
+                });
+            };
+            return static_cast<std::size_t>(std::ranges::count_if(cells, hasText));
+        }
+        bool HasSeveral() const {
+            const auto isFull = [this](const VObj::CRect& row) { return CountTexts(row) == cells.size(); };
+            return std::ranges::count_if(rows, isFull) >= fewestRows;
+        }
+    };
+    VObj::CArray<CBand> bands;
+    for (std::size_t row = first; row + 1 < grid.rows.size(); ++row) {
+        VObj::CArray<CTextsOfCell> cells = FindCells(words, grid, row);
+        if (cells.size() >= fewestColumns) {
+            VObj::CArray<VObj::CRect> rows = FindTextRows(cells);
+            bands.push_back({std::move(cells), std::move(rows)});
+        }
+    }
+    VObj::CArray<VObj::CRect> rows;
+    if (std::ranges::any_of(bands, &CBand::HasSeveral)) {
+        for (const CBand& band : bands) {
+            if (!band.rows.empty() && band.CountTexts(band.rows.back()) * 2 >= band.cells.size()) {
+                std::ranges::copy(band.rows, std::back_inserter(rows));
             }
         }
     }
-    VObj::CArray<int32_t> lines = FindGaps(std::move(places), std::max(static_cast<int32_t>(0.3 * size), 1));
-    std::erase_if(lines, [&](int32_t x) {
-        const auto hasBoth = [&](const CRow& texts) {
-            return !texts.empty() && texts.front().rect.left < x && texts.back().rect.left > x;
-        };
-        return std::ranges::count_if(own, hasBoth) < std::max(fewest, std::ssize(rows) * 2 / 3);
-    });
+    return rows;
+}
+
+/// How many rows have room for a line at some place.
+struct CRoomCounts {
+    int32_t free = 0;
+    /// Those of them that have texts at both sides.
+    int32_t divided = 0;
+};
+/// How these change from place to place.
+using CRooms = std::map<int32_t, CRoomCounts>;
+
+/// Adds the rooms beside and between the texts that a row has in a column, and between numbers that stand as close as
+/// words do. Answers whether it has any.
+bool AddRooms(const VObj::CInterval& column, const CRow& row, CRooms& rooms) {
+    constexpr double closestNumbers = 0.3;
+    const auto add = [&](int32_t begin, int32_t end, bool isBetween) {
+        begin = std::min(begin, end);
+        rooms[begin].free += 1;
+        rooms[end].free -= 1;
+        rooms[begin].divided += isBetween ? 1 : 0;
+        rooms[end].divided -= isBetween ? 1 : 0;
+    };
+    const CPiece* last = nullptr;
+    for (const CPiece& text : row) {
+        const std::span words = text.words.empty() ? std::span(&text, 1) : std::span(text.words);
+        for (const CPiece& word : words) {
+            const int32_t middle = MiddleOf(word.rect).x;
+            if (middle <= column.begin || middle >= column.end) {
+                continue;
+            }
+            if (last == nullptr) {
+                add(column.begin, word.rect.left, false);
+            } else if (&word == &words.front() ||
+                       (IsNumber(*last) && IsNumber(word) && RoomBetween(*last, word) > closestNumbers)) {
+                add(last->rect.right, word.rect.left, true);
+            }
+            last = &word;
+        }
+    }
+    if (last != nullptr) {
+        add(last->rect.right, std::max(column.end, last->rect.right), false);
+    }
+    return last != nullptr;
+}
+
+/// Where most rows of a column have room for a line between their texts: few lines are drawn between groups of columns
+/// only. The texts of some rows may go over it.
+VObj::CArray<int32_t> FindColumnsIn(const VObj::CInterval& column, const VObj::CArray<CRow>& rows) {
+    constexpr int32_t fewest = 5;
+    CRooms rooms;
+    const auto rowCount = static_cast<int32_t>(
+        std::ranges::count_if(rows, [&](const CRow& row) { return AddRooms(column, row, rooms); }));
+    VObj::CArray<int32_t> lines;
+    CRoomCounts counts;
+    int32_t most = 0;
+    int32_t line = 0;
+    for (auto room = rooms.begin(); room != rooms.end(); ++room) {
+        counts.free += room->second.free;
+        counts.divided += room->second.divided;
+        const bool isDivided = counts.divided >= std::max(fewest, rowCount / 2);
+        if (isDivided && counts.free > most) {
+            most = counts.free;
+            line = (room->first + std::next(room)->first) / 2;
+        } else if (!isDivided && most > 0) {
+            if ((rowCount - most) * 5 <= rowCount) {
+                lines.push_back(line);
+            }
+            most = 0;
+        }
+    }
     return lines;
 }
 
-/// Adds lines to a column. What stands above only some of its new parts is a heading of all.
-void DivideColumn(CTableGrid& grid, int32_t column, const VObj::CArray<int32_t>& lines, const CPieces& words,
-                  int32_t headCount) {
+void DivideColumn(CTableGrid& grid, std::size_t column, const VObj::CArray<int32_t>& lines) {
     const auto added = static_cast<int32_t>(lines.size());
     for (VObj::CRect& span : grid.spans) {
-        span.left += span.left > column ? added : 0;
-        span.right += span.right > column ? added : 0;
+        span.left += span.left > static_cast<int32_t>(column) ? added : 0;
+        span.right += span.right > static_cast<int32_t>(column) ? added : 0;
     }
-    grid.columns.insert(grid.columns.begin() + column + 1, lines.begin(), lines.end());
-    for (int32_t row = 0; row < headCount; ++row) {
-        const VObj::CRect whole{column, row, column + added + 1, row + 1};
-        bool isFull = true;
-        for (int32_t part = column; part <= column + added; ++part) {
-            const VObj::CRect place{
-                grid.columns[static_cast<std::size_t>(part)], grid.rows[static_cast<std::size_t>(row)],
-                grid.columns[static_cast<std::size_t>(part) + 1], grid.rows[static_cast<std::size_t>(row) + 1]};
-            isFull = isFull && std::ranges::any_of(words, [&](const CPiece& word) {
-                         return IsText(word) && CoversMost(place, word.rect);
-                     });
-        }
-        const auto isOver = [&](const VObj::CRect& span) { return !Common(span, whole).IsEmpty(); };
-        if (!isFull && std::ranges::none_of(grid.spans, isOver)) {
-            grid.spans.push_back(whole);
+    grid.columns.insert(grid.columns.begin() + static_cast<std::ptrdiff_t>(column) + 1, lines.begin(), lines.end());
+}
+
+/// Adds a cell over all columns that a text reaches into, unless there is one.
+void AddSpan(const VObj::CRect& text, double size, int32_t row, CTableGrid& grid) {
+    const auto find = [&](int32_t x) {
+        return static_cast<int32_t>(std::ranges::upper_bound(grid.columns, x) - grid.columns.begin()) - 1;
+    };
+    const auto nearly = static_cast<int32_t>(0.3 * size);
+    const VObj::CRect span{find(text.left + nearly), row, find(text.right - nearly) + 1, row + 1};
+    const auto isOver = [&](const VObj::CRect& other) { return !Common(other, span).IsEmpty(); };
+    if (Width(span) > 1 && span.left >= 0 && span.right < std::ssize(grid.columns) &&
+        std::ranges::none_of(grid.spans, isOver)) {
+        grid.spans.push_back(span);
+    }
+}
+
+VObj::CArray<CRow> FindLinesIn(const CPieces& words, const VObj::CRect& place) {
+    CPieces own;
+    std::ranges::copy_if(words, std::back_inserter(own),
+                         [&](const CPiece& word) { return IsText(word) && CoversMost(place, word.rect); });
+    return FindRowsOfTexts(own);
+}
+
+/// Adds the cells whose texts go over several parts of a column that was divided. In a head, a text alone is the name
+/// of them all.
+void AddSpans(const CPieces& words, const VObj::CInterval& column, int32_t headCount, CTableGrid& grid) {
+    const auto isPart = [&](int32_t line) { return line > column.begin && line < column.end; };
+    for (int32_t row = 0; std::ranges::any_of(grid.columns, isPart) && row + 1 < std::ssize(grid.rows); ++row) {
+        const VObj::CRect place{column.begin, grid.rows[static_cast<std::size_t>(row)], column.end,
+                                grid.rows[static_cast<std::size_t>(row) + 1]};
+        const VObj::CArray<CRow> lines = FindLinesIn(words, place);
+        CPieces texts;
+        std::ranges::for_each(lines,
+                              [&](const CRow& line) { std::ranges::move(JoinWords(line), std::back_inserter(texts)); });
+        const bool isNameOfAll = row < headCount && texts.size() == lines.size();
+        for (const CPiece& text : texts) {
+            AddSpan(isNameOfAll ? place : text.rect, text.size, row, grid);
         }
     }
 }
@@ -155,33 +266,41 @@ void DivideColumn(CTableGrid& grid, int32_t column, const VObj::CArray<int32_t>&
 }  // namespace
 
 void DivideAsTexts(const CPieces& words, CTableGrid& grid) {
-    constexpr std::size_t fewestColumns = 3;
-    constexpr std::ptrdiff_t fewestRows = 2;  // with a text in each column
-    VObj::CArray<VObj::CRect> rows;
-    for (std::size_t row = grid.rows.size() > 2 ? 1 : 0; row + 1 < grid.rows.size(); ++row) {  // heads have long names
-        const VObj::CArray<CTextsOfCell> cells = FindCells(words, grid, row);
-        const VObj::CArray<VObj::CRect> own = FindTextRows(cells);
-        const auto isFull = [&](const VObj::CRect& texts) { return IsFull(texts, cells); };
-        if (cells.size() >= fewestColumns && std::ranges::count_if(own, isFull) >= fewestRows) {
-            std::ranges::copy(own, std::back_inserter(rows));
-        }
+    const VObj::CArray<int32_t> drawn = grid.columns;
+    CPieces inside;
+    std::ranges::copy_if(words, std::back_inserter(inside),
+                         [&](const CPiece& word) { return IsText(word) && CoversMost(grid.GetRect(), word.rect); });
+    const VObj::CArray<CRow> lines = FindRowsOfTexts(JoinWords(inside));
+    for (std::size_t column = drawn.size() - 1; column > 0; --column) {
+        DivideColumn(grid, column - 1, FindColumnsIn({drawn[column - 1], drawn[column]}, lines));
     }
-    if (rows.empty()) {
-        return;
-    }
+    const std::size_t first = grid.rows.size() > 2 ? 1 : 0;  // heads have long names
+    const VObj::CArray<VObj::CRect> rows = FindRowsBetweenLines(inside, grid, first);
+    const int32_t below = rows.empty() ? grid.rows[first] : rows.front().bottom;
     DivideRows(grid, rows);
-    grid.hasLines = false;  // but some, which are looked for
-    CPieces inRows;
-    std::ranges::copy_if(words, std::back_inserter(inRows), [&](const CPiece& word) {
-        return IsText(word) && word.baseline > rows.front().top && word.baseline < grid.rows.back();
-    });
-    const VObj::CArray<CRow> lines = FindRowsOfTexts(inRows);
-    const auto headCount =
-        static_cast<int32_t>(std::ranges::upper_bound(grid.rows, rows.front().bottom) - grid.rows.begin()) - 1;
-    for (std::size_t column = grid.columns.size() - 1; column > 0; --column) {
-        const VObj::CArray<int32_t> parts = FindColumnsIn({grid.columns[column - 1], grid.columns[column]}, lines);
-        if (!parts.empty()) {
-            DivideColumn(grid, static_cast<int32_t>(column) - 1, parts, words, headCount);
+    const auto headCount = static_cast<int32_t>(std::ranges::upper_bound(grid.rows, below) - grid.rows.begin()) - 1;
+    for (std::size_t column = 1; column < drawn.size(); ++column) {
+        AddSpans(inside, {drawn[column - 1], drawn[column]}, headCount, grid);
+    }
+    grid.hasLines = grid.hasLines && grid.columns.size() == drawn.size();  // or some, which are looked for
+}
+
+void JoinCellsOfTexts(const CPieces& words, CTableGrid& grid) {
+    constexpr double usualBlank = 0.35;
+    for (std::size_t row = 0; row + 1 < grid.rows.size(); ++row) {
+        for (const CRow& line :
+             FindLinesIn(words, {grid.columns.front(), grid.rows[row], grid.columns.back(), grid.rows[row + 1]})) {
+            CPieces texts;
+            for (const CPiece& word : line) {
+                if (!texts.empty() && RoomBetween(texts.back(), word) < usualBlank) {
+                    Join(texts.back(), word);
+                } else {
+                    texts.push_back(word);
+                }
+            }
+            for (const CPiece& text : texts) {
+                AddSpan(text.rect, text.size, static_cast<int32_t>(row), grid);
+            }
         }
     }
 }

@@ -9,4 +9,8 @@ namespace Recognition {
 /// page.
 void DivideAsTexts(const CPieces& words, CTableGrid& grid);
 
+/// Makes one cell of those that a text goes over: the line between them is one of other rows. The words are those of a
+/// file, and may be all of the page.
+void JoinCellsOfTexts(const CPieces& words, CTableGrid& grid);
+
 }  // namespace Recognition
