@@ -6,12 +6,6 @@
 
 namespace OcrExport {
 
-/// Roughly, in parts of the font's size.
-static double GetUsualWidth(char16_t letter) {
-    constexpr VObj::CUnicodeStringView narrow = u" ijlftI.,:;!'|()-";
-    return narrow.find(letter) != narrow.npos ? 0.3 : letter >= u'A' && letter <= u'Z' ? 0.68 : 0.47;
-}
-
 Fonts::IFont* CTextFitter::FindFont(const TextLayout::CCharParams& looks) {
     const Fonts::CFontStyle style{looks.isBold, looks.isItalic};
     const auto [font, isNew] = fonts.try_emplace({looks.fontName, style}, nullptr);
@@ -29,7 +23,7 @@ CTextFitter::CWidth CTextFitter::Measure(VObj::CUnicodeStringView text, const Te
             width += glyph.advance / 1000;
         }
     } else {
-        std::ranges::for_each(text, [&](char16_t letter) { width += GetUsualWidth(letter); });
+        width = TextLayout::GetUsualWidth(text);
     }
     return {width * looks.size, font == nullptr};
 }

@@ -3,7 +3,10 @@
 #include "Recognition/Page/Shapes.h"
 #include "Text/LineLooks.h"
 
+#include <TextLayout/Letters.h>
+
 #include <algorithm>
+#include <cmath>
 
 namespace Recognition {
 
@@ -37,6 +40,74 @@ static void DropOtherWords(CReadWord& word) {
     });
 }
 
+namespace {
+
+/// Where each letter of a word ends, and what that costs.
+struct CCuts {
+    VObj::CArray<int32_t> ends;
+    double cost = HUGE_VAL;
+};
+
+/// Cuts go through as little ink as possible, and leave letters about as wide as they should be. Ink is counted by
+/// columns, against the height of small letters.
+CCuts FindCuts(const VObj::CArray<double>& ink, const VObj::CArray<double>& widths) {
+    constexpr double freelyWider = 0.15;
+    const std::size_t end = ink.size();
+    const double size = static_cast<double>(end) / std::accumulate(widths.begin(), widths.end(), 0.0);
+    VObj::CArray<double> costs(end + 1, HUGE_VAL);  // of the letters up to a column
+    costs[0] = 0;
+    VObj::CArray<VObj::CArray<std::size_t>> begins;
+    for (const double usual : widths) {
+        VObj::CArray<double> next(end + 1, HUGE_VAL);
+        begins.emplace_back(end + 1);
+        const auto widest = static_cast<std::size_t>((usual + 0.6) * size) + 1;
+        for (std::size_t x = 1; x <= end; ++x) {
+            for (std::size_t from = x - std::min(x, widest); from < x; ++from) {
+                const double wider = (static_cast<double>(x - from) / size - usual) / freelyWider;
+                const double cost = costs[from] + wider * wider + (x < end ? 4 * ink[x] : 0);
+                if (cost < next[x]) {
+                    next[x] = cost;
+                    begins.back()[x] = from;
+                }
+            }
+        }
+        costs = std::move(next);
+    }
+    CCuts cuts{VObj::CArray<int32_t>(widths.size(), static_cast<int32_t>(end)), costs[end]};
+    for (std::size_t i = widths.size(); i-- > 1;) {
+        cuts.ends[i - 1] = static_cast<int32_t>(begins[i][static_cast<std::size_t>(cuts.ends[i])]);
+    }
+    return cuts;
+}
+
+/// The letters of typewriters all have the same room.
+CCuts FindCuts(const CReadWord& word, const VObj::CArray<double>& ink) {
+    VObj::CArray<double> widths;
+    for (const CReadLetter& letter : word.letters) {
+        widths.push_back(TextLayout::GetUsualWidth(letter.text));
+    }
+    CCuts usual = FindCuts(ink, widths);
+    CCuts typewritten = FindCuts(ink, VObj::CArray<double>(widths.size(), 0.6));
+    return typewritten.cost < usual.cost ? std::move(typewritten) : std::move(usual);
+}
+
+/// A word's ink without lines above, below and through it.
+CPix TakeLetters(const CReadWord& word, const VObj::CRect& frame) {
+    constexpr float widestArm = 1.6f;
+    constexpr float widestDash = 3;
+    CPix pixels = Cut(word.ink, frame);
+    const auto length = static_cast<int32_t>(
+        word.smallLetterHeight *
+        std::clamp(0.9f * static_cast<float>(Width(frame)) / word.smallLetterHeight, widestArm, widestDash));
+    if (pixels != nullptr) {
+        const CPix lines = FindBricks(pixels.get(), length, 1);
+        pixSubtract(pixels.get(), pixels.get(), lines.get());
+    }
+    return pixels;
+}
+
+}  // namespace
+
 void PlaceLetters(CReadWord& word) {
     word.shapes = FindLetterShapes(word.ink, word.rect);
     DropOtherWords(word);
@@ -48,6 +119,34 @@ void PlaceLetters(CReadWord& word) {
     const bool runsToLeft = TextLayout::IsMostlyRightToLeft(text);
     for (std::size_t i = 0; i < word.shapes.size(); ++i) {
         word.letters[runsToLeft ? word.shapes.size() - 1 - i : i].found.rect = word.shapes[i];
+    }
+}
+
+void DivideInk(CReadWord& word) {
+    const auto isKnown = [](const CReadLetter& letter) { return letter.text[0] < u'\u0590'; };
+    if (word.shapes.empty() || word.shapes.size() == word.letters.size() ||
+        !std::ranges::all_of(word.letters, isKnown)) {
+        return;
+    }
+    const VObj::CRect frame = Common(FrameOf(word.shapes), BoundsOf(word.ink));
+    const CPix pixels = word.smallLetterHeight >= 1 ? TakeLetters(word, frame) : nullptr;
+    if (pixels == nullptr || Width(frame) < std::ssize(word.letters)) {
+        return;
+    }
+    const CNumbers columns(pixCountPixelsByColumn(pixels.get()));
+    VObj::CArray<double> ink;
+    for (int32_t x = 0; x < Width(frame); ++x) {
+        l_int32 black = 0;
+        numaGetIValue(columns.get(), x, &black);
+        ink.push_back(black / static_cast<double>(word.smallLetterHeight));
+    }
+    int32_t begin = 0;
+    std::size_t letter = 0;
+    for (const int32_t end : FindCuts(word, ink).ends) {
+        const VObj::CRect place{begin, 0, end, Height(frame)};
+        const VObj::CRect inked = FindInked(pixels.get(), place);
+        word.letters[letter++].found.rect = Moved(inked.IsEmpty() ? place : inked, frame.left, frame.top);
+        begin = end;
     }
 }
 

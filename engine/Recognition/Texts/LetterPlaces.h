@@ -11,4 +11,8 @@ VObj::CArray<VObj::CRect> FindLetterShapes(PIX* ink, const VObj::CRect& place);
 /// Finds the shapes of a word. Where it has as many as letters, each letter gets the place of its own.
 void PlaceLetters(CReadWord& word);
 
+/// Gives the letters of all other words their places, as far as their widths are known: the engine's are wrong for most
+/// that touch each other or have come apart.
+void DivideInk(CReadWord& word);
+
 }  // namespace Recognition

@@ -121,6 +121,7 @@ void CorrectWord(CReadWord& word, bool isTypewritten) {
     if (!isTypewritten && word.shapes.size() + 2 >= word.letters.size()) {
         TellDashes(word);
     }
+    DivideInk(word);
 }
 
 }  // namespace Recognition
