@@ -119,7 +119,7 @@ bool IsOtherScript(CPage& page, const Recognizer::CRecognizerParams& params) {
 /// Whether words are hardly darker or lighter than their ground.
 bool IsFaint(const Image::IImage& picture, const CReadTexts& texts) {
     CRecognizedText longest = **std::ranges::max_element(texts, {}, &CRecognizedText::GetLength);
-    MeasureColors(picture, false, longest);
+    MeasureColors(picture, false, false, longest);
     const auto faint = std::ranges::count_if(longest.words, [](const TextLayout::CRecognizedWord& word) {
         return word.look.colors == TextLayout::CWordColors();
     });

@@ -103,7 +103,8 @@ void CBlockReader::Store(TextLayout::IPageData& pageData, Synthesis::TParagraphE
         for (const CJob& job : own) {
             CRecognizedText text = *job.text;
             const TextLayout::CReadings readings = std::exchange(text.readings, {});
-            MeasureColors(*page.GetDocument().GetImage(), !job.fonts.empty(), text);
+            MeasureColors(*page.GetDocument().GetImage(), !job.fonts.empty(),
+                          job.block->graphic.turn <= DocumentProcessing::ETurn::None, text);
             FindUnderlines(page.GetStraight(job.block->recognizerParams), !job.fonts.empty(), text);
             text.room =
                 job.isCell ? VObj::CRect() : FindRoom(places[i], places, pictures, pageData.GetImageSize().width);

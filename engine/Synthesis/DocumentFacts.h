@@ -38,8 +38,8 @@ struct CPageLight {
 struct CLetterFacts {
     int32_t count = 0;
     TextLayout::CLetterHeights heights;
-    /// 0 where nobody has measured it.
-    double weight = 0;
+    /// How thick upright strokes are; 0 where nobody has measured it.
+    double stroke = 0;
     int32_t slant = 0;
     /// How much larger they seem than they were set.
     double excess = 0;

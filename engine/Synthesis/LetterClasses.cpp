@@ -19,11 +19,12 @@ CLetterClasses::CLetterClasses(const CDocumentFacts& documentFacts, VObj::CArray
     // Long ones are measured best.
     std::ranges::stable_sort(order, std::ranges::greater(),
                              [&](std::size_t i) { return facts.paragraphs[i].letters.count; });
-    MeasureBodyWeight();
+    MeasureUsualWeight();
+    FindLeastBoldness();
     const VObj::CArray<EFace> faces = FindFaces();
     const VObj::CArray<double> sizes = FindCellSizes(faces);
     for (const std::size_t i : order) {
-        classOf[i] = Join(facts.paragraphs[i].letters, faces[i], sizes[i]);
+        classOf[i] = Join(facts.paragraphs[i], faces[i], sizes[i]);
         letterCount += facts.paragraphs[i].letters.count;
     }
     AlignFirstRows();
@@ -33,41 +34,67 @@ CLetterClasses::CLetterClasses(const CDocumentFacts& documentFacts, VObj::CArray
     }
 }
 
-/// The weight that half of all letters don't exceed. A few letters may all be bold, so it isn't beyond that of ordinary
-/// faces.
-void CLetterClasses::MeasureBodyWeight() {
-    constexpr int64_t fewLetters = 500;
-    VObj::CArray<const CLetterFacts*> measured;
-    int64_t all = 0;
+/// As high as that, letters hardly tell how thick their strokes were.
+constexpr double FewPixels = 16;
+
+double CLetterClasses::GetBoldness(double stroke, double size, int32_t page) const {
+    if (stroke <= 0 || size <= 0) {
+        return 0;
+    }
+    const double pixels = size / facts.pages[static_cast<std::size_t>(page)].scale;
+    const double certain = std::min(pixels / FewPixels, 1.0);
+    return 1 + certain * certain * (stroke / size / usualWeight - 1);
+}
+
+/// That which half of all letters don't exceed, but no more than any ordinary face has: all letters may be bold.
+void CLetterClasses::MeasureUsualWeight() {
+    constexpr double heaviest = 0.08;
+    VObj::CArray<std::pair<double, const CParagraphFacts*>> weights;
+    int64_t left = 0;
     for (const CParagraphFacts& paragraph : facts.paragraphs) {
-        if (paragraph.letters.weight > 0) {
-            measured.push_back(&paragraph.letters);
-            all += paragraph.letters.count;
+        if (paragraph.letters.stroke > 0 && paragraph.GetSize() > 0) {
+            weights.emplace_back(paragraph.letters.stroke / paragraph.GetSize(), &paragraph);
+            left += paragraph.letters.count;
         }
     }
-    std::ranges::stable_sort(measured, {}, &CLetterFacts::weight);
-    int64_t left = all;
-    for (const CLetterFacts* const letters : measured) {
-        left -= 2 * letters->count;
+    std::ranges::stable_sort(weights, {}, [](const auto& each) { return each.first; });
+    usualWeight = heaviest;
+    for (const auto& [weight, paragraph] : weights) {
+        left -= 2 * paragraph->letters.count;
         if (left <= 0) {
-            bodyWeight = all < fewLetters ? std::min(letters->weight, TextLayout::HeaviestOrdinary) : letters->weight;
-            bodySize = letters->GetSize();
+            const double scale = facts.pages[static_cast<std::size_t>(paragraph->page)].scale;
+            usualWeight = paragraph->GetSize() < FewPixels * scale ? weight : std::min(weight, heaviest);
             return;
         }
     }
 }
 
-double CLetterClasses::GetBoldness(double weight, double size) const {
-    constexpr double printed = 0.105;  // as ordinary strokes were before the scan
-    const double thickened = size > 0 ? std::max(bodyWeight - printed, 0.0) * bodySize / size : 0;
-    return bodyWeight > 0 && weight > 0 ? (weight - thickened) / std::min(bodyWeight, printed) : 0;
+/// Some faces have thicker strokes than others, but hardly a document has letters between its ordinary and its bold
+/// ones.
+void CLetterClasses::FindLeastBoldness() {
+    constexpr double near = 0.12;
+    constexpr double usual = 1.36;
+    double fewest = HUGE_VAL;
+    double letterCount = 0;
+    std::ranges::for_each(facts.paragraphs, [&](const CParagraphFacts& each) { letterCount += each.letters.count; });
+    for (double least = 1.2; least < 1.5; least += 0.02) {
+        double count = std::abs(least - usual) * 0.1 * letterCount;
+        for (const CParagraphFacts& paragraph : facts.paragraphs) {
+            const double distance =
+                std::abs(GetBoldness(paragraph.letters.stroke, paragraph.GetSize(), paragraph.page) - least);
+            count += std::max(1 - distance / near, 0.0) * paragraph.letters.count;
+        }
+        if (count < fewest) {
+            fewest = count;
+            leastBoldness = least;
+        }
+    }
 }
 
-bool CLetterClasses::IsBold(const CLetterFacts& letters, double weightShare) const {
-    return letters.fileSize != 0
-               ? letters.isBoldInFile
-               : GetBoldness(weightShare * letters.weight, letters.GetSize()) >
-                     (letters.slant >= TextLayout::LeastSlant ? LeastBoldnessOfItalic : LeastBoldness);
+bool CLetterClasses::IsBold(const CParagraphFacts& paragraph, double size) const {
+    const CLetterFacts& letters = paragraph.letters;
+    return letters.fileSize != 0 ? letters.isBoldInFile
+                                 : GetBoldness(letters.stroke, size, paragraph.page) > leastBoldness;
 }
 
 /// That of each paragraph. A few letters don't tell it: then it is that of most others that are as bold and as high,
@@ -93,27 +120,27 @@ VObj::CArray<EFace> CLetterClasses::FindFaces() const {
         if (tellsFace(letters)) {
             const auto face = static_cast<std::size_t>(*letters.face);
             const int32_t count = letters.fileSize != 0 ? letters.count : letters.tellingCount;
-            ofTexts[{paragraph.text, IsBold(letters)}][face] += count;
+            ofTexts[{paragraph.text, IsBold(paragraph, letters.GetSize())}][face] += count;
             for (const int32_t near : {-1, 0, 1}) {
-                ofHeights[{getHeight(letters) + near, IsBold(letters)}][face] += count;
+                ofHeights[{getHeight(letters) + near, IsBold(paragraph, letters.GetSize())}][face] += count;
             }
-            ofAll[IsBold(letters) ? 1 : 0][face] += count;
+            ofAll[IsBold(paragraph, letters.GetSize()) ? 1 : 0][face] += count;
         }
     }
     const auto findMost = [](const CVotes& votes) {
         return static_cast<EFace>(std::ranges::max_element(votes) - votes.begin());
     };
     const auto count = [](const CVotes& votes) { return std::accumulate(votes.begin(), votes.end(), 0); };
-    const EFace usual = classes.empty() ? findMost(ofAll[0]) : classes.front().face;
+    const EFace usual = !classes.empty() ? classes.front().face : findMost(ofAll[count(ofAll[0]) > 0 ? 0 : 1]);
     VObj::CArray<EFace> faces;
     for (const CParagraphFacts& paragraph : facts.paragraphs) {
         const CLetterFacts& letters = paragraph.letters;
-        const CVotes& beside = ofTexts[{paragraph.text, IsBold(letters)}];
-        const CVotes& alike = ofHeights[{getHeight(letters), IsBold(letters)}];
-        const CVotes& all = ofAll[IsBold(letters) ? 1 : 0];
+        const CVotes& beside = ofTexts[{paragraph.text, IsBold(paragraph, letters.GetSize())}];
+        const CVotes& alike = ofHeights[{getHeight(letters), IsBold(paragraph, letters.GetSize())}];
+        const CVotes& all = ofAll[IsBold(paragraph, letters.GetSize()) ? 1 : 0];
         // Some letters of typewriters have serifs, and some have none.
         const bool isTyped = usual == EFace::Monospaced && letters.fileSize == 0 && letters.count < 8 * enough;
-        const bool isSure = tellsFace(letters) && (letters.fileSize != 0 || letters.tellingCount >= enough);
+        const bool isSure = tellsFace(letters) && (letters.fileSize != 0 || letters.tellingCount >= 3 * enough);
         faces.push_back(isTyped                                                 ? usual
                         : isSure                                                ? *letters.face
                         : 2 * std::ranges::max(alike) - count(alike) >= enough  ? findMost(alike)
@@ -174,11 +201,12 @@ int32_t CLetterClasses::FindNearest(const CLetterClass& letters, double share) c
 }
 
 /// A size that is known counts more than the measured one; 0 for none.
-int32_t CLetterClasses::Join(const CLetterFacts& letters, EFace face, double knownSize) {
+int32_t CLetterClasses::Join(const CParagraphFacts& paragraph, EFace face, double knownSize) {
+    const CLetterFacts& letters = paragraph.letters;
     CLetterClass own;
     own.size = knownSize != 0 ? knownSize : letters.GetSize(face);
     own.face = face;
-    own.isBold = IsBold(letters, GetWeightShare(letters, face, knownSize));
+    own.isBold = IsBold(paragraph, own.GetSeenSize());
     own.isItalic = letters.fileSize != 0 ? letters.isItalicInFile : letters.slant >= TextLayout::LeastSlant;
     constexpr int32_t fewLetters = 12;
     const bool isUnsure = letters.count < fewLetters && knownSize == 0 && letters.fileSize == 0;
@@ -206,7 +234,7 @@ void CLetterClasses::AlignFirstRows() {
         return facts.TextOf(own).place == ETextPlace::FirstRow && own.letters.fileSize == 0 &&
                own.page == facts.paragraphs[first].page;
     };
-    const auto isMeasured = [&](std::size_t i) { return facts.paragraphs[i].letters.weight > 0; };
+    const auto isMeasured = [&](std::size_t i) { return facts.paragraphs[i].letters.stroke > 0; };
     for (std::size_t begin = 0, end = 0; begin < classOf.size(); begin = std::max(end, begin + 1)) {
         std::size_t known = classOf.size();
         for (end = begin; end < classOf.size() && areInRow(begin, end); ++end) {

@@ -15,6 +15,9 @@ struct CLetterClass {
     int64_t letterCount = 0;
     /// From the document's styles.
     bool isKnown = false;
+
+    /// How large they look: those of typewriters have more room.
+    double GetSeenSize() const { return face == EFace::Monospaced ? 1.12 * size : size; }
 };
 
 /// Sorts the paragraphs of a document by their letters, and tells which ones are usual. Classes are named by their
@@ -36,37 +39,29 @@ public:
     int64_t CountLetters() const noexcept { return letterCount; }
     int32_t GetBodyIndex() const noexcept { return body; }
     const CLetterClass& GetBody() const { return classes[static_cast<std::size_t>(body)]; }
-    /// How many times as thick strokes of a weight are as ordinary ones, in letters of a size. Scans thicken all
-    /// strokes by the same, which tells less in larger letters. 0 when nobody has measured any.
-    double GetBoldness(double weight, double size) const;
-    /// How much of the measured weight counts for letters whose size is known: figures that are as low as small letters
-    /// seem bolder.
-    static double GetWeightShare(const CLetterFacts& letters, EFace face, double size) {
-        return letters.heights.small == 0 && size > 0 ? std::min(letters.GetSize(face) / size, 1.0) : 1;
-    }
+    /// How many times as thick strokes are as ordinary ones, in letters of a size on a page; 0 when nobody has measured
+    /// any.
+    double GetBoldness(double stroke, double size, int32_t page) const;
     /// From where on letters are bold. The few of a short paragraph are measured badly.
-    static constexpr double LeastBoldness = 1.3;
-    /// From where on they may be, if others beside them tell the same.
-    static constexpr double FaintBoldness = 1.24;
-    /// The strokes of slanted letters are thinner.
-    static constexpr double LeastBoldnessOfItalic = 1.2;
+    double GetLeastBoldness() const noexcept { return leastBoldness; }
 
 private:
     const CDocumentFacts& facts;
     VObj::CArray<CLetterClass> classes;
     VObj::CArray<int32_t> classOf;
     int64_t letterCount = 0;
-    /// The weight of ordinary strokes and the size of their letters; 0 when nobody has measured any.
-    double bodyWeight = 0;
-    double bodySize = 0;
+    /// How thick ordinary strokes are against the size of their letters.
+    double usualWeight = 0;
+    double leastBoldness = 0;
     int32_t body = 0;
 
-    void MeasureBodyWeight();
-    bool IsBold(const CLetterFacts& letters, double weightShare = 1) const;
+    void MeasureUsualWeight();
+    void FindLeastBoldness();
+    bool IsBold(const CParagraphFacts& paragraph, double size) const;
     VObj::CArray<EFace> FindFaces() const;
     VObj::CArray<double> FindCellSizes(const VObj::CArray<EFace>& faces) const;
     int32_t FindNearest(const CLetterClass& letters, double share) const;
-    int32_t Join(const CLetterFacts& letters, EFace face, double knownSize);
+    int32_t Join(const CParagraphFacts& paragraph, EFace face, double knownSize);
     void AlignFirstRows();
     void FindBody();
 };

@@ -67,7 +67,8 @@ VObj::CArray<CLineAboveText> FindLinesAboveTexts(const CDocumentFacts& facts, co
         if (const CLetterClass* const letters = classes.Find(i); letters != nullptr && LeadsToText(facts, i)) {
             const CTextFacts& block = facts.TextOf(own);
             lines.push_back({i, classes.GetClassOf(i), own.letters.count, own.letters.GetSize(letters->face),
-                             classes.GetBoldness(own.letters.weight, own.GetSize()), own.GetLeft() - block.left,
+                             classes.GetBoldness(own.letters.stroke, own.GetSize(), own.page),
+                             own.GetLeft() - block.left,
                              (own.GetLeft() + own.GetRight() - block.width) / 2 - block.left,
                              IsInCapitals(own.beginning), FindSeries(own.beginning)});
         }
@@ -106,7 +107,7 @@ int32_t FindClass(const CLineAboveText& own, std::span<const CLineAboveText> oth
     }
     const auto isBoldClass = [&](int32_t each) { return classes.Get()[static_cast<std::size_t>(each)].isBold; };
     const bool isBold = isBoldClass(own.letterClass) ||
-                        (own.boldness > hardlyBold && boldness > CLetterClasses::FaintBoldness * letterCount);
+                        (own.boldness > hardlyBold && boldness > (classes.GetLeastBoldness() - 0.06) * letterCount);
     if (own.series.empty() && counts[own.letterClass] > 1 && isBoldClass(own.letterClass) == isBold) {
         return own.letterClass;
     }

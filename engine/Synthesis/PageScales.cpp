@@ -36,6 +36,7 @@ void Stretch(CParagraphFacts& paragraph, double factor) {
     }
     TextLayout::CLetterHeights& heights = paragraph.letters.heights;
     heights = {heights.small * factor, heights.tall * factor, heights.step * factor};
+    paragraph.letters.stroke *= factor;
     paragraph.letters.wordWidth *= factor;
 }
 
@@ -87,23 +88,17 @@ struct CWidths {
     bool AreEnough() const { return units > 50; }  // some lines
 };
 
-/// Whether the widths of a paragraph's letters are known in the usual fonts. Those of italic ones are others.
-bool HasKnownWidths(const CDocumentFacts& facts, const CParagraphFacts& paragraph) {
+/// Whether the widths of a paragraph's letters are known in the usual fonts. Those of bold and italic ones are others.
+bool TellsFont(const CDocumentFacts& facts, const CParagraphFacts& paragraph) {
     const CLetterFacts& letters = paragraph.letters;
     return letters.face && *letters.face != EFace::Monospaced && letters.slant < TextLayout::LeastSlant &&
+           letters.stroke <= TextLayout::HeaviestOrdinary * letters.heights.GetTall() &&
            facts.TextOf(paragraph).place != ETextPlace::Turned;
 }
 
 /// Headings are often bold, and bold letters wider.
 bool TellsWidth(const CDocumentFacts& facts, const CParagraphFacts& paragraph) {
-    return paragraph.lines.size() > 1 && HasKnownWidths(facts, paragraph);
-}
-
-/// Papers with little more than tables have hardly a text of several lines, so single ones tell it, too, if they surely
-/// aren't bold.
-bool TellsFont(const CDocumentFacts& facts, const CParagraphFacts& paragraph) {
-    const bool isLight = paragraph.letters.weight > 0 && paragraph.letters.weight <= TextLayout::HeaviestOrdinary;
-    return (paragraph.lines.size() > 1 || isLight) && HasKnownWidths(facts, paragraph);
+    return paragraph.lines.size() > 1 && TellsFont(facts, paragraph);
 }
 
 /// Lines end where they did only in letters as wide as those of the page.

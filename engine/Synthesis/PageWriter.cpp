@@ -173,7 +173,7 @@ bool CPageWriter::IsBesideBold(std::size_t index) const {
                std::abs(other.lines.front().baseline - own.lines.front().baseline) < 0.5 * own.GetSize();
     };
     for (std::size_t i = index; i-- > 0 && isInRow(own) && isInRow(facts.paragraphs[i]);) {
-        if (facts.paragraphs[i].letters.weight > 0) {
+        if (facts.paragraphs[i].letters.stroke > 0) {
             const CLetterClass* const beside = plan.GetClasses().Find(i);
             return beside != nullptr && beside->isBold;
         }

@@ -128,7 +128,7 @@ VObj::COptional<CParagraphFacts> CParagraphMeasure::Measure(const CParagraph& pa
     letters.heights.small *= scale;
     letters.heights.tall *= scale;
     letters.heights.step *= scale;
-    letters.weight = look.GetWeight();
+    letters.stroke = look.GetStroke() * scale;
     letters.slant = look.GetSlant();
     letters.script = FindScript(text, FindLanguage(paragraph));
     if (hasFileFonts) {

@@ -24,7 +24,7 @@ struct CWord {
 /// to say so: short words are measured badly. What is usual needs fewer, but a single letter says nothing.
 void Decide(VObj::CArray<CWord>& words, double CWord::*letters, bool CWord::*look, bool isUsual) {
     constexpr double change = 2;
-    constexpr double surprise = 1;
+    constexpr double surprise = 2;
     std::array<double, 2> contradicted{isUsual ? surprise : 0, isUsual ? 0 : surprise};  // by how the last word looks
     VObj::CArray<std::array<bool, 2>> before;
     for (const CWord& word : words) {
@@ -199,16 +199,14 @@ int32_t CWordLooks::FindEnd(int32_t begin, int32_t limit) const {
 CWordLooks FindWordLooks(const TextLayout::CParagraph& paragraph, const CParagraphFacts& facts,
                          const CLetterClasses& classes, int32_t letterClass, double scale, bool isBesideBold) {
     const CLetterClass& own = classes.Get()[static_cast<std::size_t>(letterClass)];
-    const TextLayout::CLetterHeights& heights = facts.letters.heights;
-    const double tall = heights.GetTall() / scale / CLetterClasses::GetWeightShare(facts.letters, own.face, own.size);
     VObj::CArray<CWord> words;
     ForEachWord(paragraph, [&](const CRecognizedText& text, const CRecognizedWord& word, int32_t begin, int32_t end) {
         const auto letters = VObj::CUnicodeStringView(paragraph.text)
                                  .substr(static_cast<std::size_t>(begin), static_cast<std::size_t>(end - begin));
         const auto count = std::ranges::count_if(letters, [](char16_t letter) { return !TextLayout::IsMark(letter); });
         const double boldness =
-            tall > 0 ? classes.GetBoldness(TextLayout::GetStroke(text, word) / tall, facts.GetSize()) : 0;
-        const double bolder = boldness > 0 ? (boldness - CLetterClasses::FaintBoldness) / 0.3 : 0;
+            classes.GetBoldness(TextLayout::GetStroke(text, word) * scale, own.GetSeenSize(), facts.page);
+        const double bolder = boldness > 0 ? (boldness - classes.GetLeastBoldness()) / 0.15 : 0;
         const double steeper = (TextLayout::GetSlant(text, word) - TextLayout::LeastSlant) / 4.0;
         words.push_back({begin, end, std::clamp(bolder, -1.0, 2.0) * static_cast<double>(count),
                          std::clamp(steeper, -1.0, 1.0) * TextLayout::CountUprights(letters)});

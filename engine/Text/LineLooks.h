@@ -6,6 +6,8 @@
 #include <algorithm>
 #include <cmath>
 #include <numbers>
+#include <numeric>
+#include <span>
 
 /// What the letters of recognised lines look like: their size, weight, slant and kind of face. All of it comes from the
 /// places of the letters, and from what was measured of each word while it was read.
@@ -29,7 +31,7 @@ constexpr CFaceMeasures MeasuresOf(EFace face) {
 constexpr int32_t LeastSlant = 5;
 
 /// The weight of letters, see `CLook::GetWeight`, that those of ordinary faces don't exceed.
-constexpr double HeaviestOrdinary = 0.16;
+constexpr double HeaviestOrdinary = 0.15;
 
 struct CLetterHeights {
     double small = 0;
@@ -57,6 +59,13 @@ Value MedianOf(VObj::CArray<Value> values) {
     const auto middle = values.begin() + std::ssize(values) / 2;
     std::ranges::nth_element(values, middle);
     return *middle;
+}
+
+/// The mean of the half that lies in the middle, since pixels are large against small letters; 0 without any.
+inline double MiddleOf(VObj::CArray<int32_t> values) {
+    std::ranges::sort(values);
+    const std::span middle = std::span(values).subspan(values.size() / 4, values.size() - values.size() / 4 * 2);
+    return middle.empty() ? 0 : std::accumulate(middle.begin(), middle.end(), 0.0) / static_cast<double>(middle.size());
 }
 
 /// Chinese, Japanese and Korean ones, which fill squares.
@@ -140,16 +149,18 @@ inline int32_t GetHeight(const CRecognizedText& text, const CRecognizedWord& wor
     return word.begin < word.end ? bottom - top : 0;
 }
 
-/// How thick the upright strokes of a word are, in pixels, or would be in small letters: those of capitals and digits
-/// are thicker. Scanners make light letters on a dark ground about a pixel thicker. 0 when nobody has measured it.
+/// How thick the upright strokes of a word are, in pixels, or would be in letters: those of figures are thinner.
+/// Printers and scanners make all a little thicker, and light ones on a dark ground by about a pixel. 0 when nobody has
+/// measured it.
 inline double GetStroke(const CRecognizedText& text, const CRecognizedWord& word) {
-    constexpr double ofCapitals = 1.08;
+    constexpr double ofFigures = 0.95;
+    constexpr double spread = 0.5;
     const CWordColors& colors = word.look.colors;
     const bool isLight = colors.ink != Kavari::NoColor && colors.ink.IsLight() && colors.ground != Kavari::NoColor &&
                          !colors.ground.IsLight();
-    const bool hasSmall = std::any_of(text.text.begin() + word.begin, text.text.begin() + word.end, IsSmallLetter);
-    const double stroke = word.look.stem / 1000.0 * GetHeight(text, word) / (hasSmall ? 1 : ofCapitals);
-    return isLight ? std::max(stroke - 1.25, stroke / 2) : stroke;
+    const bool hasLetter = std::any_of(text.text.begin() + word.begin, text.text.begin() + word.end, IsLetter);
+    const double stroke = word.look.stem / 1000.0 * GetHeight(text, word) / (hasLetter ? 1 : ofFigures);
+    return std::max(stroke - (isLight ? 1.25 : spread), stroke / 2);
 }
 
 /// Gathers what some characters of a recognised text look like.
@@ -195,24 +206,27 @@ public:
     }
     /// How many letters tell the face that was found from others. One on its feet tells as much as several narrow ones.
     int32_t CountTellingLetters(VObj::COptional<EFace> found) const {
-        return static_cast<int32_t>(found == EFace::Monospaced ? narrowWidths.size() + wideSteps.size()
-                                    : !feet.empty()            ? 3 * feet.size()
-                                                               : FindNarrowWidths(narrowWidths).size());
+        constexpr double leastHeight = 11.5;  // where pixels show serifs
+        const std::size_t count = found == EFace::Monospaced ? narrowWidths.size() + wideSteps.size()
+                                  : !feet.empty()            ? 3 * feet.size()
+                                                             : FindNarrowWidths(narrowWidths).size();
+        const bool isHardlySeen = found == EFace::Sans && GetHeights().GetTall() < leastHeight;
+        return isHardlySeen ? std::min(static_cast<int32_t>(count), 3) : static_cast<int32_t>(count);
     }
 
     /// Of letters like "x" and of all that are higher, in pixels; 0 where there are none. Letters of other scripts
     /// count as capitals of their size. Digits that are hardly higher than "x" are those of a face with low ones.
     CLetterHeights GetHeights() const {
-        const int32_t small = GetSmall();
-        const int32_t digits = MedianOf(digitHeights);
+        const double small = GetSmall();
+        const double digits = MiddleOf(digitHeights);
         if (HasOthersPlaces(small)) {
             return {0, static_cast<double>(std::ranges::max(digitHeights)), MedianOf(steps)};
         }
-        const int32_t tall = HasTall()                    ? MedianOf(tallHeights)
-                             : digits > small + small / 4 ? digits
-                             : smallHeights.empty()       ? MedianOf(descendingHeights)
-                                                          : 0;
-        return {static_cast<double>(small), static_cast<double>(tall), MedianOf(steps)};
+        const double tall = HasTall()               ? MiddleOf(tallHeights)
+                            : digits > 1.25 * small ? digits
+                            : smallHeights.empty()  ? MiddleOf(descendingHeights)
+                                                    : 0;
+        return {small, tall, MedianOf(steps)};
     }
 
     /// Whether small letters seem as high as tall ones: those of digital pages all reach from the highest to the lowest
@@ -222,12 +236,14 @@ public:
         return heights.small != 0 && heights.small > 0.95 * heights.tall;
     }
 
-    /// The width of upright strokes against the height of tall letters, 0 when nobody has measured it: 0.12 to 0.15 in
-    /// ordinary faces, 0.18 to 0.23 in bold ones.
+    /// See `TextLayout::GetStroke`. The few letters of the shortest words don't tell it.
+    double GetStroke() const { return stems.size() >= 3 ? MedianOf(stems) : 0; }
+    /// The width of upright strokes against the height of tall letters, 0 when nobody has measured it: 0.08 to 0.14 in
+    /// ordinary faces, 0.16 to 0.22 in bold ones.
     double GetWeight() const {
-        const CLetterHeights heights{double(MedianOf(smallHeights)), HasTall() ? double(MedianOf(tallHeights)) : 0};
+        const CLetterHeights heights{MiddleOf(smallHeights), HasTall() ? MiddleOf(tallHeights) : 0};
         const double height = heights.GetTall();
-        return height != 0 && stems.size() >= 3 ? MedianOf(stems) / height : 0;
+        return height != 0 ? GetStroke() / height : 0;
     }
     /// Two letters may be anything: the strokes of "W" lean, too.
     int32_t GetSlant() const { return slants.size() >= 3 ? MedianOf(slants) : 0; }
@@ -259,20 +275,20 @@ private:
                (steps.empty() || (GetSpread(steps) < 0.2 && MedianOf(steps) > 0.72 * GetHeights().GetTall()));
     }
     /// Those that seem lower than small letters were cut.
-    bool HasTall() const { return !tallHeights.empty() && MedianOf(tallHeights) > 0.9 * GetSmall(); }
+    bool HasTall() const { return !tallHeights.empty() && MiddleOf(tallHeights) > 0.9 * GetSmall(); }
     /// Whether all letters seem higher than any digit, as when a word touches the dashes below it.
-    bool HasOthersPlaces(int32_t small) const {
+    bool HasOthersPlaces(double small) const {
         const int32_t tall = MedianOf(tallHeights);
         return digitHeights.size() > 2 && 5 * tall > 6 * std::ranges::max(digitHeights) &&
                (small == 0 || 20 * small > 19 * tall);
     }
     /// Without small letters that seem higher than tall ones, unless all do: they have the places of others.
-    int32_t GetSmall() const {
-        const int32_t small = MedianOf(smallHeights);
-        const int32_t tall = MedianOf(tallHeights);
+    double GetSmall() const {
+        const double small = MiddleOf(smallHeights);
+        const double tall = MiddleOf(tallHeights);
         VObj::CArray<int32_t> lower = smallHeights;
         std::erase_if(lower, [=](int32_t height) { return height > tall; });
-        return small > tall && !lower.empty() ? MedianOf(std::move(lower)) : small;
+        return small > tall && !lower.empty() ? MiddleOf(std::move(lower)) : small;
     }
     /// How much half of the values differ, against their middle.
     static double GetSpread(VObj::CArray<double> values) {
@@ -335,7 +351,7 @@ private:
     void AddWord(const CRecognizedText& text, const CRecognizedWord& word, int32_t from, int32_t to) {
         constexpr VObj::CUnicodeStringView descending = u"gjpqyQ,;()[]{}/|βγζημξρςφχψдрруфцщ";
         constexpr VObj::CUnicodeStringView wide = u"mwMWωΜΩжфшщыюДЖМФШЩЮ";
-        const double stroke = GetStroke(text, word);
+        const double stroke = TextLayout::GetStroke(text, word);
         const bool isSlanted = TextLayout::GetSlant(text, word) >= LeastSlant;
         for (int32_t i = from + 1; i < to; ++i) {
             const VObj::CRect& before = text.chars[static_cast<std::size_t>(i) - 1].rect;

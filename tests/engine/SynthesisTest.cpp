@@ -1048,6 +1048,12 @@ TEST_F(Synthesis, MakesLettersNoLargerThanTheirWordsAreWide) {
     EXPECT_EQ(sizeOf(0.7), 220);  // another font
 }
 
+TEST_F(Synthesis, KeepsPapersBoldThatHaveNoOtherLetters) {
+    document->AddPage().AddBlock(1, Body, {.isBold = true});
+    Run();
+    EXPECT_TRUE(Paragraph(1, 1).params.At(0).isBold);
+}
+
 TEST_F(Synthesis, FindsAShortBoldWordInASentence) {
     document->AddPage().AddBlock(1, u"Please do *not* feed the foxes that live behind the village hall.");
     Run();

@@ -197,11 +197,11 @@ void CTextReader::AddWord(const CReadPlace& place, const CSpacing& spacing, Text
     if (word.letters.empty()) {
         return;
     }
-    if (CPix pixels = Cut(ink, word.rect)) {
+    if (const CPix pixels = Cut(ink, word.rect)) {
         if (GetBlackShare(pixels.get()) == 0) {
             return;  // in the gap behind a bullet the engine may see a dash that isn't there
         }
-        word.look = MeasureLook(FindWholeStrokes(std::move(pixels), Cut(gray, word.rect).get()).get());
+        word.look = MeasureLook(pixels.get());
     }
     CorrectWord(word, spacing.pitch > 0);
     ReadRaisedMark(word, gray, readAlone);

@@ -1,6 +1,7 @@
 #include "Recognition/Texts/WordColors.h"
 
 #include "Recognition/Page/Pix.h"
+#include "Recognition/Texts/WordLook.h"
 #include "Text/Colors.h"
 
 #include <algorithm>
@@ -34,9 +35,26 @@ void ForEachPixel(const Image::CPixels& pixels, const VObj::CRect& part, Functio
     }
 }
 
+/// Strokes end halfway between ink and ground, however much of their edges the scanner has blurred.
+int32_t MeasureStrokes(const Image::CPixels& pixels, const VObj::CRect& word, CBlockColor ground, int32_t contrast) {
+    const CPix strokes = Checked(pixCreate(Width(word), Height(word), 1));
+    int32_t x = 0;
+    int32_t y = 0;
+    ForEachPixel(pixels, word, [&](CBlockColor pixel) {
+        if (GetDistance(pixel, ground) * 2 > contrast) {
+            SET_DATA_BIT(GetRow(strokes.get(), y), x);
+        }
+        if (++x == Width(word)) {
+            x = 0;
+            ++y;
+        }
+    });
+    return MeasureStem(strokes.get());
+}
+
 /// Most of what lies in and around a word is its ground; one that was drawn has the same colour everywhere. The ink is
 /// what differs most from that: the middle of the strokes, where no ground shines in.
-CWordColors Measure(const Image::CPixels& pixels, const VObj::CRect& word, bool isDrawn) {
+CWordColors Measure(const Image::CPixels& pixels, const VObj::CRect& word, bool isDrawn, int32_t* stem) {
     constexpr int32_t leastContrast = 40;
     const VObj::CRect whole{0, 0, pixels.size.width, pixels.size.height};
     const int32_t margin = std::max(Height(word) / (isDrawn ? 4 : 8), 2);
@@ -55,6 +73,9 @@ CWordColors Measure(const Image::CPixels& pixels, const VObj::CRect& word, bool 
     }
     if (farthest < leastContrast) {
         return {};
+    }
+    if (stem != nullptr) {
+        *stem = MeasureStrokes(pixels, inside, common, farthest);
     }
     TextLayout::CColorCounts ink;
     TextLayout::CColorCounts ground;
@@ -80,7 +101,7 @@ VObj::CRect GetFrame(const CRecognizedText& text, const CRecognizedWord& word) {
 
 }  // namespace
 
-void MeasureColors(const Image::IImage& picture, bool isFromFile, CRecognizedText& text) {
+void MeasureColors(const Image::IImage& picture, bool isFromFile, bool isUpright, CRecognizedText& text) {
     constexpr int32_t noise = 12;
     const Image::CPixels pixels = picture.GetPixels();
     VObj::CArray<CRecognizedWord*> words;
@@ -93,7 +114,8 @@ void MeasureColors(const Image::IImage& picture, bool isFromFile, CRecognizedTex
         if (isFromFile) {  // other lines and the end of its ground lie that near
             frame = Widened(frame, 0, -Height(frame) / 4);
         }
-        const CWordColors colors = frame.IsEmpty() ? CWordColors() : Measure(pixels, frame, isFromFile);
+        int32_t* const stem = isUpright && !isFromFile ? &word->look.stem : nullptr;
+        const CWordColors colors = frame.IsEmpty() ? CWordColors() : Measure(pixels, frame, isFromFile, stem);
         const auto same = std::ranges::find_if(known, [&](const CWordColors& other) {
             return GetDistance(other.ink, colors.ink) <= noise && GetDistance(other.ground, colors.ground) <= noise;
         });

@@ -75,8 +75,12 @@ int32_t MeasureSlant(PIX* word) {
 
 }  // namespace
 
+int32_t MeasureStem(PIX* word) {
+    return static_cast<int32_t>(std::lround(MeasureRuns(word) * 1000 / pixGetHeight(word)));
+}
+
 TextLayout::CWordLook MeasureLook(PIX* word) {
-    return {static_cast<int32_t>(std::lround(MeasureRuns(word) * 1000 / pixGetHeight(word))), MeasureSlant(word)};
+    return {MeasureStem(word), MeasureSlant(word)};
 }
 
 /// Without the feet of letters beside it, which reach below the arms of some.
@@ -112,29 +116,6 @@ int32_t MeasureFeet(const CReadWord& word) {
         }
     }
     return TextLayout::MedianOf(std::move(feet));
-}
-
-CPix FindWholeStrokes(CPix word, PIX* gray) {
-    constexpr int32_t lightestBlack = 30;
-    constexpr int32_t half = 128;
-    std::array<int32_t, half> levels{};
-    int32_t inkCount = 0;
-    for (l_int32 y = 0; y < pixGetHeight(word.get()); ++y) {
-        const l_uint32* const black = GetRow(word.get(), y);
-        const l_uint32* const row = GetRow(gray, y);
-        for (l_int32 x = 0; x < pixGetWidth(word.get()); ++x) {
-            if (GET_DATA_BIT(black, x) != 0) {
-                ++levels[std::min<std::size_t>(GET_DATA_BYTE(row, x), half - 1)];
-                ++inkCount;
-            }
-        }
-    }
-    int32_t ink = 0;  // where the strokes are darkest
-    for (int32_t rest = inkCount / 20; ink < half - 1 && rest >= levels[static_cast<std::size_t>(ink)]; ++ink) {
-        rest -= levels[static_cast<std::size_t>(ink)];
-    }
-    return ink > lightestBlack ? Checked(pixThresholdToBinary(gray, half + (ink - lightestBlack) / 2))
-                               : std::move(word);
 }
 
 bool IsBullet(const TextLayout::CWordLook& look) {

@@ -8,15 +8,14 @@
 /// that reading does.
 namespace Recognition {
 
+/// How wide the strokes of a word are, in thousandths of its height.
+int32_t MeasureStem(PIX* word);
+
 TextLayout::CWordLook MeasureLook(PIX* word);
 
 /// How wide the feet of its upright strokes are, in hundredths of the strokes: 100 without serifs, 150 to 250 with
 /// them, 0 when no letter tells.
 int32_t MeasureFeet(const CReadWord& word);
-
-/// The black pixels of a word, as wide as its strokes are on the grey page: those of light ink lose their edges where
-/// only half of black counts.
-CPix FindWholeStrokes(CPix word, PIX* gray);
 
 /// Whether a word of one letter is the dot before an item of a list, which is often taken for an "e": no letter is
 /// black all over.
