@@ -1254,11 +1254,12 @@ TEST(WordExport, FramedPagesBeginWithBoxes) {
     draw({100, 100, 2380, 3408});
     draw({300, 200, 1500, 400});
     page.AddParagraph(1, {{u"a notice", 340, 280}});
+    draw({300, 600, 1500, 700});  // to fill in
     page.picture = drawn.MakeDocument();
     const CXmlElement docx =
         Tests::ReadXml(Write(EFormat::Docx, MakeWordParams(Word::Columns), *document)["word/document.xml"]);
     EXPECT_EQ(docx.FindAll("w:pgBorders").size(), 1u);
-    ASSERT_EQ(docx.FindAll("w:pBdr").size(), 1u);
+    ASSERT_EQ(docx.FindAll("w:pBdr").size(), 2u);
     EXPECT_EQ(docx.FindAll("w:pBdr")[0]->children.size(), 4u);
 }
 

@@ -38,15 +38,16 @@ CCrossing Cross(const CPageColors& colors, const CRect& line, int32_t at, int32_
     const int32_t end = (isUpright ? line.right : line.bottom) + reach;
     const auto get = [&](int32_t across) { return isUpright ? colors.Get(across, at) : colors.Get(at, across); };
     CCrossing crossing;
+    const CBlockColor first = get(begin);
     const CBlockColor last = get(end - 1);
-    crossing.ground = get(begin);
-    if (last.Luminance() > crossing.ground.Luminance()) {
-        crossing.ground = last;
-    }
+    crossing.ground = last.Luminance() > first.Luminance() ? last : first;
+    CBlockColor other = last.Luminance() > first.Luminance() ? first : last;  // inside a filled box
+    other = other.IsLight() ? other : crossing.ground;                        // or a letter
     bool isInLine = false;
     for (int32_t across = begin; across < end; ++across) {
         const CBlockColor seen = get(across);
-        const int32_t contrast = TextLayout::GetDistance(seen, crossing.ground);
+        const int32_t contrast =
+            std::min(TextLayout::GetDistance(seen, crossing.ground), TextLayout::GetDistance(seen, other));
         crossing.lineCount += !isInLine && contrast >= LeastContrast ? 1 : 0;
         isInLine = contrast >= LeastContrast;
         crossing.ink += contrast >= LeastContrast ? contrast : 0;
@@ -352,6 +353,18 @@ void EraseLines(CPage& page, const CRect& frame) {
     std::erase_if(page.blocks, [&](const CBlock& block) { return IsLineOf(page, frame, block); });
 }
 
+/// Whether a line of text runs into the box from outside.
+bool IsCrossed(const CPage& page, const CRect& frame) {
+    bool isCrossed = false;
+    ForEachLine(page.blocks, [&](const CLine& line, const CBlock& block) {
+        const int32_t near = Height(line.rect);
+        isCrossed = isCrossed || (!IsInside(frame, block.rect) &&
+                                  IsInside({0, frame.top, page.size.width, frame.bottom}, line.rect) &&
+                                  line.rect.left < frame.left - near && line.rect.right > frame.left + near);
+    });
+    return isCrossed;
+}
+
 /// Whether the box has one text below the other, and nothing else but lines, if it may have any.
 bool HasTextsOnly(const CPage& page, const CRect& frame, bool mayHaveLines) {
     const CBlock* last = nullptr;
@@ -456,6 +469,10 @@ CRect TakeFrames(CPage& page) {
     CRect ofPage;
     const auto take = [&](const CRect& frame) {
         if (Width(frame) * 5 <= page.size.width * 4 || Height(frame) * 5 <= page.size.height * 4) {
+            if (IsCrossed(page, frame)) {  // no paragraph can have a box around its end
+                EraseLines(page, frame);
+                return true;
+            }
             return PutIntoFrame(page, frame) != nullptr;
         }
         ofPage = frame;

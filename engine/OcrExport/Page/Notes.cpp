@@ -134,8 +134,9 @@ void AttachNotes(CPage& page) {
                    return note.top >= block.rect.bottom && note.top - block.rect.bottom < page.resolution / 4;
                });
     });
-    std::erase_if(page.blocks,
-                  [](const CBlock& block) { return block.content == EContent::Text && block.paragraphs.empty(); });
+    std::erase_if(page.blocks, [](const CBlock& block) {  // but for boxes to fill in
+        return block.content == EContent::Text && block.paragraphs.empty() && block.frame.IsEmpty();
+    });
 }
 
 }  // namespace OcrExport
