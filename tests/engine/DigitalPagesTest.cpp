@@ -1708,6 +1708,64 @@ TEST_F(DigitalPages, HaveTheLinesOfTheirTables) {
     EXPECT_NEAR(table->region->GetBoundingRect().right, 300 * 300 / 72, 5);  // where they end
 }
 
+TEST_F(DigitalPages, HaveTablesAsLargeAsWhatIsDrawnBehindThem) {
+    const auto pixels = [](int points) { return points * 300 / 72; };
+    VObj::CString content = "40 160 380 100 re S ";  // around rows of 25, which have a ground by turns
+    for (const int y : {235, 185}) {
+        content += ".85 g 40 " + std::to_string(y) + " 380 25 re f 0 g ";
+    }
+    for (int row = 0; row < 4; ++row) {
+        const int y = 246 - 25 * row;
+        content += Write("Spade", 60, y) + Write("each", 200, y) + Write("12.50", 320, y);
+    }
+    Read({.content = content, .entries = Page});
+    ASSERT_EQ(layout->root->children.size(), 1u);
+    const auto table = VObj::As<ITableBlock>(layout->root->children.front());
+    ASSERT_TRUE(table);
+    const VObj::CRect place = table->region->GetBoundingRect();
+    constexpr int32_t near = 9;
+    EXPECT_NEAR(place.left, pixels(40), near);
+    EXPECT_NEAR(place.right, pixels(420), near);
+    for (int row = 0; row <= 4; ++row) {
+        EXPECT_NEAR(table->GetRowLine(row), pixels(300 - 260 + 25 * row), near);
+    }
+    EXPECT_EQ(table->GetRowLineKind(0, 0), 0);
+    EXPECT_EQ(table->GetRowLineKind(1, 0), -1);
+    EXPECT_EQ(table->GetColumnLineKind(0, 0), 0);
+    EXPECT_EQ(table->GetColumnLineKind(1, 0), -1);
+}
+
+TEST_F(DigitalPages, HaveNoLinesInTablesWhereNoneAreDrawn) {
+    // Around the head and the other rows, and between the columns.
+    VObj::CString drawn = "40 160 380 100 re S 40 235 m 420 235 l S 180 160 m 180 260 l S 300 160 m 300 260 l S ";
+    for (int row = 0; row < 5; ++row) {
+        const int y = 244 - 17 * row;
+        drawn += Write("Spade", 60, y) + Write("each", 200, y) + Write("12.50", 320, y);
+    }
+    Read({.content = drawn, .entries = Page});
+    const auto lined = VObj::As<ITableBlock>(layout->root->children.front());
+    ASSERT_TRUE(lined);
+    ASSERT_EQ(lined->GetRowCount(), 5);
+    EXPECT_EQ(lined->GetRowLineKind(1, 1), 0);
+    EXPECT_EQ(lined->GetRowLineKind(2, 1), -1);
+    EXPECT_EQ(lined->GetColumnLineKind(1, 2), 0);
+    // Boxes to tick stand below each other, too.
+    VObj::CString boxes;
+    for (int row = 0; row < 3; ++row) {
+        const int y = 244 - 13 * row;
+        boxes += "60 " + std::to_string(y - 1) + " 10 10 re S 120 " + std::to_string(y - 1) + " 10 10 re S " +
+                 Write("Yes", 74, y) + Write("No", 134, y) + Write("Is there a garden?", 200, y);
+    }
+    Read({.content = boxes, .entries = Page});
+    for (const VObj::CPtr<IBlock>& block : layout->root->children) {
+        if (const auto table = VObj::As<ITableBlock>(block)) {
+            for (int32_t line = 0; line <= table->GetColumnCount(); ++line) {
+                EXPECT_EQ(table->GetColumnLineKind(line, 0), -1);
+            }
+        }
+    }
+}
+
 TEST_F(DigitalPages, HaveNoStampsInTheirText) {
     for (const std::string stamp :
          {"/F 60 Tf .77 .64 -.64 .77 120 90 Tm (DRAFT) Tj",

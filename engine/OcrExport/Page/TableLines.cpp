@@ -99,40 +99,4 @@ CTableLines FindTableLines(const CPage& page, const CBlock& table) {
     return lines;
 }
 
-/// The end of the table, unless lines between its rows run on.
-static int32_t FindLineEnd(const CPage& page, const CBlock& table) {
-    const CPageColors colors(page);
-    const int32_t reach = page.resolution / 30;
-    VObj::CArray<int32_t> ends{table.columns.back()};
-    for (const CTableCell& cell : table.cells) {
-        const VObj::CRect& rect = cell.content.rect;
-        if (cell.grid.right + 1 == std::ssize(table.columns) && cell.borders[BottomSide]) {
-            int32_t end = rect.right;
-            for (int32_t x = rect.right; x < std::min(end + reach, page.size.width); ++x) {
-                end = CrossEdge(colors, x, rect.bottom, reach).ink > 0 ? x + 1 : end;
-            }
-            ends.push_back(end);
-        }
-    }
-    const auto middle = ends.begin() + std::ssize(ends) / 2;
-    std::ranges::nth_element(ends, middle);
-    return *middle;
-}
-
-void WidenToLines(CPage& page) {
-    for (CBlock& table : page.blocks) {
-        if (table.content != EContent::Table || table.hasLines || table.columns.empty()) {
-            continue;
-        }
-        const int32_t end = FindLineEnd(page, table);
-        for (CTableCell& cell : table.cells) {
-            if (cell.grid.right + 1 == std::ssize(table.columns)) {
-                cell.content.rect.right = end;
-            }
-        }
-        table.columns.back() = end;
-        table.rect.right = std::max(table.rect.right, end);
-    }
-}
-
 }  // namespace OcrExport

@@ -22,7 +22,4 @@ struct CTableLines {
 
 CTableLines FindTableLines(const CPage& page, const CBlock& table);
 
-/// Tables end where the lines between their rows do: the texts tell only where the last column begins.
-void WidenToLines(CPage& page);
-
 }  // namespace OcrExport

@@ -11,8 +11,7 @@ using VObj::CRect;
 
 /// Where its first line begins, or where the box around it can.
 static int32_t GetTop(const CPage& page, const CBlock& block) {
-    const int32_t top = GetTextTop(page, block);
-    return block.frame.IsEmpty() ? top : std::max(page.ToTwips(block.frame.top), top - CFrame::MostDistance);
+    return block.frame.IsEmpty() ? GetTextTop(page, block) : page.ToTwips(block.frame.top);
 }
 
 /// Where the highest line of a band begins; 0 for one without blocks.
@@ -195,7 +194,7 @@ static void TakeFromMargins(CPage& page) {
     page.blocks.erase(taken.begin(), taken.end());
 }
 
-/// Finds boxes, bars, places to fill in and the ends of tables. What stands sideways has no part in the page's columns,
+/// Finds boxes, bars and places to fill in. What stands sideways has no part in the page's columns,
 /// nor have upright lines. Answers the place of the lines around the page.
 CRect CWordWriter::PrepareForColumns(CPage& page) const {
     RemoveGroundEdges(page);
@@ -204,7 +203,6 @@ CRect CWordWriter::PrepareForColumns(CPage& page) const {
     if (Has(TRtfExportOptions::KeepTextAndBackgroundColor)) {
         TakeGrounds(page, GetGroundOfDoubts(params));
     }
-    WidenToLines(page);
     TakeSideBars(page);
     std::erase_if(page.blocks, [](const CBlock& block) { return block.IsSideways() || block.IsUprightLine(); });
     TakeFromMargins(page);

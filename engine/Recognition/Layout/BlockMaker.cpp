@@ -142,7 +142,7 @@ void CBlockMaker::HideLinesOutside(ITableBlock& table, const VObj::CInterval& dr
 /// Where texts alone tell the cells, there may still be a line below the head or between rows.
 void CBlockMaker::MarkUnseenLines(ITableBlock& table, bool isToSign) const {
     constexpr int32_t unseen = -1;
-    const int32_t margin = straight.resolution / 12;
+    const int32_t margin = straight.resolution / 20;
     // From the middle of the cells before a line to the middle of those behind it.
     const auto around = [&](int32_t (ITableBlock::*lineAt)(int32_t) const, int32_t index, int32_t count) {
         const int32_t line = (table.*lineAt)(index);
@@ -155,27 +155,30 @@ void CBlockMaker::MarkUnseenLines(ITableBlock& table, bool isToSign) const {
         const VObj::CInterval y = around(&ITableBlock::GetRowLine, line, rowCount);
         for (int32_t i = 0; i < columnCount; ++i) {
             if ((line == 0 && isToSign) ||
-                !HasRule({table.GetColumnLine(i), y.begin, table.GetColumnLine(i + 1), y.end}, true, line == 0)) {
+                !HasRule({table.GetColumnLine(i), y.begin, table.GetColumnLine(i + 1), y.end}, true)) {
                 table.SetRowLineKind(line, i, unseen);
             }
         }
     }
     for (int32_t line = 0; line <= columnCount; ++line) {
         const VObj::CInterval x = around(&ITableBlock::GetColumnLine, line, columnCount);
+        // Those of a table go on from row to row. Boxes to tick have sides, too, and letters strokes.
         int32_t count = 0;
-        for (int32_t i = 0; i < rowCount; ++i) {
-            count += HasRule({x.begin, table.GetRowLine(i), x.end, table.GetRowLine(i + 1)}, false) ? 1 : 0;
+        for (int32_t i = 1; i < rowCount; ++i) {
+            const int32_t y = table.GetRowLine(i);
+            count += HasRule({x.begin, y - margin, x.end, y + margin}, false) ? 1 : 0;
         }
-        // Shorter ones are sides of boxes that stand beside each other.
-        for (int32_t i = 0; i < rowCount && count * 2 <= rowCount; ++i) {
+        const bool isSeen =
+            rowCount > 1 ? count * 2 >= rowCount
+                         : HasRule({x.begin, table.GetRowLine(0) - margin, x.end, table.GetRowLine(1) + margin}, false);
+        for (int32_t i = 0; i < rowCount && !isSeen; ++i) {
             table.SetColumnLineKind(line, i, unseen);
         }
     }
 }
 
-/// Whether a thin line, darker than what lies beside it, runs through a place of the picture, to its ends if it must be
-/// whole.
-bool CBlockMaker::HasRule(const VObj::CRect& place, bool isLevel, bool isWhole) const {
+/// Whether a thin line, darker than what lies beside it, runs through a place of the picture.
+bool CBlockMaker::HasRule(const VObj::CRect& place, bool isLevel) const {
     constexpr int32_t leastContrast = 12;
     const int32_t beside = std::max(straight.resolution / 40, 2);
     const VObj::CRect rect = straight.placement.FromPicture(place);
@@ -190,16 +193,10 @@ bool CBlockMaker::HasRule(const VObj::CRect& place, bool isLevel, bool isWhole) 
     const auto levelAt = [&](l_int32 x, l_int32 y) { return GET_DATA_BYTE(GetRow(strip.get(), y), x); };
     for (l_int32 y = beside; y + beside < pixGetHeight(strip.get()); ++y) {
         l_int32 count = 0;
-        l_int32 first = width;
-        l_int32 last = 0;
         for (l_int32 x = 0; x < width; x += step) {
-            if (levelAt(x, y) + leastContrast < std::min(levelAt(x, y - beside), levelAt(x, y + beside))) {
-                ++count;
-                first = std::min(first, x);
-                last = x;
-            }
+            count += levelAt(x, y) + leastContrast < std::min(levelAt(x, y - beside), levelAt(x, y + beside)) ? 1 : 0;
         }
-        if (count * step * 3 > width * 2 && (!isWhole || std::max(first, width - last) * 8 < width)) {
+        if (count * step * 3 > width * 2) {
             return true;
         }
     }

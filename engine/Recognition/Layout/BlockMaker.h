@@ -39,7 +39,7 @@ private:
     void MergeSpans(DocumentProcessing::ITableBlock& table, const CTableGrid& grid) const;
     void HideLinesOutside(DocumentProcessing::ITableBlock& table, const VObj::CInterval& drawn) const;
     void MarkUnseenLines(DocumentProcessing::ITableBlock& table, bool isToSign) const;
-    bool HasRule(const VObj::CRect& place, bool isLevel, bool isWhole = false) const;
+    bool HasRule(const VObj::CRect& place, bool isLevel) const;
     int32_t FindCellQuarters(const VObj::CRect& cell) const;
 };
 

@@ -7,6 +7,7 @@
 #include "Recognition/Layout/Pictures/LettersInLine.h"
 #include "Recognition/Layout/Pictures/Pictures.h"
 #include "Recognition/Layout/Tables/DrawnGrids.h"
+#include "Recognition/Layout/Tables/TableEdges.h"
 #include "Recognition/Layout/Tables/TableHeads.h"
 #include "Recognition/Layout/Tables/TextRows.h"
 #include "Recognition/Layout/Words/JoinedWords.h"
@@ -341,47 +342,6 @@ static bool IsToSign(const CTableGrid& names, const VObj::CRect& line, int32_t r
            std::abs(line.top - place.top) < resolution / 15;
 }
 
-static bool IsBetweenRows(const CTableGrid& table, const VObj::CRect& line) {
-    return line.top > table.rows.front() && line.bottom < table.rows.back() && line.left < table.columns[1] &&
-           line.right > *(table.columns.end() - 2);
-}
-
-/// The line that ends a table is as long as those between its rows, and as close to its letters.
-static int32_t FindLastLine(const CTableGrid& table, const VObj::CArray<CPageItem>& items, int32_t resolution) {
-    const int32_t bottom = table.rows.back();
-    const int32_t near = (bottom - *(table.rows.end() - 2)) / 2;
-    const int32_t nearly = resolution / 30;
-    const auto isLast = [&](const CPageItem& item) {
-        const VObj::CRect& line = item.rect;
-        return item.kind == CPageItem::EKind::Rule && line.bottom >= bottom && line.top < bottom + near &&
-               std::ranges::any_of(items, [&](const CPageItem& other) {
-                   return other.kind == CPageItem::EKind::Rule && IsBetweenRows(table, other.rect) &&
-                          std::abs(other.rect.left - line.left) < nearly &&
-                          std::abs(other.rect.right - line.right) < nearly;
-               });
-    };
-    const auto last = std::ranges::find_if(items, isLast);
-    return table.hasLines || table.isToSign || last == items.end() ? bottom : last->rect.bottom;
-}
-
-/// How far a table without other lines reaches: as far as those between its rows, unless something stands there.
-static int32_t FindEnd(const CTableGrid& table, const VObj::CArray<CPageItem>& items,
-                       const VObj::CArray<CDividedBlock>& divided) {
-    const VObj::CRect place = table.GetRect();
-    int32_t end = place.right;
-    for (const CPageItem& item : items) {
-        const bool isLine = item.kind == CPageItem::EKind::Rule && IsBetweenRows(table, item.rect);
-        end = isLine ? std::max(end, item.rect.right) : end;
-    }
-    const VObj::CRect beside{place.right, place.top, end, place.bottom};
-    const auto isThere = [&](const CDividedBlock& block) {
-        const bool isRule = block.thing && items[*block.thing].kind == CPageItem::EKind::Rule;
-        const VObj::CRect frame = block.thing ? items[*block.thing].rect : block.GetFrame();
-        return !isRule && !Common(frame, beside).IsEmpty();
-    };
-    return table.hasLines || table.isToSign || std::ranges::any_of(divided, isThere) ? place.right : end;
-}
-
 /// The line to write on that begins close behind a text's last word, or in its place, belongs to the text.
 static void WidenToBlanks(CDividedBlock& text, const VObj::CArray<CPageItem>& items,
                           const VObj::CArray<CDividedBlock>& divided, int32_t resolution) {
@@ -417,15 +377,20 @@ void CLayoutFinder::AddDivided(VObj::CArray<CDividedBlock> divided, const CThing
         }
     }
     for (CDividedBlock& block : divided) {
-        if (block.table) {
-            block.table->columns.back() = FindEnd(*block.table, things.items, divided);
-            block.table->rows.back() = FindLastLine(*block.table, things.items, straight.resolution);
-        } else if (!block.thing) {
+        if (block.table && !block.table->isToSign) {
+            VObj::CArray<VObj::CRect> others;
+            for (const CDividedBlock& other : divided) {
+                if (&other != &block && !(other.thing && things.items[*other.thing].kind == CPageItem::EKind::Rule)) {
+                    others.push_back(other.thing ? things.items[*other.thing].rect : other.GetFrame());
+                }
+            }
+            FitToDrawnEdges(straight, others, *block.table);
+        } else if (!block.table && !block.thing) {
             WidenToBlanks(block, things.items, divided, straight.resolution);
         }
     }
     const auto isInTable = [&](const VObj::CRect& line) {  // or the line around it
-        const int32_t edge = straight.resolution / 15;
+        const int32_t edge = straight.resolution / 25;
         return std::ranges::any_of(divided, [&](const CDividedBlock& block) {
             return block.table && CoversMost(Widened(block.table->GetRect(), edge, edge), line) &&
                    !IsToSign(*block.table, line, straight.resolution);
