@@ -1369,9 +1369,31 @@ TEST(WordExport, GroundsAreWholeBehindTextsWithLinesAndBesideEachOther) {
             filled.push_back(paragraph->text);
         }
     }
-    EXPECT_THAT(filled,
-                testing::ElementsAre("Cinema", "from Mondayto Friday", "", "46 Harbour", "Contact", "Mill Lane", " "));
+    EXPECT_THAT(filled, testing::ElementsAre("Cinema", "from Mondayto Friday", "", "46 Harbour", " ", "Contact",
+                                             "Mill Lane", " "));
     EXPECT_EQ(docx.FindAll("w:u").size(), 1u);
+}
+
+TEST(WordExport, BarsAreWholeAmongTheLinesOfTexts) {
+    Tests::CDrawnPage drawn({2480, 3508});
+    const auto document = VObj::Make<CExportedDocument>();
+    auto& page = document->AddPage({2480, 3508});
+    const auto text = page.AddText(1, {{u"Savings", 300, 400}, {u"Cash", 300, 450}, {u"Loans", 300, 500}});
+    const TextLayout::CParagraph& second = *text->GetParagraphs()[1];
+    const VObj::CRect line = TextLayout::FindFirstRect(second).value();
+    drawn.Fill({290, line.top + 2, 2200, line.bottom - 2}, 150);  // no higher than its line
+    drawn.Fill({300, line.top + 8, 330, line.bottom - 8}, 255);   // with a light letter
+    page.picture = drawn.MakeDocument();
+    const CXmlElement docx =
+        Tests::ReadXml(Write(EFormat::Docx, MakeWordParams(Word::Columns), *document)["word/document.xml"]);
+    std::vector<std::string> filled;
+    for (const CXmlElement* const paragraph : docx.FindAll("w:p")) {
+        if (!paragraph->FindAll("w:pBdr").empty()) {
+            filled.push_back(paragraph->text);
+            EXPECT_EQ(paragraph->FindAll("w:color").at(0)->Get("w:val"), "FFFFFF");
+        }
+    }
+    EXPECT_EQ(filled, (std::vector<std::string>{"Cash"}));
 }
 
 TEST(WordExport, PaleGroundsAreWholeBehindSeveralLines) {
@@ -1425,9 +1447,10 @@ TEST(WordExport, LogosOverTheEdgesOfBarsStayWhole) {
     ASSERT_EQ(cells.size(), 1u);
     EXPECT_EQ(cells.front()->text, "Mill Lane");
     const auto anchors = docx.FindAll("wp:anchor");
-    ASSERT_EQ(anchors.size(), 1u);
-    EXPECT_EQ(anchors.front()->Get("behindDoc"), "0");  // or the bar would cover it
-    EXPECT_EQ(anchors.front()->FindAll("wp:extent").front()->Get("cy"), std::to_string(468 * 914400 / 300 / 635 * 635));
+    ASSERT_EQ(anchors.size(), 2u);
+    EXPECT_EQ(anchors.front()->Get("behindDoc"), "1");  // the bar stays at the foot
+    EXPECT_EQ(anchors.back()->Get("behindDoc"), "0");   // or the bar would cover it
+    EXPECT_EQ(anchors.back()->FindAll("wp:extent").front()->Get("cy"), std::to_string(468 * 914400 / 300 / 635 * 635));
 }
 
 TEST(WordExport, BarsBesideLetterheadsStayThere) {

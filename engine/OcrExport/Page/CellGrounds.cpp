@@ -29,30 +29,14 @@ public:
         const CRect inside{cell.left + edge, cell.top + edge, cell.right - edge, cell.bottom - edge};
         const CBlockColor seen = colors.GetUsual(inside, 24, 12);
         const CBlockColor paper = GetPaper(inside);
+        const CBlockColor ground = SeeOnWhite(seen, paper);
         // No marker and no shadow is that dark. Rows without lines may reach further than the bar behind their texts.
         const bool isDark = 2 * seen.Luminance() < paper.Luminance();
-        if (!IsOnPaper(seen, paper) ||
-            (!isDark && (!SurroundsText(inside, seen) || !EndsSharply(inside, seen, paper)))) {
-            return Kavari::NoColor;
-        }
-        return SeeOnWhite(seen, paper);
+        constexpr int32_t strongTint = 60;  // no shadow has one
+        const bool isPrinted = TextLayout::GetTint(ground) >= strongTint || EndsSharply(inside, seen, paper);
+        return IsOnPaper(seen, paper) && (isDark || (SurroundsText(inside, seen) && isPrinted)) ? ground
+                                                                                                : Kavari::NoColor;
     }
-
-    /// How far the ground of a last cell reaches beside it: bars behind rows may end far behind their texts.
-    int32_t FindEnd(const CRect& cell) const {
-        const int32_t step = std::max(page.resolution / 50, 1);
-        const CBlockColor ground = colors.GetUsual(cell, 24, 12);
-        const CBlockColor paper = GetPaper(cell);
-        int32_t end = cell.right;
-        while (end + step < page.size.width &&
-               IsGround(colors.GetUsual({end, cell.top, end + step, cell.bottom}, 4, 12), ground, paper)) {
-            end += step;
-        }
-        return end;
-    }
-
-    /// Whether the ground goes on to the edge of the page, where no table does.
-    bool IsAtEdge(int32_t end) const { return end + page.resolution / 10 > page.size.width; }
 
     bool HasColor(const CRect& cell, CBlockColor color) const {
         bool isSeen = false;
@@ -132,12 +116,28 @@ private:
         return lightest;
     }
 
+    /// Bars behind rows may reach to the edge of the page: then the paper is seen above and below them.
     CBlockColor GetPaper(const CRect& cell) const {
         const int32_t step = std::max(page.resolution / 20, 1);
-        CBlockColor left = GetPaperBeside(cell, table.left, -step);
-        CBlockColor right = GetPaperBeside(cell, table.right, step);
+        const int32_t height = cell.bottom - cell.top;
+        CBlockColor left = Kavari::BlackColor;
+        CBlockColor right = Kavari::BlackColor;
+        const auto takeLighter = [](CBlockColor& lightest, CBlockColor seen) {
+            lightest = seen.Luminance() > lightest.Luminance() ? seen : lightest;
+        };
+        for (const int32_t shift : {-height, 0, height}) {
+            const CRect row{cell.left, cell.top + shift, cell.right, cell.bottom + shift};
+            takeLighter(left, GetPaperBeside(row, table.left, -step));
+            takeLighter(right, GetPaperBeside(row, table.right, step));
+        }
         if (left == Kavari::BlackColor || right == Kavari::BlackColor) {  // the table reaches the page's edge
             left = right = std::max(left, right);
+        }
+        if (left == Kavari::BlackColor) {
+            for (const int32_t top : {table.top - 2 * step, table.bottom}) {
+                takeLighter(left, colors.GetUsual({table.left, top, table.right, top + 2 * step}, 60, 4));
+            }
+            right = left;
         }
         const int32_t width = std::max(table.right - table.left, 1);
         const int32_t place = std::clamp((cell.left + cell.right) / 2 - table.left, 0, width);
@@ -156,22 +156,6 @@ void TakeGround(CTableCell& cell, CBlockColor ofLetters) {
 }
 
 }  // namespace
-
-/// A table without lines ends where the bars behind its rows do.
-static void ReachGroundEnd(const CTableGrounds& grounds, CBlock& table) {
-    const auto isLast = [&](const CTableCell& cell) { return cell.content.rect.right >= table.rect.right - 2; };
-    int32_t end = INT32_MAX;
-    for (const CTableCell& cell : table.cells) {
-        end = isLast(cell) && cell.ground != Kavari::NoColor ? std::min(end, grounds.FindEnd(cell.content.rect)) : end;
-    }
-    if (table.hasLines || end == INT32_MAX || end <= table.rect.right || grounds.IsAtEdge(end)) {
-        return;
-    }
-    for (CTableCell& cell : table.cells) {
-        cell.content.rect.right = isLast(cell) ? end : cell.content.rect.right;
-    }
-    table.rect.right = table.columns.back() = end;
-}
 
 void ColorCells(CPage& page, bool asSeen, CBlockColor ofDoubts) {
     const auto isTable = [](const CBlock& block) { return block.content == EContent::Table; };
@@ -192,14 +176,11 @@ void ColorCells(CPage& page, bool asSeen, CBlockColor ofDoubts) {
             // Letters that somebody has given another ground keep it.
             if (ground != Kavari::NoColor && (ofLetters == Kavari::NoColor || !IsOtherGround(ofLetters, ground))) {
                 cell.ground = known.Share(ground);
-                PutOnGround(cell.ground, ofDoubts, cell.content);
+                PutOnGround(colors, cell.ground, ofDoubts, cell.content);
             } else if (!isSeen || !ofLetters.IsLight() || !grounds.HasColor(cell.content.rect, ofLetters)) {
                 // What is light and seen comes from a marker.
                 TakeGround(cell, ofLetters);
             }
-        }
-        if (isSeen) {
-            ReachGroundEnd(grounds, block);
         }
     }
 }

@@ -299,7 +299,7 @@ void SeparateTextsAboveColumns(CPage& page) {
 }
 
 bool IsBarAcross(const CPage& page, const CBlock& block) {
-    return block.content == EContent::Table && block.rows.size() == 2 && page.IsAcross(block.rect);
+    return block.content == EContent::Table && page.IsAcross(block.rect);
 }
 
 bool ReachesOut(const CPage& page, const CBlock& block) {

@@ -32,7 +32,7 @@ void SeparateBlocks(CPage& page);
 /// where the next column goes on with its text: a part of a paragraph can't begin lower than its column.
 void SeparateTextsAboveColumns(CPage& page);
 
-/// Whether a row of texts stands on a bar from edge to edge of the paper, and so outside the margins of the others.
+/// Whether a table reaches from edge to edge of the paper, as bars behind its rows do, and so over the margins.
 bool IsBarAcross(const CPage& page, const CBlock& block);
 /// The same of a line that reaches at least one edge of the paper, where no text stands.
 bool ReachesOut(const CPage& page, const CBlock& block);

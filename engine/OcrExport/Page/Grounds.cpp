@@ -19,7 +19,8 @@ using VObj::CRect;
 /// Finds the bar or box of one colour that a text stands on.
 class CTextGrounds {
 public:
-    explicit CTextGrounds(const CPage& ofPage) : colors(ofPage), page(ofPage), paper(FindPaper()) {}
+    CTextGrounds(const CPage& ofPage, CBlockColor groundOfDoubts)
+        : colors(ofPage), page(ofPage), ofDoubts(groundOfDoubts), paper(FindPaper()) {}
 
     /// Where it ends; empty where the text stands on the paper, or is only marked.
     CRect Find(const CRect& text, const CParagraph& first) const {
@@ -27,8 +28,9 @@ public:
         if (!IsOnPaper(ground, paper)) {
             return {};
         }
-        const CRect box{FindEnd(text, ground, -1, 0), FindEnd(text, ground, 0, -1), FindEnd(text, ground, 1, 0),
-                        FindEnd(text, ground, 0, 1)};
+        // Large letters may stand beside the text, but not at all heights of its bar.
+        const CRect bar{text.left, FindEnd(text, ground, 0, -1), text.right, FindEnd(text, ground, 0, 1)};
+        const CRect box{FindEnd(bar, ground, -1, 0), bar.top, FindEnd(bar, ground, 1, 0), bar.bottom};
         const int32_t room =
             std::max({text.left - box.left, text.top - box.top, box.right - text.right, box.bottom - text.bottom});
         const CRect& line = first.lines.front().rect;
@@ -43,9 +45,12 @@ public:
 
     CBlockColor GetColor(const CRect& box) const { return SeeOnWhite(colors.GetUsual(box, 40, 16), paper); }
 
+    void Put(CBlock& text, CBlockColor ground) const { PutOnGround(colors, ground, ofDoubts, text); }
+
 private:
     const CPageColors colors;
     const CPage& page;
+    const CBlockColor ofDoubts;
     const CBlockColor paper;
 
     /// What is light and strongly coloured is printed, even if it fills most of the page.
@@ -65,7 +70,8 @@ private:
                 box.bottom > page.size.height - near ? page.size.height : box.bottom};
     }
 
-    /// Bold letters cover most of the place that they need, but not what is above and below them.
+    /// Bold letters cover most of the place that they need, but not what is above and below them. A bar may be no
+    /// higher than its line, but goes on behind it, as no marker does.
     CBlockColor GetGround(const CRect& text) const {
         const int32_t margin = page.resolution / 50;
         TextLayout::CColorCounts counts;
@@ -73,7 +79,22 @@ private:
             ForEachSample({text.left - margin, y, text.right + margin, y + margin}, 60, 3,
                           [&](int32_t x, int32_t at) { counts.Add(colors.Get(x, at)); });
         }
-        return counts.Get();
+        const CBlockColor around = counts.Get();
+        const int32_t height = text.bottom - text.top;
+        const CRect behind{text.right + height / 3, text.top + height / 4, text.right + height,
+                           text.bottom - height / 4};
+        const CBlockColor beside = colors.GetUsual(behind, 8, 5);
+        return !IsOnPaper(around, paper) && IsOnPaper(beside, paper) && IsSeenIn(text, beside) ? beside : around;
+    }
+
+    /// Whether the ground is seen between the letters of a text.
+    bool IsSeenIn(const CRect& text, CBlockColor ground) const {
+        constexpr int32_t columns = 60;
+        constexpr int32_t rows = 5;
+        int32_t seen = 0;
+        ForEachSample(text, columns, rows,
+                      [&](int32_t x, int32_t y) { seen += IsGround(colors.Get(x, y), ground, paper) ? 1 : 0; });
+        return seen * 3 > columns * rows;
     }
 
     /// How far the ground reaches to one side. Letters may stand in the way of some of the looks.
@@ -81,24 +102,26 @@ private:
         constexpr int32_t count = 7;
         const int32_t step = std::max(page.resolution / 100, 1);
         const int32_t margin = (text.bottom - text.top) / 8;
-        const CRect from = down == 0 ? CRect{0, text.top - margin, 0, text.bottom + margin}
-                                     : CRect{text.left - margin, 0, text.right + margin, 0};
+        const int32_t inside = page.resolution / 40;  // the text's place may be higher than its bar
+        const CRect from =
+            down == 0 ? CRect{0, text.top, 0, text.bottom} : CRect{text.left - margin, 0, text.right + margin, 0};
         VObj::CArray<int32_t> ends;
         ForEachSample(from, right == 0 ? count : 1, down == 0 ? count : 1, [&](int32_t x, int32_t y) {
             x = right < 0 ? text.left : right > 0 ? text.right : x;
-            y = down < 0 ? text.top : down > 0 ? text.bottom : y;
+            y = down < 0 ? text.top + inside : down > 0 ? text.bottom - inside : y;
             int32_t end = right != 0 ? x : y;
             // What is darker stands on it, and a line of letters is lower than this. A number at the end may have a
-            // box.
+            // box. Above and below there may be another bar.
             const int32_t most = page.resolution / 4;
-            int32_t mostPaper = most;
+            const int32_t near = page.resolution / 50;
+            int32_t mostPaper = right != 0 ? most : near;
             for (int32_t missed = 0; missed < most && x >= 0 && y >= 0 && x < page.size.width && y < page.size.height;
                  x += right * step, y += down * step, missed += step) {
                 const CBlockColor seen = colors.GetUsual({x - step, y - step, x + step, y + step}, 4, 4);
                 if (IsGround(seen, ground, paper)) {
                     end = right != 0 ? x : y;
                     missed = 0;
-                    mostPaper = page.resolution / 15;
+                    mostPaper = right != 0 ? page.resolution / 15 : near;
                 } else if (seen.Luminance() > ground.Luminance() && missed >= mostPaper) {
                     break;
                 }
@@ -121,8 +144,9 @@ private:
                 return colors.GetUsual({left - 2, top - 2, left + 3, top + 3}, 5, 5);
             };
             const CBlockColor inside = get(-near);
-            // Shadows end little by little.
-            return IsGround(inside, ground, paper) && 2 * GetDistance(inside, get(near)) > GetDistance(ground, paper);
+            // Shadows end little by little. Boxes may have a darker line around them.
+            const int32_t change = std::max(GetDistance(inside, get(near)), GetDistance(inside, get(3 * near)));
+            return IsGround(inside, ground, paper) && 2 * change > GetDistance(ground, paper);
         };
         const auto measure = [&](const CRect& edge, int32_t right, int32_t down) {
             int32_t found = 0;
@@ -174,6 +198,12 @@ void DivideByGrounds(CPage& page, const CTextGrounds& grounds) {
     }
 }
 
+/// Whether a block stands on a bar: those above and below it may touch that.
+bool IsOn(const CRect& bar, const CBlock& block, const CPage& page) {
+    const int32_t near = std::min(page.resolution / 40, (bar.bottom - bar.top) / 4);
+    return Touches(block.rect, {bar.left, bar.top + near, bar.right, bar.bottom - near});
+}
+
 /// Whether a logo reaches out of a bar above or below: a cell of it would hold only a part.
 bool IsOverEdge(const CBlock& block, const CRect& bar, const CPage& page) {
     const int32_t near = page.resolution / 20;
@@ -188,7 +218,7 @@ bool IsOverEdge(const CBlock& block, const CRect& bar, const CPage& page) {
 VObj::CArray<CBlock> FindColumnsOn(const CRect& bar, const CPage& page) {
     VObj::CArray<const CBlock*> texts;
     for (const CBlock& block : page.blocks) {
-        if (Touches(block.rect, bar) && !IsOverEdge(block, bar, page)) {
+        if (IsOn(bar, block, page) && !IsOverEdge(block, bar, page)) {
             texts.push_back(&block);
         }
     }
@@ -223,9 +253,31 @@ VObj::CArray<CBlock> FindColumnsOn(const CRect& bar, const CPage& page) {
     return columns;
 }
 
+/// A bar at the foot of the paper stays there, while its row moves with the texts above, and is no higher than its own.
+void LeaveAtFoot(CBlockColor ground, CPage& page, CBlock& row) {
+    page.grounds.push_back({row.rect, ground});
+    CRect texts;
+    bool hasLogo = false;
+    for (CTableCell& cell : row.cells) {
+        cell.ground = Kavari::NoColor;
+        hasLogo = hasLogo || cell.content.content == EContent::Picture;
+        ForEachLine(std::span(&cell.content, 1), [&](const CLine& line, const CBlock&) { Unite(texts, line.rect); });
+    }
+    if (hasLogo) {
+        return;
+    }
+    row.rect.top = texts.top;
+    row.rect.bottom = texts.bottom;
+    row.rows = {texts.top, texts.bottom};
+    for (CTableCell& cell : row.cells) {
+        cell.content.rect.top = texts.top;
+        cell.content.rect.bottom = texts.bottom;
+    }
+}
+
 /// Texts side by side on a bar become the cells of a row. So does one text on a bar from edge to edge of the paper:
 /// boxes around paragraphs can't reach that far. Answers the row's place among the blocks, if there is one.
-VObj::COptional<std::size_t> PutIntoRow(CRect bar, CBlockColor ground, CBlockColor ofDoubts, CPage& page) {
+VObj::COptional<std::size_t> PutIntoRow(CRect bar, CBlockColor ground, const CTextGrounds& grounds, CPage& page) {
     for (const CBlock& block : page.blocks) {
         if (IsOverEdge(block, bar, page)) {  // the bar goes on behind it
             bar.left = std::min(bar.left, block.rect.left);
@@ -243,7 +295,7 @@ VObj::COptional<std::size_t> PutIntoRow(CRect bar, CBlockColor ground, CBlockCol
         }
         return isOver;
     });
-    const auto isOnBar = [&](const CBlock& block) { return Touches(block.rect, bar); };
+    const auto isOnBar = [&](const CBlock& block) { return IsOn(bar, block, page); };
     CBlock row;
     row.content = EContent::Table;
     row.id = columns.front().id;
@@ -257,8 +309,11 @@ VObj::COptional<std::size_t> PutIntoRow(CRect bar, CBlockColor ground, CBlockCol
         const auto number = static_cast<int32_t>(i);
         CTableCell& cell = row.cells.emplace_back(CRect{number, 0, number + 1, 1}, std::move(columns[i]), ground);
         cell.content.rect = cell.content.onPicture = {row.columns.back(), bar.top, end, bar.bottom};
-        PutOnGround(ground, ofDoubts, cell.content);
+        grounds.Put(cell.content, ground);
         row.columns.push_back(end);
+    }
+    if (bar.bottom == page.size.height) {
+        LeaveAtFoot(ground, page, row);
     }
     const auto place = std::ranges::find_if(page.blocks, isOnBar) - page.blocks.begin();
     page.blocks[static_cast<std::size_t>(place)] = std::move(row);
@@ -272,13 +327,13 @@ void TakeGrounds(CPage& page, CBlockColor ofDoubts) {
     if (page.picture == nullptr) {
         return;
     }
-    const CTextGrounds grounds(page);
+    const CTextGrounds grounds(page, ofDoubts);
     page.grounds = FindSideGrounds(page);
     DivideByGrounds(page, grounds);
     CSharedColors known;
     const auto color = [&](CBlock& boxed) {
         boxed.ground = known.Share(grounds.GetColor(boxed.frame));
-        PutOnGround(boxed.ground, ofDoubts, boxed);
+        grounds.Put(boxed, boxed.ground);
     };
     for (std::size_t i = 0; i < page.blocks.size(); ++i) {
         CBlock& block = page.blocks[i];
@@ -293,7 +348,7 @@ void TakeGrounds(CPage& page, CBlockColor ofDoubts) {
         const CRect box = behind == page.grounds.end() ? grounds.Find(block.rect, block.paragraphs.front()) : CRect();
         if (!box.IsEmpty()) {
             const CBlockColor ground = known.Share(grounds.GetColor(box));
-            if (const auto row = PutIntoRow(box, ground, ofDoubts, page)) {
+            if (const auto row = PutIntoRow(box, ground, grounds, page)) {
                 i = *row;
                 continue;
             }
@@ -305,7 +360,7 @@ void TakeGrounds(CPage& page, CBlockColor ofDoubts) {
             }
         }
         if (behind != page.grounds.end()) {
-            PutOnGround(behind->color, ofDoubts, block);
+            grounds.Put(block, behind->color);
         }
     }
 }

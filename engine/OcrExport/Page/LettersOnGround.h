@@ -1,6 +1,6 @@
 #pragma once
 
-#include "OcrExport/Page/PageModel.h"
+#include "OcrExport/Page/PageColors.h"
 #include "Text/Colors.h"
 
 /// How letters look on a ground that isn't theirs alone, but that of a cell, a box or a page.
@@ -27,9 +27,9 @@ inline constexpr int32_t OtherColor = 64;
 /// black.
 bool IsOtherGround(Kavari::CBlockColor ofLetters, Kavari::CBlockColor ground);
 
-/// Letters keep only a ground that is another one, or marks doubts. What was read as black letters on a dark ground are
-/// light ones.
-void PutOnGround(Kavari::CBlockColor ground, Kavari::CBlockColor ofDoubts, CBlock& text);
+/// Letters keep only a ground that is another one, or marks doubts. Those without a colour become white or black where
+/// programs would choose the other one.
+void PutOnGround(const CPageColors& colors, Kavari::CBlockColor ground, Kavari::CBlockColor ofDoubts, CBlock& text);
 
 /// They have none any more.
 void TakeGroundOff(CBlock& text);

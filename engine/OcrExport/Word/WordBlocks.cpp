@@ -45,15 +45,16 @@ CWordWriter::CBox CWordWriter::MakeBox(const CPage& page, const CBlock& block, c
     if (!block.paragraphs.empty()) {
         const CMeasures last = Measure(page, block.paragraphs.back());
         const auto lineCount = static_cast<int32_t>(block.paragraphs.back().lines.size());
-        distances = {limit(text.left - frame.left), limit(GetTextTop(page, block) - frame.top), 0,
-                     limit(frame.bottom - last.top - lineCount * last.lineDistance)};
+        distances = {limit(text.left - frame.left), std::max(GetTextTop(page, block) - frame.top, 0), 0,
+                     std::max(frame.bottom - last.top - lineCount * last.lineDistance, 0)};
         const int32_t spare = (text.right - text.left) / 12;  // letters of another font may be wider
         distances.right = std::min(distances.left, limit(frame.right - text.right - spare));
         // Short words have room beside them, or those of a wider font would break.
-        if (distances.right > distances.top && AreCentred(page, block)) {
+        const int32_t above = limit(distances.top);
+        if (distances.right > above && AreCentred(page, block)) {
             made.isCentred = true;
             distances.left = distances.right =
-                std::max({distances.top, columnEdges.left - frame.left, frame.right - columnEdges.right});
+                std::max({above, columnEdges.left - frame.left, frame.right - columnEdges.right});
         }
     }
     made.indent = std::max(frame.left + distances.left - columnEdges.left, 0);
@@ -81,21 +82,24 @@ void CWordWriter::AddBoxedText(const CPage& page, const CBlock& block, const CBa
         AddParagraph(line, looks);
         bottom += height;
     };
-    if (block.paragraphs.empty()) {
-        const CRect frame = page.ToTwips(block.frame);
+    CRect& distances = box->frame.distances;
+    // Some programs repeat the room above the lower line below each paragraph, so it is an empty one. So is more room
+    // than any program keeps.
+    const int32_t roomBelow =
+        block.paragraphs.size() > 1 || distances.bottom > CFrame::MostDistance ? std::exchange(distances.bottom, 0) : 0;
+    if (const CRect frame = page.ToTwips(block.frame);
+        block.paragraphs.empty() || distances.top > CFrame::MostDistance) {
         AddGap(frame.top, bottom);
-        addRoom(frame.bottom - frame.top);
+        addRoom(block.paragraphs.empty() ? frame.bottom - frame.top : std::exchange(distances.top, 0));
     }
-    // Some programs repeat the room above the lower line below each paragraph, so it is an empty one.
-    const int32_t roomBelow = block.paragraphs.size() > 1 ? std::exchange(box->frame.distances.bottom, 0) : 0;
-    bottom += box->frame.distances.top;
+    bottom += distances.top;
     for (const CParagraph& paragraph : block.paragraphs) {
         AddColumnParagraph(page, Condense(page, paragraph), column, bottom);
     }
     if (roomBelow > 0) {
         addRoom(roomBelow);
     }
-    bottom += box->frame.distances.bottom;
+    bottom += distances.bottom;
     box = std::nullopt;
 }
 
@@ -146,9 +150,11 @@ void CWordWriter::AddColumnBlock(const CPage& page, const CBlock& block, const C
         AddNonText(page, block, 0, position);
     } else if (block.content != EContent::Text && !block.IsUprightLine()) {
         const int32_t top = page.ToTwips(block.rect.top);
-        // A bar at the foot of the paper, far below all texts, stays on its page when these become longer.
-        const bool isFoot = IsBarAcross(page, block) && &block == column.blocks.back();
-        AddGap(top - (isFoot ? std::clamp((top - bottom) / 4, 0, 400) : 0), bottom);
+        // A bar near the foot of the paper, far below all texts, stays on its page when these become longer.
+        constexpr int32_t most = 400;
+        const bool isFoot = IsBarAcross(page, block) && &block == column.blocks.back() &&
+                            page.ToTwips(page.size.height - block.rect.bottom) < most;
+        AddGap(top - (isFoot ? std::clamp((top - bottom) / 4, 0, most) : 0), bottom);
         AddNonText(page, block, reachesOut ? 0 : textWidth, position);
         bottom += page.ToTwips(block.rect.bottom - block.rect.top) + FindGrowth(page, block);
     }
