@@ -37,28 +37,11 @@ public:
         return std::nullopt;
     }
 
-    /// Where an upright line runs through all of a place; nothing without one.
-    VObj::COptional<int32_t> FindUpright(const VObj::CRect& place) const {
-        for (int32_t x = std::max(place.left, Beyond); x < std::min(place.right, pixGetWidth(gray) - Beyond); ++x) {
-            constexpr int32_t count = 60;
-            int32_t seen = 0;
-            for (int32_t i = 0; i < count; ++i) {
-                seen += IsDarker(x, place.top + Height(place) * (2 * i + 1) / (2 * count)) ? 1 : 0;
-            }
-            if (seen * 10 >= count * 7) {  // not beside grounds
-                return x;
-            }
-        }
-        return std::nullopt;
-    }
-
 private:
     /// Half of what is looked at to see a change: lines are never quite level.
     static constexpr int32_t Reach = 2;
     /// Half of what is taken together: scans have grain.
     static constexpr int32_t Beside = 4;
-    /// How far beside an upright line there is none of it.
-    static constexpr int32_t Beyond = 6;
 
     PIX* const gray;
     PIX* const binary;
@@ -81,21 +64,6 @@ private:
             lightest = std::max(lightest, level);
         }
         return lightest - darkest >= leastContrast * (2 * Beside + 1);
-    }
-
-    /// Than on both sides.
-    bool IsDarker(int32_t x, int32_t y) const {
-        constexpr int32_t leastContrast = 8;
-        int32_t before = 0;
-        int32_t own = 0;
-        int32_t behind = 0;
-        for (int32_t at = std::max(y - Beside, 0); at <= std::min(y + Beside, pixGetHeight(gray) - 1); ++at) {
-            const l_uint32* const row = GetRow(gray, at);
-            before += GET_DATA_BYTE(row, x - Beyond);
-            own += GET_DATA_BYTE(row, x);
-            behind += GET_DATA_BYTE(row, x + Beyond);
-        }
-        return own + leastContrast * (2 * Beside + 1) < std::min(before, behind);
     }
 
     /// Whether most of a line of pixels is black, or hardly anything: not so where it cuts letters.
@@ -141,28 +109,14 @@ private:
     }
 };
 
-/// On scans the upright line at a table's end may have looked like a last column.
-void LeaveOutLastLine(const CEdgeFinder& finder, int32_t resolution, CTableGrid& grid) {
-    const int32_t left = *(grid.columns.end() - 2);
-    const int32_t right = grid.columns.back();
-    if (grid.columns.size() <= 3 || right - left > resolution / 6) {
-        return;
-    }
-    if (const auto line = finder.FindUpright({left, grid.rows.front(), right, grid.rows.back()})) {
-        grid.columns.pop_back();
-        grid.columns.back() = std::max(left, *line - resolution / 40);
-        const auto last = static_cast<int32_t>(grid.columns.size()) - 1;
-        std::ranges::for_each(grid.spans, [=](VObj::CRect& span) { span.right = std::min(span.right, last); });
-        std::erase_if(grid.spans,
-                      [](const VObj::CRect& span) { return span.IsEmpty() || Width(span) * Height(span) == 1; });
-    }
-}
-
 }  // namespace
 
 void FitToDrawnEdges(const CStraightPage& page, const VObj::CArray<VObj::CRect>& others, CTableGrid& grid) {
+    // So narrow a last column may be the upright line there, and would be read if it had more of that.
+    if (grid.columns.back() - *(grid.columns.end() - 2) < page.resolution / 6) {
+        return;
+    }
     const CEdgeFinder finder(page);
-    LeaveOutLastLine(finder, page.resolution, grid);
     const int32_t nearly = page.resolution / 20;
     const VObj::CInterval across{grid.columns.front(), grid.columns.back()};
     const VObj::CArray<int32_t> rows = grid.rows;
