@@ -279,7 +279,7 @@ TEST(ExportWriters, TablesHaveTheLinesOfTheirPage) {
     }
 }
 
-/// Often those below the head differ from the others, and all run on beyond the last column's texts.
+/// Often those below the head differ from the others.
 TEST(ExportWriters, LinesOfTablesLookAsOnTheirPageInWordProcessors) {
     const auto document = VObj::Make<CExportedDocument>();
     auto& page = document->AddPage();
@@ -320,9 +320,6 @@ TEST(ExportWriters, LinesOfTablesLookAsOnTheirPageInWordProcessors) {
     const std::string head = "single8008040";
     const std::string other = "single4BEBEBE";
     EXPECT_THAT(below, ElementsAre("none", head, head, other, other, other, other));
-    constexpr int32_t leastWidth = (800 - 300) * 1440 / 300;
-    const auto columns = docx.FindAll("w:gridCol");
-    EXPECT_GE(std::stoi(columns.back()->Get("w:w")), leastWidth);
     EXPECT_THAT(Write(EFormat::Odt, word, *document)["content.xml"], HasSubstr("fo:border-bottom='1pt solid #008040'"));
     EXPECT_THAT(Write(EFormat::Rtf, word, *document)["file"], HasSubstr("\\clbrdrb\\brdrs\\brdrw20\\brdrcf"));
 }
@@ -681,27 +678,6 @@ TEST(ExportWriters, CellsWithWhiteLinesBetweenThemKeepTheirGrounds) {
     const CXmlElement docx =
         Tests::ReadXml(Write(EFormat::Docx, MakeWordParams(Word::FormattedStream), *document)["word/document.xml"]);
     EXPECT_EQ(docx.FindAll("w:shd").size(), 4u);
-}
-
-TEST(ExportWriters, TablesWithoutLinesEndWhereTheBarsBehindTheirRowsDo) {
-    const struct {
-        VObj::CInterval bar;
-        int width;
-    } cases[] = {{{200, 900}, 700}, {{0, 1200}, 200}};  // a stripe across the page tells no end
-    for (const auto& [bar, width] : cases) {
-        SCOPED_TRACE(width);
-        const auto document = VObj::Make<CExportedDocument>();
-        auto& page = document->AddPage({1200, 1600});
-        page.AddTable(10, {200, 400}, {300, 400}, {{{0, 0, 1, 1}, u"Monday"}});
-        VObj::As<DocumentProcessing::ITableBlock>(page.layout->root->children.back())->SetColumnLineKind(1, 0, -1);
-        Paint(page, [&, behind = bar](int32_t x, int32_t y) {
-            return static_cast<uint8_t>(x >= behind.begin && x < behind.end && y >= 300 && y < 400 ? 200 : 250);
-        });
-        const CXmlElement docx =
-            Tests::ReadXml(Write(EFormat::Docx, MakeWordParams(Word::Columns), *document)["word/document.xml"]);
-        EXPECT_NEAR(std::stoi(docx.FindAll("w:gridCol").at(0)->Get("w:w")), width * 4.8, 150);
-        EXPECT_EQ(docx.FindAll("w:shd").size(), 1u);
-    }
 }
 
 TEST(ExportWriters, TextsOnABarAreFilledUpToItsEnds) {

@@ -1128,6 +1128,8 @@ TEST(WordExport, PlacesToFillInAreTabsWithLines) {
     page.AddParagraph(5, {{u"a title", 200, 1200}});
     draw(200, 1240, 1000);
     page.AddParagraph(6, {{u"and its text", 200, 1270}});
+    page.AddParagraph(7, {{u"Town: Ashford      Street: Mill Lane", 200, 1500}});
+    draw(255, 1522, 385);  // filled in
     const auto write = [&](EFormat format, const char* part) {
         const auto params = MakeParams<Export::CWordParams>([](auto& changed) {
             changed.layout = Word::Columns;
@@ -1146,6 +1148,7 @@ TEST(WordExport, PlacesToFillInAreTabsWithLines) {
     }
     EXPECT_THAT(filledIn, ElementsAre("Name: ", "Born on  in ", "Born on  in ", "", ""));
     EXPECT_EQ(docx.FindAll("w:pBdr").size(), 3u);  // those below the title and the names
+    EXPECT_EQ(docx.FindAll("w:u").size(), 1u);
     const std::string odt = write(EFormat::Odt, "content.xml");
     EXPECT_THAT(odt, HasSubstr("style:leader-text='_'"));
     EXPECT_THAT(write(EFormat::Rtf, "file"), HasSubstr("\\tlul\\tx"));

@@ -37,37 +37,103 @@ VObj::CArray<VObj::CPoint> MakeOutline(const Image::IRegion& region) {
     return outline;
 }
 
-/// Whether a separator belongs to a table, underlines a line of text or lies between the lines of one.
-bool IsPartOfOther(const CBlock& separator, std::span<const CBlock> blocks) {
-    const CRect& rect = separator.rect;
-    return std::ranges::any_of(blocks, [&](const CBlock& block) {
-        if (block.content == EContent::Table) {
-            return Touches(rect, block.rect);
+/// Whether a separator is the lower line of a box, whose text it doesn't underline.
+bool EndsBox(const CRect& line, std::span<const CBlock> blocks) {
+    return std::ranges::any_of(blocks, [&](const CBlock& other) {
+        const CRect& rect = other.rect;
+        const int32_t near = (rect.right - rect.left) / 50;
+        return other.content == EContent::Separator && rect.bottom < line.top &&
+               line.top - rect.bottom < (rect.right - rect.left) / 2 && std::abs(rect.left - line.left) <= near &&
+               std::abs(rect.right - line.right) <= near;
+    });
+}
+
+/// The words above a separator that underlines them. One without letters above most of it is a place to fill in.
+struct CUnderlined {
+    /// As a part of their line, which is empty where there are none.
+    VObj::CInterval part;
+    /// Whether the separator is longer, as under what was filled in.
+    bool isLonger = false;
+};
+CUnderlined FindUnderlined(const CRect& separator, const CLine& line) {
+    const int32_t height = line.rect.bottom - line.rect.top;
+    const int32_t depth = separator.top - line.words.front().baseline;
+    VObj::CInterval part;
+    int32_t end = 0;
+    int32_t underlined = 0;
+    for (const CWord& word : line.words) {
+        const int32_t common = std::min(word.rect.right, separator.right) - std::max(word.rect.left, separator.left);
+        if (common > 0) {
+            underlined += common;
+            part = {part.end == 0 ? word.begin : part.begin, word.end};
+            end = std::max(end, word.rect.right);
         }
-        const auto isAbove = [&](const CParagraph& paragraph) {
-            return paragraph.lines.front().rect.bottom <= rect.top;
+    }
+    const bool isUnderlined = depth >= -height / 8 && depth < height / 2 && separator.left >= line.rect.left - height &&
+                              separator.right <= line.rect.right + height &&
+                              underlined * 2 > separator.right - separator.left;
+    return isUnderlined ? CUnderlined{part, separator.right > end + height} : CUnderlined();
+}
+
+/// Underlines a part of a paragraph that is a single line, unless some of it is underlined.
+void Underline(const VObj::CInterval& part, CParagraph& paragraph) {
+    if (paragraph.lines.size() != 1 || paragraph.GetText() != paragraph.lines.front().text) {
+        return;
+    }
+    VObj::CArray<CRun> runs;
+    int32_t begin = 0;
+    for (const CRun& run : paragraph.runs) {
+        const auto length = static_cast<int32_t>(run.text.size());
+        const int32_t from = std::clamp(part.begin - begin, 0, length);
+        const int32_t to = std::clamp(part.end - begin, from, length);
+        if (run.change != EChange::None || (from < to && run.params.isUnderlined)) {
+            return;
+        }
+        const auto add = [&](int32_t first, int32_t last, bool isUnderlined) {
+            if (first < last) {
+                CRun& own = runs.emplace_back(run);
+                own.text = run.text.substr(static_cast<std::size_t>(first), static_cast<std::size_t>(last - first));
+                own.params.isUnderlined = isUnderlined;
+            }
         };
-        const auto isBelow = [&](const CParagraph& paragraph) {
-            return paragraph.lines.back().rect.top >= rect.bottom;
-        };
-        if (std::ranges::any_of(block.paragraphs, isAbove) && std::ranges::any_of(block.paragraphs, isBelow) &&
-            rect.left >= block.rect.left && rect.right <= block.rect.right) {
+        add(0, from, run.params.isUnderlined);
+        add(from, to, true);
+        add(to, length, run.params.isUnderlined);
+        begin += length;
+    }
+    paragraph.runs = std::move(runs);
+}
+
+/// Whether a line lies between the lines of a text.
+bool LiesInText(const CRect& line, const CBlock& block) {
+    const auto isAbove = [&](const CParagraph& paragraph) { return paragraph.lines.front().rect.bottom <= line.top; };
+    const auto isBelow = [&](const CParagraph& paragraph) { return paragraph.lines.back().rect.top >= line.bottom; };
+    return std::ranges::any_of(block.paragraphs, isAbove) && std::ranges::any_of(block.paragraphs, isBelow) &&
+           line.left >= block.rect.left && line.right <= block.rect.right;
+}
+
+/// Whether a separator belongs to a table, lies in a text or underlines a line of it, which then is so.
+bool TakeIntoOther(const CRect& separator, std::span<CBlock> blocks) {
+    for (CBlock& block : blocks) {
+        if (block.content == EContent::Table && Touches(separator, block.rect)) {
             return true;
         }
-        return std::ranges::any_of(block.paragraphs, [&](const CParagraph& paragraph) {
-            return std::ranges::any_of(paragraph.lines, [&](const CLine& line) {
-                const int32_t height = line.rect.bottom - line.rect.top;
-                const int32_t depth = rect.top - line.words.front().baseline;
-                int32_t underlined = 0;  // a line without letters above it is a place to fill in
-                for (const CWord& word : line.words) {
-                    underlined +=
-                        std::max(std::min(word.rect.right, rect.right) - std::max(word.rect.left, rect.left), 0);
+        if (LiesInText(separator, block)) {
+            return true;
+        }
+        for (CParagraph& paragraph : block.paragraphs) {
+            for (const CLine& line : paragraph.lines) {
+                const CUnderlined words = FindUnderlined(separator, line);
+                if (words.part.begin < words.part.end && !EndsBox(separator, blocks)) {
+                    if (words.isLonger) {  // other underlines were seen with their letters
+                        Underline(words.part, paragraph);
+                    }
+                    return true;
                 }
-                return depth >= -height / 8 && depth < height / 2 && rect.left >= line.rect.left - height &&
-                       rect.right <= line.rect.right + height && underlined * 2 > rect.right - rect.left;
-            });
-        });
-    });
+            }
+        }
+    }
+    return false;
 }
 
 class CPageReader {
@@ -89,13 +155,12 @@ public:
         VObj::CArray<CBlock> found;
         Read(data.layout->root->children, found);
         if (rules.filtersSeparators) {
-            VObj::CArray<CBlock> wanted;
+            VObj::CArray<bool> areTaken;
             for (const CBlock& block : found) {
-                if (block.content != EContent::Separator || !IsPartOfOther(block, found)) {
-                    wanted.push_back(block);
-                }
+                areTaken.push_back(block.content == EContent::Separator && TakeIntoOther(block.rect, found));
             }
-            found = std::move(wanted);
+            std::size_t place = 0;
+            std::erase_if(found, [&](const CBlock&) { return areTaken[place++]; });
         }
         if (rules.takesAsidesLast) {
             std::ranges::stable_partition(found, [](const CBlock& block) { return !block.isAside; });

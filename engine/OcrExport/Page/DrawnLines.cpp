@@ -287,7 +287,7 @@ void WriteBlanks(CPage& page) {
 namespace {
 
 /// Whether the ends of two level lines are joined. Such lines are often too short to be separators.
-bool IsSide(const CPage& page, const CPageColors& colors, int32_t x, int32_t top, int32_t bottom) {
+bool IsSide(const CPage& page, const CPageColors& colors, int32_t x, int32_t top, int32_t bottom, bool isDashed) {
     constexpr int32_t count = 40;
     const int32_t reach = page.resolution / 40;
     int32_t found = 0;
@@ -295,7 +295,7 @@ bool IsSide(const CPage& page, const CPageColors& colors, int32_t x, int32_t top
         const CRect place{x - reach, top, x + reach, std::max(bottom, top + 3 * reach)};
         found += Cross(colors, place, top + (bottom - top) * (2 * i + 1) / (2 * count), 0).ink > 0 ? 1 : 0;
     }
-    return found * 10 >= count * 9;
+    return found * 10 >= count * (isDashed ? 4 : 9);
 }
 
 /// How far the sides stand beside the ends of two level lines, as at round corners; nothing without sides.
@@ -304,9 +304,10 @@ VObj::COptional<int32_t> FindSides(const CPage& page, const CPageColors& colors,
     const int32_t left = (top.left + bottom.left) / 2;
     const int32_t right = (top.right + bottom.right) / 2;
     const int32_t step = page.resolution / 40;
+    const bool isDashed = FindStroke(page, top).kind == CStroke::EKind::Dashed;
     for (int32_t beside = 0; beside * 6 <= page.resolution; beside += step) {
-        if (IsSide(page, colors, left - beside, top.bottom + beside, bottom.top - beside) &&
-            IsSide(page, colors, right + beside, top.bottom + beside, bottom.top - beside)) {
+        if (IsSide(page, colors, left - beside, top.bottom + beside, bottom.top - beside, isDashed) &&
+            IsSide(page, colors, right + beside, top.bottom + beside, bottom.top - beside, isDashed)) {
             return beside;
         }
     }

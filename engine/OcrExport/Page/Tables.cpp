@@ -18,13 +18,27 @@ Kavari::CBlockColor FindGround(std::span<const CParagraph> paragraphs, Kavari::C
     return grounds.size() == 1 && *grounds.begin() != ofDoubts ? *grounds.begin() : Kavari::NoColor;
 }
 
+/// What the texts of the last column leave free in it.
+static int32_t FindLastRoom(const CPage& page, const CBlock& table) {
+    int32_t room = page.size.width;
+    for (const CTableCell& cell : table.cells) {
+        if (cell.grid.right + 1 == std::ssize(table.columns)) {
+            ForEachLine(std::span(&cell.content, 1), [&](const CLine& line, const CBlock& own) {
+                room = std::min(room, own.rect.right - own.rect.left - line.rect.right + line.rect.left);
+            });
+        }
+    }
+    return page.ToTwips(room);
+}
+
 VObj::CArray<int32_t> GetColumnWidths(const CPage& page, const CBlock& table) {
     VObj::CArray<int32_t> widths;
     for (std::size_t i = 1; i < table.columns.size(); ++i) {
         widths.push_back(std::max(page.ToTwips(table.columns[i] - table.columns[i - 1]), 1));
     }
     if (!table.hasLines && !widths.empty()) {
-        widths.back() += widths.back() / 50 + 60;
+        const int32_t spare = widths.back() / 50 + 60;
+        widths.back() += std::max(spare - FindLastRoom(page, table), 0);
     }
     return widths;
 }

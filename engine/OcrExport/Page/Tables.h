@@ -9,7 +9,7 @@ namespace OcrExport {
 /// The colour behind all letters; none where they have several, or that of doubts.
 Kavari::CBlockColor FindGround(std::span<const CParagraph> paragraphs, Kavari::CBlockColor ofDoubts);
 
-/// In twentieths of a point. Where no line ends it, the last column is a little wider: a font that is wider than the
+/// In twentieths of a point. Where no line ends it, the last column has a little room: a font that is wider than the
 /// page's must not break its lines.
 VObj::CArray<int32_t> GetColumnWidths(const CPage& page, const CBlock& table);
 /// The least room that a table's texts leave between them and the edges of their cells, in twentieths of a point.
