@@ -1,6 +1,7 @@
 #include "Pdf/PagePicture.h"
 
 #include "Pdf/ContentState.h"
+#include "Pdf/GlyphNames.h"
 #include "Pdf/HiddenText.h"
 #include "Pdf/Trees.h"
 #include "Pdf/Unpacked.h"
@@ -215,6 +216,7 @@ std::shared_ptr<Buffer> TakePageAlone(QPDF& document, QPDFPageObjectHelper page,
     if (readScale > 0) {
         const QPDFPageObjectHelper taken = QPDFPageDocumentHelper(result).getAllPages().front();
         RemoveHiddenText(taken, ETexts::NoneAskew);
+        CompleteTables(taken);
         if (readScale > 1) {
             Enlarge(taken, readScale);
         }

@@ -1532,6 +1532,21 @@ TEST_F(PagesWithLetterMaps, HaveBulletsOfFontsThatDontTellTheirLetters) {
     }
 }
 
+TEST_F(PagesWithLetterMaps, HaveAllLettersThatTheNamesOfGlyphsTell) {
+    // The map has only the last letter of ligatures, and no minus. Where it tells more than a name, it is right.
+    const std::string map =
+        "1 begincodespacerange <00> <ff> endcodespacerange 1 beginbfchar <04> <00660074> endbfchar "
+        "3 beginbfrange <01> <01> <0068> <02> <02> <0069> <20> <7a> <0020> endbfrange";
+    const std::string font =
+        "/Subtype /Type1 /BaseFont /ABCDEF+Helvetica /ToUnicode 4 0 R /Encoding << /BaseEncoding /WinAnsiEncoding "
+        "/Differences [1 /T_h /f_i /C0 /f_t] >>";
+    EXPECT_EQ(Read({.content = Write(Story + "\n\001e of\002ce is o\004en at \0037 degrees", 60, 260),
+                    .entries = Page,
+                    .font = font},
+                   {"null", "<< /Length " + std::to_string(map.size()) + " >>\nstream\n" + map + "\nendstream"}),
+              Story + "\nThe office is often at \u22127 degrees");
+}
+
 TEST_F(PagesWithLetterMaps, KeepTheMarksOfListsThatRunToTheLeft) {
     // One is drawn, the other one a small letter that is written first.
     EXPECT_EQ(ReadWithMap("2 beginbfrange <20> <60> <0020> <61> <7a> <05d0> endbfrange",

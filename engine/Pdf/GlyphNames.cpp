@@ -1,0 +1,186 @@
+#include "Pdf/GlyphNames.h"
+
+#include "Pdf/Unpacked.h"
+
+#include <qpdf/Buffer.hh>
+#include <qpdf/BufferInputSource.hh>
+#include <qpdf/QPDF.hh>
+
+#include <algorithm>
+#include <map>
+#include <optional>
+#include <vector>
+
+namespace PdfService {
+
+namespace {
+
+/// What the codes of a font stand for, in UTF-16, first byte first.
+using CTable = std::map<int64_t, std::string>;
+
+constexpr std::size_t LongestTable = 1'000'000;
+
+int64_t ToNumber(const std::string& bytes) {
+    int64_t number = 0;
+    for (const char byte : bytes) {
+        number = (number << 8 | static_cast<uint8_t>(byte)) & 0xFFFF;
+    }
+    return number;
+}
+
+/// Nothing for one that is damaged or written in some rare way.
+std::optional<CTable> ReadTable(QPDFObjectHandle stream) {
+    VObj::CBytes text;
+    if (!stream.isStream() || !Unpack(stream, LongestTable, text)) {
+        return std::nullopt;
+    }
+    Buffer buffer(text.data(), text.size());
+    const auto input = std::make_shared<BufferInputSource>("table", &buffer);
+    QPDFTokenizer tokenizer;
+    tokenizer.allowEOF();
+    CTable table;
+    std::vector<std::string> values;
+    for (;;) {
+        const QPDFTokenizer::Token token = tokenizer.readToken(input, "table", true);
+        const std::string& word = token.getValue();
+        if (token.getType() == QPDFTokenizer::tt_eof) {
+            return table;
+        }
+        if (token.getType() == QPDFTokenizer::tt_string) {
+            values.push_back(word);
+        } else if (token.getType() == QPDFTokenizer::tt_word && word == "endbfchar") {
+            for (std::size_t i = 1; i < values.size(); i += 2) {
+                table[ToNumber(values[i - 1])] = values[i];
+            }
+        } else if (token.getType() == QPDFTokenizer::tt_word && word == "endbfrange") {
+            for (std::size_t i = 2; i < values.size(); i += 3) {
+                const int64_t first = ToNumber(values[i - 2]);
+                for (int64_t code = first; code <= ToNumber(values[i - 1]) && !values[i].empty(); ++code) {
+                    table[code] = values[i];
+                    table[code].back() = static_cast<char>(values[i].back() + (code - first));
+                }
+            }
+        } else if (token.getType() == QPDFTokenizer::tt_array_open) {
+            return std::nullopt;
+        }
+        if (token.getType() == QPDFTokenizer::tt_word) {
+            values.clear();
+        }
+    }
+}
+
+std::string ToUtf16(std::u16string_view letters) {
+    std::string bytes;
+    for (const char16_t letter : letters) {
+        bytes += {static_cast<char>(letter >> 8), static_cast<char>(letter & 0xFF)};
+    }
+    return bytes;
+}
+
+/// The letters of a ligature, as "T_h" or "ffi"; empty for any other glyph.
+std::string ReadLigature(const std::string& name) {
+    std::u16string letters;
+    if (name == "fi" || name == "fl" || name == "ff" || name == "ffi" || name == "ffl") {
+        letters.assign(name.begin(), name.end());
+    } else if (name.size() > 2 && name.size() % 2 == 1) {
+        for (std::size_t i = 0; i < name.size(); ++i) {
+            const bool isLetter = (name[i] | 0x20) >= 'a' && (name[i] | 0x20) <= 'z';
+            if (i % 2 == 0 ? !isLetter : name[i] != '_') {
+                return {};
+            }
+            letters.append(i % 2 == 0 ? 1 : 0, static_cast<char16_t>(name[i]));
+        }
+    }
+    return ToUtf16(letters);
+}
+
+/// The signs of scientific journals are named after their places in a font of TeX: "C0" is a minus. Letters have no
+/// places as low as these.
+std::string ReadNumberedSign(const std::string& name) {
+    constexpr std::u16string_view signs =
+        u"\u2212\u00B7\u00D7\u2217\u00F7\u22C4\u00B1\u2213\u2295\u2296\u2297\u2298\u2299\u25EF\u25E6\u2022"
+        u"\u224D\u2261\u2286\u2287\u2264\u2265\u227C\u227D\u223C\u2248\u2282\u2283\u226A\u226B\u227A\u227B";
+    const bool isNumbered = (name.size() == 2 || name.size() == 3) && name[0] == 'C' &&
+                            name.find_first_not_of("0123456789", 1) == std::string::npos;
+    const std::size_t place = isNumbered ? static_cast<std::size_t>(std::stoi(name.substr(1))) : signs.size();
+    return place < signs.size() ? ToUtf16(signs.substr(place, 1)) : std::string();
+}
+
+/// What the names of a font's glyphs tell and its table doesn't.
+CTable FindMissing(QPDFObjectHandle font) {
+    CTable missing;
+    QPDFObjectHandle encoding = font.isDictionary() ? font.getKey("/Encoding") : QPDFObjectHandle::newNull();
+    QPDFObjectHandle names = encoding.isDictionary() ? encoding.getKey("/Differences") : QPDFObjectHandle::newNull();
+    const std::optional<CTable> table =
+        names.isArray() && font.hasKey("/ToUnicode") ? ReadTable(font.getKey("/ToUnicode")) : std::nullopt;
+    if (!table) {
+        return missing;
+    }
+    int64_t code = 0;
+    for (QPDFObjectHandle each : names.getArrayAsVector()) {
+        if (each.isInteger()) {
+            code = each.getIntValue();
+        } else if (each.isName()) {
+            const std::string name = each.getName().substr(1);
+            const std::string letters = ReadLigature(name);
+            const std::string sign = ReadNumberedSign(name);
+            const auto known = table->find(code);
+            if (known == table->end() && !sign.empty()) {
+                missing[code] = sign;
+            } else if (known != table->end() && known->second.size() == 2 && letters.ends_with(known->second)) {
+                missing[code] = letters;
+            }
+            ++code;
+        }
+    }
+    return missing;
+}
+
+/// With those of the forms that the page shows.
+std::vector<QPDFObjectHandle> FindFonts(QPDFPageObjectHelper page) {
+    std::vector<QPDFObjectHandle> fonts;
+    const auto add = [&](QPDFObjectHandle resources) {
+        QPDFObjectHandle own = resources.isDictionary() ? resources.getKey("/Font") : QPDFObjectHandle::newNull();
+        if (own.isDictionary()) {
+            for (const auto& [name, font] : own.getDictAsMap()) {
+                fonts.push_back(font);
+            }
+        }
+    };
+    add(page.getAttribute("/Resources", false));
+    page.forEachFormXObject(true, [&](QPDFObjectHandle& form, QPDFObjectHandle&, const std::string&) {
+        add(form.getDict().getKey("/Resources"));
+    });
+    return fonts;
+}
+
+std::string ToHex(const std::string& bytes) {
+    return QPDFObjectHandle::newString(bytes).unparseBinary();
+}
+
+}  // namespace
+
+bool NameMoreThanTables(QPDFPageObjectHelper page) {
+    const std::vector<QPDFObjectHandle> fonts = FindFonts(page);
+    return std::ranges::any_of(fonts, [](const QPDFObjectHandle& font) { return !FindMissing(font).empty(); });
+}
+
+void CompleteTables(QPDFPageObjectHelper page) {
+    for (QPDFObjectHandle font : FindFonts(page)) {
+        const CTable missing = FindMissing(font);
+        VObj::CBytes text;
+        if (missing.empty() || !Unpack(font.getKey("/ToUnicode"), LongestTable, text)) {
+            continue;
+        }
+        std::string table(text.begin(), text.end());
+        std::string rows = "\n" + std::to_string(missing.size()) + " beginbfchar\n";
+        for (const auto& [code, letters] : missing) {
+            rows += ToHex(std::string(1, static_cast<char>(code))) + ' ' + ToHex(letters) + '\n';
+        }
+        const std::size_t end = table.rfind("endcmap");
+        table.insert(end == std::string::npos ? table.size() : end, rows + "endbfchar\n");
+        font.replaceKey("/ToUnicode", page.getObjectHandle().getOwningQPDF()->newStream(table));
+    }
+}
+
+}  // namespace PdfService

@@ -1,0 +1,15 @@
+#pragma once
+
+#include <qpdf/QPDFPageObjectHelper.hh>
+
+namespace PdfService {
+
+/// Fonts name their glyphs, as "T_h" or "minus", and have a table of what each stands for. Some programs leave all but
+/// one letter of "Th" out of the table, or a whole sign. Then these names tell more.
+
+/// Whether that is so in a font that a page uses.
+bool NameMoreThanTables(QPDFPageObjectHelper page);
+/// Completes the tables of the fonts, which must belong to this page alone.
+void CompleteTables(QPDFPageObjectHelper page);
+
+}  // namespace PdfService
