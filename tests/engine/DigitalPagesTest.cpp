@@ -1524,7 +1524,7 @@ TEST_F(PagesWithLetterMaps, HaveNoControlCharactersAndUsualBullets) {
 }
 
 TEST_F(PagesWithLetterMaps, HaveBulletsOfFontsThatDontTellTheirLetters) {
-    for (const VObj::CString code : {"0088", "D800DCB0"}) {
+    for (const VObj::CString code : {"0088", "D800DCB0", "DA00DCB0"}) {
         EXPECT_EQ(ReadWithMap("2 beginbfrange <20> <79> <0020> <7a> <7a> <" + code + "> endbfrange",
                               Write(Story, 60, 280) + Write("z", 60, 160, 9) + Write("bread and cheese", 85, 160) +
                                   Write("z", 60, 142, 9) + Write("some apples", 85, 142)),
