@@ -81,6 +81,23 @@ void TakeLoneMarks(CPage& page) {
     }
 }
 
+/// Whether most notes have their mark in the text, too. Where a scan has spoiled the marks, some notes at the foot of
+/// the page and the others in the text would be out of order.
+bool HaveReferences(CPage& page) {
+    int32_t found = 0;
+    int32_t missing = 0;
+    for (const CBlock& block : page.blocks) {
+        for (const CParagraph& paragraph : block.paragraphs) {
+            const bool isNote = block.isAside && paragraph.role == TextLayout::EStyleRole::Footnote;
+            const CNoteMark mark = isNote ? FindMark(paragraph) : CNoteMark();
+            if (mark.length > 0) {
+                ++(FindReference(page, mark.text) != nullptr ? found : missing);
+            }
+        }
+    }
+    return missing < 2 || found > missing;  // one may only begin a line with a number
+}
+
 }  // namespace
 
 void AttachNotes(CPage& page) {
@@ -89,11 +106,11 @@ void AttachNotes(CPage& page) {
     for (const CBlock& block : page.blocks) {
         foot = std::max(foot, block.isAside ? block.rect.bottom : 0);
     }
-    const bool areOfTable = 4 * foot < 3 * page.size.height;
+    const bool stay = 4 * foot < 3 * page.size.height || !HaveReferences(page);  // the first are those of a table
     std::shared_ptr<CNote> note;
     int32_t bottom = 0;
     for (CBlock& block : page.blocks) {
-        if (!block.isAside || areOfTable) {
+        if (!block.isAside || stay) {
             continue;
         }
         VObj::CArray<CParagraph> left;

@@ -205,8 +205,14 @@ void CWordWriter::TakeNotes(CPage& page) {
     ForEachText(page.blocks, [&](const CBlock& block) {
         for (const CParagraph& paragraph : block.paragraphs) {
             for (const CRun& run : paragraph.runs) {
-                if (run.note != nullptr && IsNumbered(*run.note)) {
+                if (run.note == nullptr || !IsNumbered(*run.note)) {
+                    continue;
+                }
+                const int32_t number = VObj::Value<int32_t>(run.note->mark).value_or(0);
+                if (lastNote == 0 || number == lastNote + 1 || (isFirst && number == 1)) {
                     TakeNumber(*run.note, std::exchange(isFirst, false));
+                } else {
+                    notesOutOfOrder.push_back(run.note);
                 }
             }
         }

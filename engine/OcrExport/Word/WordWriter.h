@@ -197,8 +197,11 @@ protected:
     const VObj::CArray<CListItem>& GetLists() const noexcept { return lists.GetLists(); }
     /// As far as the pages are known.
     const CNoteNumbering& GetNoteNumbering() const noexcept { return noteNumbering; }
-    /// Whether a number tells it, and no sign, which programs have to be given.
-    static bool IsNumbered(const CNote& note) { return TextLayout::IsDigit(note.mark[0]); }
+    /// Whether programs count up to its number. They have to be given signs, and numbers behind a note that is missing.
+    bool IsNumbered(const CNote& note) const {
+        return TextLayout::IsDigit(note.mark[0]) &&
+               std::ranges::none_of(notesOutOfOrder, [&](const auto& each) { return each.get() == &note; });
+    }
     /// Notes have nothing but their style.
     CParagraphLooks GetNoteLooks(const CParagraph& paragraph) const;
     bool Has(Kavari::TRtfExportOptions attribute) const { return params.attributes.Has(attribute); }
@@ -234,6 +237,7 @@ private:
     CLanguageFinder languages;
     CNoteNumbering noteNumbering;
     int32_t lastNote = 0;
+    VObj::CArray<std::shared_ptr<const CNote>> notesOutOfOrder;
     CTextFitter fitter;
     VObj::CArray<VObj::CGuid> namedStyles;
     VObj::COptional<CSectionLooks> section;
