@@ -58,9 +58,9 @@ bool IsHyphen(const CParagraph& paragraph, std::size_t index) {
            place.text->text[static_cast<std::size_t>(place.position)] == u'-';
 }
 
-/// Only numbers stand above or below their line, and only where the text may have them.
+/// Letters stand above or below their line only where the text may have such.
 std::vector<ELevel> FindLevels(const CParagraph& paragraph, const CTextFacts& text, bool hasFileFonts) {
-    std::vector<ELevel> levels = hasFileFonts ? FindShiftedLetters(paragraph) : FindShiftedNumbers(paragraph);
+    std::vector<ELevel> levels = hasFileFonts ? FindShiftedLetters(paragraph) : FindShiftedInk(paragraph);
     std::ranges::replace_if(
         levels,
         [&](ELevel level) { return level == ELevel::Raised ? text.isSuperscriptForbidden : text.isSubscriptForbidden; },

@@ -159,6 +159,43 @@ void MarkShiftedLetters(const TextLayout::CParagraph& paragraph, int32_t begin, 
     }
 }
 
+/// Up to three small letters that end a word on a scan, as in "24th" and "UFa", whose places are those of their ink.
+void MarkShiftedInk(const TextLayout::CParagraph& paragraph, int32_t begin, int32_t end, std::vector<ELevel>& levels) {
+    constexpr int32_t most = 3;
+    VObj::CArray<int32_t> heights;
+    VObj::CArray<int32_t> bottoms;
+    for (int32_t i = begin; i < end; ++i) {
+        if (const VObj::CRect rect = RectAt(paragraph, i); !rect.IsEmpty()) {
+            heights.push_back(rect.bottom - rect.top);
+            bottoms.push_back(rect.bottom);
+        }
+    }
+    const double usual = TextLayout::MedianOf(std::move(heights));
+    const int32_t bottom = TextLayout::MedianOf(std::move(bottoms));
+    const auto at = [&](int32_t i) { return paragraph.text[static_cast<std::size_t>(i)]; };
+    const auto find = [&](int32_t i) {
+        const auto isOneOf = [letter = at(i)](VObj::CUnicodeStringView some) { return some.find(letter) != some.npos; };
+        const VObj::CRect rect = RectAt(paragraph, i);
+        const double height = (rect.bottom - rect.top) / usual;
+        const double rise = (bottom - rect.bottom) / usual;
+        const bool isLetter = TextLayout::IsLetter(at(i)) && !TextLayout::IsWithoutBlanks(at(i));
+        const bool isSmall = !rect.IsEmpty() && height > 0.35 && height < (isOneOf(u"acemnorsuvwxz") ? 0.9 : 1.2);
+        return isSmall && rise > 0.3 && (isLetter || isOneOf(u"+#$\u2020\u2021")) ? ELevel::Raised
+               : isSmall && rise < -0.15 && isLetter && !isOneOf(u"gjpqyQJ\u00E7") ? ELevel::Lowered
+                                                                                    : ELevel::OnLine;
+    };
+    for (int32_t i = begin, last = begin; i < end; i = last) {
+        const ELevel level = find(i);
+        do {
+            ++last;
+        } while (level != ELevel::OnLine && last < end && find(last) == level);
+        const bool endsWord = i > begin && at(i - 1) != u' ' && (last == end || !TextLayout::IsLetter(at(last)));
+        if (level != ELevel::OnLine && last - i <= most && endsWord) {
+            std::fill(levels.begin() + i, levels.begin() + last, level);
+        }
+    }
+}
+
 template <class Function>
 std::vector<ELevel> FindInLines(const TextLayout::CParagraph& paragraph, Function&& mark) {
     std::vector<ELevel> levels(paragraph.text.size());
@@ -183,6 +220,15 @@ std::vector<ELevel> FindShiftedLetters(const TextLayout::CParagraph& paragraph) 
         MarkShiftedNumbers(own, begin, end, levels);
         if (end > begin) {
             MarkShiftedLetters(own, begin, end, levels);
+        }
+    });
+}
+
+std::vector<ELevel> FindShiftedInk(const TextLayout::CParagraph& paragraph) {
+    return FindInLines(paragraph, [](const auto& own, int32_t begin, int32_t end, std::vector<ELevel>& levels) {
+        MarkShiftedNumbers(own, begin, end, levels);
+        if (end > begin) {
+            MarkShiftedInk(own, begin, end, levels);
         }
     });
 }

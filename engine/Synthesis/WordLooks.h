@@ -42,5 +42,7 @@ enum class ELevel : char { OnLine, Raised, Lowered };
 std::vector<ELevel> FindShiftedNumbers(const TextLayout::CParagraph& paragraph);
 /// The same of all characters, where a file tells how large each is.
 std::vector<ELevel> FindShiftedLetters(const TextLayout::CParagraph& paragraph);
+/// The same on scans, where one sees how large each is.
+std::vector<ELevel> FindShiftedInk(const TextLayout::CParagraph& paragraph);
 
 }  // namespace Synthesis
