@@ -106,12 +106,26 @@ VObj::CRect GetBlockRect(const tesseract::PageIterator& place) {
     return rect;
 }
 
+/// What stands small above a line or below it; empty when the network that has learned such marks isn't sure. Pieces of
+/// letters look like others sooner than like figures.
+VObj::CUnicodeString ReadMark(PIX* pixels) {
+    constexpr int32_t sure = 65;
+    constexpr int32_t sureOfNumber = 40;
+    const CEngineLease engine({{}, {"marks"}, {}, {}});
+    engine->SetPage({GetPixels(pixels), 300, -1}, BoundsOf(pixels), tesseract::PSM_RAW_LINE);
+    const std::unique_ptr<tesseract::ResultIterator> place = engine->Read({});
+    const std::unique_ptr<char[]> text(place->GetUTF8Text(tesseract::RIL_WORD));
+    VObj::CUnicodeString read = text != nullptr ? VObj::FromUtf8(text.get()) : VObj::CUnicodeString();
+    const bool isNumber = !read.empty() && TextLayout::IsDigit(read[0]);
+    return engine->GetConfidence() >= (isNumber ? sureOfNumber : sure) ? std::move(read) : VObj::CUnicodeString();
+}
+
 /// The frames of boxes are thin, and often pale.
 CSigns FindSigns(PIX* page, PIX* ink, int32_t resolution, const CRecognizerSession::CReading& reading) {
     constexpr int32_t pale = 192;
     VObj::CArray<CTickBox> boxes;
+    const CPix all = Checked(pixConvertTo1(page, pale));
     if (!reading.hasSquareLetters) {
-        const CPix all = Checked(pixConvertTo1(page, pale));
         boxes = FindTickBoxes(all.get(), FindShapes(all.get()), resolution);
     }
     VObj::CArray<VObj::CRect> shapes = FindShapes(ink);
@@ -120,7 +134,11 @@ CSigns FindSigns(PIX* page, PIX* ink, int32_t resolution, const CRecognizerSessi
     std::ranges::copy_if(shapes, std::back_inserter(blanks), [=](const VObj::CRect& shape) {
         return Width(shape) > std::max(longestDash, 20 * Height(shape)) && Height(shape) <= resolution / 30;
     });
-    return {FindLeaders(std::move(shapes), resolution), std::move(boxes), std::move(blanks)};
+    VObj::CArray<CShiftedMark> marks;
+    if (!reading.hasSquareLetters && !reading.mayRunToLeft) {
+        marks = FindShiftedMarks(page, all.get(), shapes, resolution, ReadMark);
+    }
+    return {FindLeaders(std::move(shapes), resolution), std::move(boxes), std::move(blanks), std::move(marks)};
 }
 
 /// The page as the engine can read it.
@@ -128,6 +146,10 @@ void Hide(const CSigns& signs, PIX* ink, PIX* page) {
     Clear(signs.leaders, page);
     for (const VObj::CRect& blank : signs.blanks) {
         Fill(page, Widened(blank, 1, 1), PIX_SET);
+    }
+    for (const CShiftedMark& mark : signs.marks) {
+        Fill(page, Widened(mark.rect, 1, 1), PIX_SET);
+        Fill(ink, mark.rect, PIX_CLR);
     }
     ShowAsRings(signs.boxes, ink, page);
 }
@@ -390,23 +412,6 @@ VObj::COptional<Ocr::COrientation> CRecognizerSession::DetectOrientation(const O
     return Ocr::COrientation{found->quarters, found->isSureOfScript ? script : -1, script};
 }
 
-/// What is raised in a text: figures, or small letters; empty when the engine isn't sure. It is another one than the
-/// page's, which would forget what it has read.
-static VObj::CUnicodeString ReadAlone(const CRecognizerSession::CReading& reading, PIX* pixels) {
-    constexpr int32_t sure = 75;
-    const CEngineLease engine(reading.setup);
-    engine->SetPage({GetPixels(pixels), 300, -1}, BoundsOf(pixels), tesseract::PSM_SINGLE_WORD);
-    const std::unique_ptr<tesseract::ResultIterator> place = engine->Read({});
-    if (place->Empty(tesseract::RIL_WORD) || engine->GetConfidence() < sure) {
-        return {};
-    }
-    const std::unique_ptr<char[]> text(place->GetUTF8Text(tesseract::RIL_WORD));
-    VObj::CUnicodeString read = VObj::FromUtf8(text.get());
-    const bool isMark =
-        std::ranges::all_of(read, TextLayout::IsDigit) || std::ranges::all_of(read, TextLayout::IsSmallLetter);
-    return isMark ? std::move(read) : VObj::CUnicodeString();
-}
-
 /// How sure the engine was of what it has read, in percent, and the text; nothing when it was stopped.
 struct CReadPart {
     int32_t confidence = 0;
@@ -433,8 +438,7 @@ static VObj::COptional<CReadPart> ReadPart(const CRecognizerSession::CReading& r
     }
     const CTextReader reader(
         *reading.params, reading.languages, covered.pix.get(), ink.get(), signs,
-        [&](VObj::CUnicodeStringView word) { return engine->Knows(word); },
-        [&](PIX* pixels) { return ReadAlone(reading, pixels); }, reading.hasWideMarks, reading.runsDownwards);
+        [&](VObj::CUnicodeStringView word) { return engine->Knows(word); }, reading.hasWideMarks, reading.runsDownwards);
     for (CReadPlace place(*start, reading.mayRunToLeft); !place.Empty(tesseract::RIL_BLOCK);) {
         reader.AddBlock(place, part.text);
     }

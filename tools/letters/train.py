@@ -3,7 +3,8 @@
 
     tools/letters/train eng [lines=60000] [minutes=60] [workers=4] [rate=0.001]
 
-Models without texts in texts.py only learn further letters (further.py), which takes some minutes.
+Models without texts in texts.py only learn further letters (further.py), which takes some minutes. "marks" is a network
+of its own for what stands small above a line or below it (marks.py).
 
 The result goes to engine/Recognition/Networks, and back into training when it is run again. What was drawn stays in
 build/letters; delete it after a change to texts.py or drawing.py."""
@@ -14,11 +15,12 @@ import numpy as np
 import torch
 import torch.distributed, torch.multiprocessing
 
-import drawing, further, network, texts
+import drawing, further, marks, network, texts
 
 ROOT = os.path.dirname(os.path.dirname(os.path.dirname(os.path.abspath(__file__))))
 MODELS, FOLDER = '/usr/share/tesseract-ocr/5/tessdata', f'{ROOT}/build/letters'
 NETWORK, WORDS, LETTERS, CODES = 17, 19, 21, 22  # parts of a model
+DICTIONARIES = (18, WORDS, 20)
 CHANGES = 32  # added to the kind of a part: what makes it of the model's own
 LINES_PER_FILE, LINES_PER_STEP = 600, 32
 NO_TEXT = 0.05  # of the lines
@@ -210,14 +212,29 @@ def teach_further(name):
     model.store_further(further.teach(model, lines, gather))
 
 
+def teach_marks(minutes, workers, rate):
+    MORE_LETTERS['eng'], part = marks.MORE_LETTERS, marks.LINES // workers
+    model = Model('eng')
+    with ProcessPoolExecutor(workers) as drawers:
+        parts = drawers.map(marks.draw, [f'{FOLDER}/packages'] * workers, range(workers), [part] * workers)
+        lines = [line for part in parts for line in part]
+    layers = marks.teach(model, lines, minutes * 60, rate)
+    parts = {kind: part for kind, part in model.parts.items() if kind not in DICTIONARIES}
+    parts |= {NETWORK: model.network.store(layers), LETTERS: model.letters[0], CODES: model.letters[1]}
+    with open(f'{ROOT}/engine/Recognition/Networks/marks', 'wb') as file:
+        file.write(network.join_parts(parts))
+
+
 if __name__ == '__main__':
     name = sys.argv[1]
-    if name not in texts.RUNNING_TEXT:
+    if name not in texts.RUNNING_TEXT and name != 'marks':
         sys.exit(teach_further(name))
     chosen = {'lines': 60000, 'minutes': 60, 'workers': 4, 'rate': 0.001} | {
         key: float(value) for key, value in (each.split('=') for each in sys.argv[2:])
     }
     workers = int(chosen['workers'])
+    if name == 'marks':
+        sys.exit(teach_marks(chosen['minutes'], workers, chosen['rate']))
     os.makedirs(f'{FOLDER}/{name}', exist_ok=True)
     for each in {name, 'lat'} if name == 'deu' else {name}:
         Model(each).unpack_dictionary()

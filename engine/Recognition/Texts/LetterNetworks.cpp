@@ -23,6 +23,8 @@
 //     uint32    the CRC-32 of the network that it replaces, and of no other
 //     model     only with the parts that take the place of others: the network, its letters and their codes
 //
+// "Kavari.Letters/marks" is a whole model, which replaces none.
+//
 // Where a network only knows more letters than the model's own, the kinds of its parts are higher by 32, and each says
 // what makes it of the model's part, from begin to end:
 //
@@ -144,7 +146,8 @@ bool ReadModel(const char* path, std::vector<char>* content) noexcept {
         const std::filesystem::path folder(VObj::FileSystem::GetDrivePath(VObj::FileSystem::GetModuleFileName(
                                                reinterpret_cast<const void*>(&ReadModel))) +
                                            u"Kavari.Letters");
-        *content = ReplaceNetwork(ReadFile(file), ReadFile(folder / file.stem()));
+        std::vector<char> own = ReadFile(folder / file.stem());
+        *content = file.stem() == "marks" ? std::move(own) : ReplaceNetwork(ReadFile(file), own);
         return !content->empty();
     } catch (const std::exception&) {
         return false;

@@ -71,14 +71,13 @@ float GetDoubtLevel(Kavari::TSuspiciousHighlightLevel level) {
 
 CTextReader::CTextReader(const Recognizer::CRecognizerParams& parameters, const CModelLanguages& languagesByModel,
                          PIX* pixels, PIX* binary, const CSigns& signsOfPage, CDictionary knownWords,
-                         CReadAlone readAgain, bool areMarksWide, bool areLinesUpright)
+                         bool areMarksWide, bool areLinesUpright)
     : params(parameters),
       languages(languagesByModel),
       gray(pixels),
       ink(binary),
       signs(signsOfPage),
       dictionary(std::move(knownWords)),
-      readAlone(std::move(readAgain)),
       hasWideMarks(areMarksWide),
       runsDownwards(areLinesUpright),
       doubtLevel(GetDoubtLevel(parameters.suspiciousHighlightLevel)) {}
@@ -127,6 +126,7 @@ void CTextReader::AddBlock(CReadPlace& place, TextLayout::CRecognizedText& text)
         if (!isLeftOut && !place.Empty(RIL_WORD)) {
             if (!std::exchange(isLineOpen, true)) {
                 text.AddLine(GetRect(place, RIL_TEXTLINE));
+                AddMarkBefore(place, text);
                 AddBlankBetween(0, GetRect(place, RIL_WORD).left, place, text);
             }
             AddWord(place, spacing, text);
@@ -204,9 +204,9 @@ void CTextReader::AddWord(const CReadPlace& place, const CSpacing& spacing, Text
         word.look = MeasureLook(pixels.get());
     }
     CorrectWord(word, spacing.pitch > 0);
-    ReadRaisedMark(word, gray, readAlone);
     RestoreBoxes(word, signs.boxes);
     RestoreKnownWord(word, dictionary);
+    RestoreMarks(word, signs.marks);
     word.look.feet = MeasureFeet(word);
     const bool isJoined =
         params.flags.Has(Recognizer::TRecognizerFlag::OneWordPerLine) || BelongsToLastWord(word, place, spacing, text);
@@ -284,6 +284,15 @@ bool CTextReader::AddLoneSign(TextLayout::CRecognizedText& text) const {
         text.AddChar(isBullet ? u"\u2022" : width > 4 * height ? u"\u2013" : u"-", {sign, SeenConfidence, false});
     }
     return isDash || isBullet;
+}
+
+/// The one that stands before the first word of a line.
+void CTextReader::AddMarkBefore(const CReadPlace& place, TextLayout::CRecognizedText& text) const {
+    if (const CShiftedMark* const mark = FindMarkBefore(GetRect(place, RIL_WORD), GetBaseline(place), signs.marks)) {
+        text.AddWord(GetLanguage(place));
+        VObj::CArray<CReadLetter> letters = GetLetters(*mark);
+        AddLetters(letters, text);
+    }
 }
 
 /// The one that begins close behind a word, and before the next one.

@@ -2,7 +2,7 @@
 
 #include "Recognition/Page/Leaders.h"
 #include "Recognition/Texts/MisreadWords.h"
-#include "Recognition/Texts/RaisedMarks.h"
+#include "Recognition/Texts/ShiftedMarks.h"
 #include "Recognition/Texts/ReadWord.h"
 #include "Recognition/Texts/TickBoxes.h"
 #include "Recognition/Texts/WordGaps.h"
@@ -23,6 +23,7 @@ struct CSigns {
     VObj::CArray<CTickBox> boxes;
     /// Lines to write on.
     VObj::CArray<VObj::CRect> blanks;
+    VObj::CArray<CShiftedMark> marks;
 };
 
 /// A place in what an engine has read. Its own iterator finds out in which direction each word runs, and goes through
@@ -55,8 +56,7 @@ class CTextReader {
 public:
     /// Of the pixels that the engine had, the black ones tell where the letters are.
     CTextReader(const Recognizer::CRecognizerParams& parameters, const CModelLanguages& languagesByModel, PIX* pixels,
-                PIX* binary, const CSigns& signsOfPage, CDictionary knownWords, CReadAlone readAgain, bool areMarksWide,
-                bool areLinesUpright);
+                PIX* binary, const CSigns& signsOfPage, CDictionary knownWords, bool areMarksWide, bool areLinesUpright);
 
     /// Adds the block that the iterator stands on, which is left at the next one or at the end.
     void AddBlock(CReadPlace& place, TextLayout::CRecognizedText& text) const;
@@ -70,7 +70,6 @@ private:
     PIX* const ink;
     const CSigns& signs;
     const CDictionary dictionary;
-    const CReadAlone readAlone;
     const bool hasWideMarks;
     /// Whether letter stands below letter.
     const bool runsDownwards;
@@ -81,6 +80,7 @@ private:
                            const TextLayout::CRecognizedText& text) const;
     void AddWord(const CReadPlace& place, const CSpacing& spacing, TextLayout::CRecognizedText& text) const;
     void AddLetters(std::span<CReadLetter> letters, TextLayout::CRecognizedText& text) const;
+    void AddMarkBefore(const CReadPlace& place, TextLayout::CRecognizedText& text) const;
     void AddLeader(const CReadPlace& place, TextLayout::CRecognizedText& text) const;
     void AddBlankBetween(int32_t begin, int32_t end, const CReadPlace& place, TextLayout::CRecognizedText& text) const;
     void AddBlank(const VObj::CRect& blank, const CReadPlace& place, TextLayout::CRecognizedText& text) const;

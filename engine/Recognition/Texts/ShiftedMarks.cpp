@@ -1,0 +1,258 @@
+#include "Recognition/Texts/ShiftedMarks.h"
+
+#include "Recognition/Page/Shapes.h"
+#include "Text/LineLooks.h"
+
+#include <TextLayout/Letters.h>
+
+#include <algorithm>
+
+namespace Recognition {
+
+namespace {
+
+using CShapes = VObj::CArray<VObj::CRect>;
+
+/// The line that a small shape stands in.
+struct CLineBeside {
+    /// All of it, from left to right, and what reaches above and below it.
+    CShapes shapes;
+    CShapes around;
+    int32_t baseline = 0;
+    /// How high its capitals are.
+    int32_t capital = 0;
+
+    double GetRise(const VObj::CRect& shape) const { return (baseline - shape.bottom) / double(capital); }
+    double GetHeight(const VObj::CRect& shape) const { return Height(shape) / double(capital); }
+};
+
+/// The shapes of the page are sorted from left to right.
+CLineBeside FindLineBeside(const VObj::CRect& mark, bool isRaised, const CShapes& shapes) {
+    const int32_t height = Height(mark);
+    const int32_t reach = 14 * height;
+    const VObj::CInterval middle{mark.top + height / (isRaised ? 2 : 4), mark.bottom + (isRaised ? height / 2 : 0)};
+    CLineBeside line;
+    for (auto shape = std::ranges::lower_bound(shapes, mark.left - reach, {}, &VObj::CRect::left);
+         shape != shapes.end() && shape->left < mark.right + reach; ++shape) {
+        if (shape->top < mark.bottom + height && shape->bottom > mark.top - height && Height(*shape) < 4 * height) {
+            line.around.push_back(*shape);
+            if (shape->top < middle.end && shape->bottom > middle.begin) {
+                line.shapes.push_back(*shape);
+            }
+        }
+    }
+    VObj::CArray<int32_t> bottoms;
+    for (const VObj::CRect& shape : line.shapes) {
+        if (Height(shape) * 10 > height * 7 && Width(shape) < 6 * height) {
+            bottoms.push_back(shape.bottom);
+        }
+    }
+    if (!bottoms.empty()) {
+        line.baseline = TextLayout::MedianOf(std::move(bottoms));
+        VObj::CArray<int32_t> heights;
+        for (const VObj::CRect& shape : line.shapes) {
+            if (Height(shape) * 10 > height * 7) {
+                heights.push_back(std::min(Height(shape), line.baseline - shape.top));
+            }
+        }
+        const auto tall = heights.begin() + std::ssize(heights) * 9 / 10;
+        std::ranges::nth_element(heights, tall);
+        line.capital = *tall;
+    }
+    return line;
+}
+
+/// Whether a shape may be of a mark, or a piece of one.
+bool IsAbove(const VObj::CRect& shape, const CLineBeside& line) {
+    return line.GetRise(shape) > 0.2 && line.GetHeight(shape) < 0.8;
+}
+bool IsBelow(const VObj::CRect& shape, const CLineBeside& line) {
+    return line.GetRise(shape) < -0.05 && line.GetHeight(shape) + line.GetRise(shape) < 0.62;
+}
+
+/// Whether nothing stands right below a raised shape or above a lowered one, as the stroke of a "%" does, or the rest
+/// of a letter that fell into pieces.
+bool HasColumnForItself(const VObj::CRect& shape, bool isRaised, const CLineBeside& line) {
+    return std::ranges::none_of(line.around, [&](const VObj::CRect& other) {
+        const int32_t common = std::min(shape.right, other.right) - std::max(shape.left, other.left);
+        const bool isOfLine = isRaised ? other.top < line.baseline && other.bottom > shape.top && !IsAbove(other, line)
+                                       : other.top < shape.bottom && other.bottom > line.baseline - line.capital &&
+                                             !IsBelow(other, line);
+        return isOfLine && common * 4 > Width(shape) && Height(other) * 9 > line.capital;
+    });
+}
+
+/// Quotation marks and apostrophes are smaller, or higher above the line.
+bool IsShifted(const VObj::CRect& shape, bool isRaised, const CLineBeside& line) {
+    const auto isSpeck = [&](const VObj::CRect& other) { return line.GetHeight(other) < 0.3; };
+    if (line.capital < 12 || std::ranges::count_if(line.shapes, isSpeck) * 2 > std::ssize(line.shapes)) {
+        return false;
+    }
+    const double height = line.GetHeight(shape);
+    const double rise = line.GetRise(shape);
+    const bool isWide = Width(shape) * 5 > Height(shape) * 4 && height > 0.37 && rise < 0.65;
+    return (height > 0.48 || isWide) && height < (isRaised ? 0.8 : 0.68) && Width(shape) < 2 * Height(shape) &&
+           (isRaised ? rise > 0.38 && rise < 0.95
+                     : rise < -0.1 && rise > -0.5 && height + rise > 0.28 && height + rise < 0.62) &&
+           HasColumnForItself(shape, isRaised, line);
+}
+
+/// Of the mark that a shape belongs to. Thin strokes may fall into pieces.
+VObj::CRect FindMark(VObj::CRect mark, bool isRaised, const CLineBeside& line) {
+    for (std::size_t before = 0, joined = 1; joined != before;) {
+        before = joined;
+        joined = 1;
+        for (const VObj::CRect& shape : line.shapes) {
+            const bool isAlike = isRaised ? IsAbove(shape, line) : IsBelow(shape, line);
+            const double height = line.GetHeight(shape);
+            const int32_t close = height > 0.45 ? line.capital * 2 / 3 : height > 0.3 ? line.capital * 2 / 5 : 1;
+            if (isAlike && shape.left < mark.right + close && shape.right > mark.left - close &&
+                HasColumnForItself(shape, isRaised, line)) {
+                mark = Joined(mark, shape);
+                ++joined;
+            }
+        }
+    }
+    return mark;
+}
+
+/// Whether letters beside a mark stand at another height: those of another column all seem to be shifted.
+bool StandsApart(const VObj::CRect& mark, const CLineBeside& line) {
+    return std::ranges::none_of(line.shapes, [&](const VObj::CRect& shape) {
+        const int32_t room = std::max(shape.left - mark.right, mark.left - shape.right);
+        const bool isBracket = Width(shape) * 3 < Height(shape);
+        return !isBracket && line.GetHeight(shape) > 0.35 && room >= 0 && room < line.capital &&
+               std::abs(shape.bottom - mark.bottom) * 5 < line.capital;
+    });
+}
+
+/// What may be a mark, by where it stands.
+struct CCandidate {
+    VObj::CRect rect;
+    /// How much paper there is beside it.
+    int32_t room = 0;
+    bool beginsLine = false;
+};
+
+/// It stands behind a word that it ends, or apart before the first one of its line.
+VObj::COptional<CCandidate> FindCandidate(const VObj::CRect& shape, bool isRaised, const CShapes& shapes) {
+    const CLineBeside line = FindLineBeside(shape, isRaised, shapes);
+    if (!IsShifted(shape, isRaised, line)) {
+        return std::nullopt;
+    }
+    const VObj::CRect rect = FindMark(shape, isRaised, line);
+    int32_t before = INT32_MAX;
+    int32_t behind = INT32_MAX;
+    for (const VObj::CRect& other : line.shapes) {
+        const double height = line.GetHeight(other);
+        const bool isPunctuation = (height < 0.5 && line.GetRise(other) < 0.1) || Width(other) * 3 < Height(other);
+        if (height > 0.1 && other.left < rect.left) {
+            before = std::min(before, rect.left - other.right);
+        } else if (height > 0.1 && other.right > rect.right && !isPunctuation) {
+            behind = std::min(behind, other.left - rect.right);
+        }
+    }
+    const bool beginsLine = before > 3 * line.capital / 2 && behind < 5 * line.capital / 2;
+    const bool endsWord = before >= 0 && before < line.capital * 4 / 5 && behind > line.capital / 4;
+    const bool isSmall = Width(rect) < 3 * line.capital && line.GetHeight(rect) < 0.8;
+    return (beginsLine || endsWord) && isSmall && StandsApart(rect, line)
+               ? VObj::COptional<CCandidate>({rect, std::min({before, behind, line.capital / 2}), beginsLine})
+               : std::nullopt;
+}
+
+/// As the network for marks has learned them. Of their pale edges, all is taken that is closer to them than to others.
+CPix Draw(const CCandidate& mark, PIX* page, PIX* pale) {
+    constexpr int32_t height = 24;
+    constexpr int32_t above = 6;
+    constexpr int32_t beside = 12;
+    const CPix own = Cut(page, FindInked(pale, Widened(mark.rect, std::max(mark.room, 0) / 2, 2)));
+    const int32_t width = std::max(pixGetWidth(own.get()) * height / pixGetHeight(own.get()), 1);
+    const CPix scaled = Checked(pixScaleGeneral(own.get(), static_cast<float>(width) / pixGetWidth(own.get()),
+                                                static_cast<float>(height) / pixGetHeight(own.get()), 0, 0));
+    CPix line = Checked(pixCreate(width + 2 * beside, height + 2 * above, 8));
+    pixSetBlackOrWhite(line.get(), L_SET_WHITE);
+    pixRasterop(line.get(), beside, above, width, height, PIX_SRC, scaled.get(), 0, 0);
+    return line;
+}
+
+/// Letters that fell into pieces may look like other ones.
+bool IsUsual(VObj::CUnicodeStringView text, bool isRaised, bool beginsLine) {
+    constexpr VObj::CUnicodeStringView signs = u"*+#$\u00A7\u2020\u2021";
+    const auto isOfNumber = [](char16_t unit) { return TextLayout::IsDigit(unit) || unit == u','; };
+    const auto isSign = [&](char16_t unit) { return signs.find(unit) != signs.npos; };
+    const auto isLetter = [&](char16_t unit) {
+        return isRaised ? TextLayout::IsSmallLetter(unit) : TextLayout::IsLetter(unit);
+    };
+    return !text.empty() && TextLayout::IsDigit(text[0])
+               ? std::ranges::all_of(text, isOfNumber)
+               : (isRaised && std::ranges::all_of(text, isSign)) ||
+                     (!beginsLine && text.size() < 3 && std::ranges::all_of(text, isLetter));
+}
+
+}  // namespace
+
+VObj::CArray<CShiftedMark> FindShiftedMarks(PIX* page, PIX* pale, VObj::CArray<VObj::CRect> shapes, int32_t resolution,
+                                            const CReadMark& read) {
+    constexpr std::size_t most = 8'000;  // more are a pattern
+    const int32_t least = resolution / 40;  // smaller ones are dirt
+    std::erase_if(shapes, [=](const VObj::CRect& shape) { return Area(shape) < 4 || Height(shape) > resolution; });
+    std::ranges::sort(shapes, {}, &VObj::CRect::left);
+    VObj::CArray<CShiftedMark> marks;
+    if (shapes.size() > most) {
+        return marks;
+    }
+    for (const VObj::CRect& shape : shapes) {
+        const auto isKnown = [&](const CShiftedMark& mark) { return mark.rect.IncludesRect(shape); };
+        for (const bool isRaised : {true, false}) {
+            const VObj::COptional<CCandidate> found = Height(shape) >= least && std::ranges::none_of(marks, isKnown)
+                                                          ? FindCandidate(shape, isRaised, shapes)
+                                                          : std::nullopt;
+            VObj::CUnicodeString text = found ? read(Draw(*found, page, pale).get()) : VObj::CUnicodeString();
+            if (!text.empty() && IsUsual(text, isRaised, found->beginsLine)) {
+                marks.push_back({found->rect, std::move(text), found->beginsLine});
+            }
+        }
+    }
+    return marks;
+}
+
+VObj::CArray<CReadLetter> GetLetters(const CShiftedMark& mark) {
+    VObj::CArray<CReadLetter> letters;
+    const auto count = static_cast<int32_t>(mark.text.size());
+    const int32_t width = Width(mark.rect);
+    for (int32_t i = 0; i < count; ++i) {
+        const VObj::CRect own{mark.rect.left + width * i / count, mark.rect.top,
+                              mark.rect.left + width * (i + 1) / count, mark.rect.bottom};
+        letters.push_back(
+            {VObj::CUnicodeString(1, mark.text[static_cast<std::size_t>(i)]), {own, SeenConfidence, false}, {}});
+    }
+    return letters;
+}
+
+/// Whether a mark stands at the height of a line.
+static bool IsInLine(const CShiftedMark& mark, int32_t baseline) {
+    return mark.rect.top < baseline && mark.rect.bottom + 2 * Height(mark.rect) > baseline;
+}
+
+void RestoreMarks(CReadWord& word, const VObj::CArray<CShiftedMark>& marks) {
+    for (const CShiftedMark& mark : marks) {
+        const int32_t middle = MiddleOf(mark.rect).x;
+        if (!mark.beginsLine && IsInLine(mark, word.baseline) && word.rect.left < middle &&
+            middle < word.nextBegin.value_or(word.rect.right + 4 * Height(mark.rect))) {
+            const auto next = std::ranges::find_if(
+                word.letters, [&](const CReadLetter& letter) { return MiddleOf(letter.found.rect).x > middle; });
+            const VObj::CArray<CReadLetter> own = GetLetters(mark);
+            word.letters.insert(next, own.begin(), own.end());
+        }
+    }
+}
+
+const CShiftedMark* FindMarkBefore(const VObj::CRect& word, int32_t baseline, const VObj::CArray<CShiftedMark>& marks) {
+    const auto found = std::ranges::find_if(marks, [&](const CShiftedMark& mark) {
+        return mark.beginsLine && IsInLine(mark, baseline) && mark.rect.left < word.left &&
+               word.left - mark.rect.right < 6 * Height(mark.rect);
+    });
+    return found != marks.end() ? &*found : nullptr;
+}
+
+}  // namespace Recognition

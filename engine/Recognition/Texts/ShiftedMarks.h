@@ -1,0 +1,32 @@
+#pragma once
+
+#include "Recognition/Texts/ReadWord.h"
+
+#include <functional>
+
+namespace Recognition {
+
+/// Small figures and letters above their line, as "th" in "240th" and the signs of notes, or below it, as in "H2O".
+/// They are so small that the engine takes them for quotation marks, and misreads the words beside them. So it reads
+/// them alone and enlarged, and then the page without them.
+struct CShiftedMark {
+    VObj::CRect rect;
+    VObj::CUnicodeString text;
+    /// Whether it stands apart at the beginning of its line, as the signs before notes do.
+    bool beginsLine = false;
+};
+
+/// Reads the grey picture of a mark; empty where that is not sure.
+using CReadMark = std::function<VObj::CUnicodeString(PIX*)>;
+
+/// Those among the shapes of a grey page that can be read. Thin strokes may only be seen on the pale ink.
+VObj::CArray<CShiftedMark> FindShiftedMarks(PIX* page, PIX* pale, VObj::CArray<VObj::CRect> shapes, int32_t resolution,
+                                            const CReadMark& read);
+/// Puts back those that stood in a word or right behind it.
+void RestoreMarks(CReadWord& word, const VObj::CArray<CShiftedMark>& marks);
+/// The one before the first word of a line; null without any.
+const CShiftedMark* FindMarkBefore(const VObj::CRect& word, int32_t baseline, const VObj::CArray<CShiftedMark>& marks);
+/// Its letters share its place.
+VObj::CArray<CReadLetter> GetLetters(const CShiftedMark& mark);
+
+}  // namespace Recognition
