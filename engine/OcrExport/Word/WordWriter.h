@@ -17,6 +17,7 @@
 #include <Export/WordParams.h>
 #include <TextLayout/Letters.h>
 
+#include <algorithm>
 #include <map>
 #include <numeric>
 
