@@ -582,6 +582,36 @@ TEST(RecognizedTables, DividesRowsOfShortTextsBetweenLines) {
               "Staff|none|only those who teach three days or more");
 }
 
+/// On black-and-white scans a tint is grains.
+TEST(RecognizedTables, ReadsLightLettersAmongGrains) {
+    Tests::CDrawnPage page({1500, 900});
+    uint32_t random = 1;
+    for (int y = 500; y < 580; ++y) {
+        for (int x = 150; x < 950; ++x) {
+            random = random * 1664525 + 1013904223;
+            if (random >> 31 != 0) {
+                page.Fill({x, y, x + 1, y + 1}, 0);
+            }
+        }
+    }
+    for (int y = 500; y <= 740; y += 80) {
+        page.Fill({150, y, 953, y + 3}, 0);
+    }
+    for (const int x : {150, 550, 950}) {
+        page.Fill({x, 500, x + 3, 743}, 0);
+    }
+    for (const auto& [x, texts] :
+         {std::pair(180, std::array{"Animal", "Horse", "Goose"}), {580, {"Sound", "neighs", "honks"}}}) {
+        page.WriteHeading(texts[0], x, 560, 255, 20);
+        page.Write(texts[1], x, 630);
+        page.Write(texts[2], x, 710);
+    }
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_EQ(Describe(work), "Animal|Sound / Horse|neighs / Goose|honks");
+}
+
 /// Lines across and one between the columns may be all that is drawn, and of some a scan only leaves pieces.
 TEST(RecognizedTables, FindsTablesWithASingleUprightLine) {
     Tests::CDrawnPage page({1500, 900});

@@ -2,6 +2,7 @@
 
 #include "Recognition/Page/EvenColors.h"
 #include "Recognition/Page/FadedInk.h"
+#include "Recognition/Page/Grains.h"
 #include "Recognition/Page/InkLevel.h"
 #include "Recognition/Page/InvertedZones.h"
 #include "Recognition/Page/Leaders.h"
@@ -381,10 +382,12 @@ CCleanPage CleanOnce(const Image::CPixels& picture, int32_t resolution, bool isD
 CCleanPage CleanPage(const Image::CPixels& picture, int32_t resolution, bool isDigital, int32_t readable) {
     constexpr int32_t parts = 2;
     constexpr int32_t usual = 300;  // what files tell of small letters is often too much
-    CCleanPage page = CleanOnce(picture, resolution, isDigital, 1);
-    if (FindScale({parts * picture.size.width, parts * picture.size.height}) == 1 &&
+    const CPix clear = isDigital ? CPix() : ClearGrains(CPixView(picture), resolution);
+    const Image::CPixels source = clear != nullptr ? GetPixels(clear.get()) : picture;
+    CCleanPage page = CleanOnce(source, resolution, isDigital, 1);
+    if (FindScale({parts * source.size.width, parts * source.size.height}) == 1 &&
         AreLettersSmall(page.pix.binary.get(), readable)) {
-        const CPixView view(picture);
+        const CPixView view(source);
         const CPix large = Checked(pixScale(view, parts, parts));
         page = CleanOnce(GetPixels(large.get()), std::min(parts * resolution, usual), isDigital, parts);
     }

@@ -1,0 +1,105 @@
+#include "Recognition/Page/Grains.h"
+
+#include "Recognition/Page/Shapes.h"
+
+#include <algorithm>
+
+namespace Recognition {
+
+namespace {
+
+/// Grains are looked for on the page made that many times smaller.
+constexpr int32_t Block = 8;
+
+bool IsBlackAndWhite(PIX* gray) {
+    constexpr int32_t some = 4;  // of the pixels tell enough
+    constexpr int32_t near = 8;
+    const CNumbers counts(pixGetGrayHistogram(gray, some));
+    l_float32 between = 0;
+    l_float32 all = 0;
+    numaGetSumOnInterval(counts.get(), near, 255 - near, &between);
+    numaGetSum(counts.get(), &all);
+    return between * 100 < all;
+}
+
+/// Where black and white change as often as in no text, from left to right or downwards.
+CPix FindChanges(PIX* binary, int32_t right, int32_t down) {
+    constexpr int32_t fewest = 70;  // of 255
+    const CPix changes = Checked(pixCopy(nullptr, binary));
+    pixRasterop(changes.get(), right, down, pixGetWidth(binary), pixGetHeight(binary), PIX_SRC ^ PIX_DST, binary, 0, 0);
+    return Checked(pixThresholdToBinary(Checked(pixScaleToGray8(changes.get())).get(), 255 - fewest));
+}
+
+/// The places of dark tints, on the small page. Letters on pale ones are black, and whole.
+CPix FindTints(PIX* binary, int32_t resolution) {
+    constexpr int32_t palest = 190;
+    const int32_t letter = std::max(resolution / 5 / Block, 3);
+    const int32_t lowest = std::max(resolution / 8 / Block, 3);
+    CPix tints = Checked(pixThresholdToBinary(Checked(pixScaleToGray8(binary)).get(), palest));
+    pixAnd(tints.get(), tints.get(), FindChanges(binary, 1, 0).get());
+    pixAnd(tints.get(), tints.get(), FindChanges(binary, 0, 1).get());
+    pixCloseSafeBrick(tints.get(), tints.get(), letter, letter);  // over light letters
+    return FindBricks(tints.get(), lowest, lowest);
+}
+
+/// What was found on the small page, as large as the page.
+CPix AsLargeAs(const CPix& small, PIX* page) {
+    return Checked(pixResizeToMatch(Checked(pixExpandReplicate(small.get(), Block)).get(), page, 0, 0));
+}
+
+/// Without those that lie together by chance, and are lower than letters.
+CPix FindLightLetters(PIX* blurred, int32_t resolution) {
+    constexpr int32_t lightest = 235;
+    const CPix light = Checked(pixThresholdToBinary(blurred, lightest));
+    pixInvert(light.get(), light.get());
+    const int32_t lowest = resolution / 25;
+    const CPix high = Checked(pixSelectBySize(light.get(), 0, lowest, 8, L_SELECT_HEIGHT, L_SELECT_IF_GTE, nullptr));
+    return Checked(
+        pixSelectByArea(high.get(), static_cast<l_float32>(lowest * lowest / 2), 8, L_SELECT_IF_GTE, nullptr));
+}
+
+/// No grains are black for so long.
+CPix FindBlackLines(PIX* binary, int32_t resolution) {
+    const int32_t length = resolution / 8;
+    CPix lines = FindBricks(binary, length, 1);
+    pixCloseSafeBrick(lines.get(), lines.get(), length, 1);
+    const CPix down = FindBricks(binary, 1, length);
+    pixCloseSafeBrick(down.get(), down.get(), 1, length);
+    pixOr(lines.get(), lines.get(), down.get());
+    return lines;
+}
+
+}  // namespace
+
+CPix ClearGrains(PIX* gray, int32_t resolution) {
+    constexpr l_int32 palest = 200;  // of the edges of letters
+    if (!IsBlackAndWhite(gray)) {
+        return nullptr;
+    }
+    const CPix binary = Checked(pixThresholdToBinary(gray, 128));
+    const CPix tints = FindTints(binary.get(), resolution);
+    if (FindShapes(tints.get()).empty()) {
+        return nullptr;
+    }
+    // A tint ends with its last grains, not with a block.
+    const CPix places = AsLargeAs(Checked(pixDilateBrick(nullptr, tints.get(), 3, 3)), binary.get());
+    pixAnd(places.get(), places.get(), Checked(pixCloseSafeBrick(nullptr, binary.get(), 5, 5)).get());
+    pixOr(places.get(), places.get(), AsLargeAs(tints, binary.get()).get());
+
+    const CPix blurred = Checked(pixBlockconvGray(Checked(pixBlockconvGray(gray, nullptr, 1, 1)).get(), nullptr, 1, 1));
+    const CPix letters = FindLightLetters(blurred.get(), resolution);
+    pixDilateBrick(letters.get(), letters.get(), 3, 3);
+    pixInvert(blurred.get(), blurred.get());
+    pixGammaTRC(blurred.get(), blurred.get(), 1, 0, 255 - palest);
+
+    CPix clear = Checked(pixCopy(nullptr, gray));
+    pixSetMasked(clear.get(), places.get(), 255);
+    pixAnd(letters.get(), letters.get(), places.get());
+    pixCombineMasked(clear.get(), blurred.get(), letters.get());
+    const CPix lines = FindBlackLines(binary.get(), resolution);
+    pixAnd(lines.get(), lines.get(), places.get());
+    pixSetMasked(clear.get(), lines.get(), 0);
+    return clear;
+}
+
+}  // namespace Recognition
