@@ -612,6 +612,56 @@ TEST(RecognizedTables, ReadsLightLettersAmongGrains) {
     EXPECT_EQ(Describe(work), "Animal|Sound / Horse|neighs / Goose|honks");
 }
 
+/// Only the head has a line below the names, which would else be one high cell.
+TEST(RecognizedTables, KeepsRowsWhoseNamesStandBesideTheLines) {
+    Tests::CDrawnPage page({1500, 900});
+    const char* const rows[][3] = {{"Costs", "Total", "Share"}, {"Salaries", "1,314", "62"}, {"Travel", "94", "5"},
+                                   {"Bad debts", "10", "1"},    {"Office rent", "170", "8"}, {"Insurance", "42", "2"}};
+    int y = 145;
+    for (const auto& [name, total, share] : rows) {
+        page.Fill({y == 225 ? 150 : 700, y, 1303, y + 3}, 0);
+        page.Write(name, 170, y + 50);
+        page.Write(total, 800, y + 55);
+        page.Write(share, 1100, y + 55);
+        y += 80;
+    }
+    page.Fill({700, y, 1303, y + 3}, 0);
+    for (const int x : {700, 1000, 1300}) {
+        page.Fill({x, 145, x + 3, y + 3}, 0);
+    }
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_EQ(Describe(work),
+              "Costs|Total|Share / Salaries|1,314|62 / Travel|94|5 / Bad debts|10|1 / Office rent|170|8 / "
+              "Insurance|42|2");
+}
+
+/// Where a page lay askew, its lines go from one row of pixels to the next.
+TEST(RecognizedTables, FindsLinesThatGoInSteps) {
+    Tests::CDrawnPage page({1500, 800});
+    for (const int y : {145, 225, 420}) {
+        for (int x = 150; x < 1400; x += 50) {
+            page.Fill({x, y + x / 50 % 2, x + 50, y + x / 50 % 2 + 1}, 0);
+        }
+    }
+    for (const int x : {150, 600, 900, 1400}) {
+        page.Fill({x, 145, x + 3, 421}, 0);
+    }
+    for (const auto& [x, texts] : {std::pair(170, std::array{"Group", "Boys", "Girls"}),
+                                   {620, {"Share", "48 %", "52 %"}},
+                                   {920, {"Remarks", "fewer", "more"}}}) {
+        page.Write(texts[0], x, 200);
+        page.Write(texts[1], x, 290);
+        page.Write(texts[2], x, 370);
+    }
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_EQ(Describe(work), "Group|Share|Remarks / Boys|48 %|fewer / Girls|52 %|more");
+    EXPECT_NEAR(work.Find<ITableBlock>()->region->GetBoundingRect().right, 1401, 5);
+}
+
 /// Lines across and one between the columns may be all that is drawn, and of some a scan only leaves pieces.
 TEST(RecognizedTables, FindsTablesWithASingleUprightLine) {
     Tests::CDrawnPage page({1500, 900});

@@ -236,8 +236,9 @@ VObj::CRect CDrawingSeeker::BetweenLines(const VObj::CRect& chart) const {
                : chart;
 }
 
+/// There may be two lines around it.
 void CDrawingSeeker::RemoveIn(const VObj::CRect& place) {
-    constexpr double edge = 2;
+    constexpr double edge = 4;
     std::erase_if(seen, [around = Drawings::Widened(ToPoints(place), edge)](const CDrawnShape& shape) {
         return Drawings::Holds(around, shape.place);
     });

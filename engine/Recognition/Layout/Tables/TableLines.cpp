@@ -109,9 +109,17 @@ bool HasLine(PIX* lines, const VObj::CRect& side) {
 }
 
 bool IsEvenLine(PIX* ink, const VObj::CRect& line) {
-    const CPix strip = Cut(ink, Widened(line, 2, 0));
-    const int32_t crossed = strip != nullptr ? CountCrossed(strip.get(), true) : 0;
-    return crossed * 5 < Height(line) || crossed * 20 > Height(line) * 19;
+    constexpr int32_t beside = 2;
+    const auto countCrossed = [=](const VObj::CRect& place) {
+        const CPix strip = Cut(ink, place);
+        return strip != nullptr ? CountCrossed(strip.get(), true) : 0;
+    };
+    const int32_t crossed = countCrossed(Widened(line, beside, 0));
+    return crossed * 5 < Height(line) || crossed * 20 > Height(line) * 19 ||
+           (countCrossed({line.left - beside, line.top, line.left, line.bottom}) +
+            countCrossed({line.right, line.top, line.right + beside, line.bottom})) *
+                   5 <
+               Height(line);
 }
 
 }  // namespace Recognition

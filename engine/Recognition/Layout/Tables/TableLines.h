@@ -20,7 +20,8 @@ VObj::CArray<int32_t> FindLines(PIX* lines, EWay way);
 /// Whether a line is drawn along one side of a cell.
 bool HasLine(PIX* lines, const VObj::CRect& side);
 
-/// Lines are dark all along or pale all along. The edges of letters below each other only look like one.
+/// Lines are dark all along or pale all along, or have no ink beside them. The edges of letters below each other only
+/// look like one.
 bool IsEvenLine(PIX* ink, const VObj::CRect& line);
 
 }  // namespace Recognition

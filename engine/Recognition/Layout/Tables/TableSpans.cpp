@@ -18,6 +18,11 @@ public:
     VObj::CArray<VObj::CRect> Find() {
         const auto columnCount = static_cast<int32_t>(grid.columns.size()) - 1;
         const auto rowCount = static_cast<int32_t>(grid.rows.size()) - 1;
+        int32_t linedCount = 0;
+        for (int32_t row = 0; row < rowCount; ++row) {
+            linedCount += HasLineDown(row) ? 1 : 0;
+        }
+        areRowsLined = linedCount * 2 >= rowCount;
         for (int32_t row = 0; row < rowCount; ++row) {
             for (int32_t column = 0; column < columnCount; ++column) {
                 VObj::CRect cell{column, row, column + 1, row + 1};
@@ -30,11 +35,16 @@ public:
                 while (cell.bottom < rowCount && IsOpen(cell, cell.bottom, EWay::Across)) {
                     ++cell.bottom;
                 }
-                if (cell.right - cell.left > 1 || cell.bottom - cell.top > 1) {
+                if (HasTextInEachRow(cell)) {
+                    for (int32_t each = cell.top; each < cell.bottom; ++each) {
+                        spans.push_back({cell.left, each, cell.right, each + 1});
+                    }
+                } else {
                     spans.push_back(cell);
                 }
             }
         }
+        std::erase_if(spans, [](const VObj::CRect& span) { return Area(span) == 1; });
         return std::move(spans);
     }
 
@@ -43,6 +53,9 @@ private:
     PIX* const lines;
     PIX* const text;
     const int32_t gap;
+    /// Whether most rows have lines between their cells. Where they don't, an empty cell is one, too, but for high
+    /// rows: these may hold a chart.
+    bool areRowsLined = true;
     VObj::CArray<VObj::CRect> spans;
 
     int32_t X(int32_t line) const { return grid.columns[static_cast<std::size_t>(line)]; }
@@ -70,9 +83,11 @@ private:
         const int32_t bottom = Y(cell.bottom) - gap / 4;
         const VObj::CRect left = FindInked(text, {X(line - 1), top, X(line), bottom});
         const VObj::CRect right = FindInked(text, {X(line), top, X(line + 1), bottom});
-        return !left.IsEmpty() && !right.IsEmpty() &&
-               right.left - left.right >=
-                   std::max(HasLineDown(cell.top) ? 2 * gap : gap, MeasureLetters(Joined(left, right)));
+        const bool isLined = HasLineDown(cell.top);
+        if (left.IsEmpty() || right.IsEmpty()) {
+            return !isLined && !areRowsLined && Y(cell.bottom) - Y(cell.top) < 4 * gap;
+        }
+        return right.left - left.right >= std::max(isLined ? 2 * gap : gap, MeasureLetters(Joined(left, right)));
     }
     /// Whether a row ends there though the scan has lost its pale line: its text stands further from the next one than
     /// the lines of one text do.
@@ -84,6 +99,26 @@ private:
         const VObj::CRect below = FindInked(text, {left, Y(line) + edge, right, Y(line + 1) - edge});
         return !above.IsEmpty() && !below.IsEmpty() &&
                below.top - above.bottom > std::max(gap, std::min(Height(above), Height(below)));
+    }
+    /// Whether a high cell is several, as the names of rows are that stand beside the lines of a table: each has a text
+    /// of its own, and most of these are short. The lines of one text stand anywhere, and fill it.
+    bool HasTextInEachRow(const VObj::CRect& cell) const {
+        constexpr int32_t fewest = 3;
+        const int32_t rowCount = Height(cell);
+        const int32_t edge = gap / 4;
+        const int32_t left = X(cell.left) + edge;
+        const int32_t right = X(cell.right) - edge;
+        int32_t shortCount = 0;
+        int32_t crossed = 0;
+        for (int32_t row = cell.top; row < cell.bottom; ++row) {
+            const VObj::CRect found = FindInked(text, {left, Y(row) + edge, right, Y(row + 1) - edge});
+            if (found.IsEmpty()) {
+                return false;
+            }
+            shortCount += 4 * Width(found) < 3 * (right - left) ? 1 : 0;
+            crossed += row > cell.top && !FindInked(text, {left, Y(row) - 1, right, Y(row) + 1}).IsEmpty() ? 1 : 0;
+        }
+        return rowCount >= fewest && shortCount * 2 > rowCount && crossed * 4 <= rowCount;
     }
     /// Whether the cell can grow over the line at its end: the other side is free, and like it from piece to piece.
     bool IsOpen(const VObj::CRect& cell, int32_t line, EWay way) const {

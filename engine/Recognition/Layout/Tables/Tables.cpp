@@ -262,7 +262,13 @@ private:
     const CPix lines;
     CLinedTables found;
 
-    CPix FindLinesAcross(PIX* drawn) const { return FindBricks(drawn, resolution * 2 / 5, 1); }
+    /// Those that slope a little go from one row of pixels to the next.
+    CPix FindLinesAcross(PIX* drawn) const {
+        const CPix thick = Checked(pixDilateBrick(nullptr, drawn, 1, 3));
+        CPix across = FindBricks(thick.get(), resolution * 2 / 5, 1);
+        pixAnd(across.get(), across.get(), drawn);
+        return across;
+    }
     /// They may stand beside a single line of text.
     CPix FindLinesDown(PIX* drawn) const { return FindBricks(drawn, 1, resolution / 7); }
     CPix FindAllLines() const {
