@@ -15,6 +15,18 @@ namespace {
 struct CTextsOfCell {
     VObj::CRect place;
     CPieces lines;
+
+    /// Whether each line is a text of its own: most are a single word, or stand apart, as no text that goes on does.
+    bool HasEntries() const {
+        constexpr std::ptrdiff_t fewest = 5;
+        const auto areClose = [](const CPiece& line) {
+            return line.words.size() > 1 &&
+                   std::ranges::adjacent_find(line.words, [](const CPiece& one, const CPiece& other) {
+                       return RoomBetween(one, other) > WideBlank;
+                   }) == line.words.end();
+        };
+        return std::ssize(lines) >= fewest && std::ranges::count_if(lines, areClose) * 5 <= std::ssize(lines);
+    }
 };
 
 /// Whether a line only holds small figures beside the letters of another.
@@ -74,10 +86,11 @@ bool DividesTexts(const VObj::CArray<CTextsOfCell>& cells, int32_t y) {
         const auto hasNumber = [&](const CTextsOfCell& other) {  // or a dash in its place
             const auto own = findNext(other);
             return &other != &cell && own != other.lines.end() &&
-                   (own->letterCount == 1 || (own->digitCount > 0 && IsNumber(*own))) &&
+                   (own->letterCount == 1 || other.HasEntries() || (own->digitCount > 0 && IsNumber(*own))) &&
                    std::abs(own->baseline - next->baseline) < 2 * SameLine * own->size;
         };
-        return next != cell.lines.begin() && next != cell.lines.end() && GoesOn(*(next - 1), *next, cell.place) &&
+        return next != cell.lines.begin() && next != cell.lines.end() && !cell.HasEntries() &&
+               GoesOn(*(next - 1), *next, cell.place) &&
                std::ranges::count_if(cells, hasNumber) * 2 < std::ssize(cells);
     });
 }
