@@ -113,6 +113,10 @@ VObj::CArray<VObj::CRect> FindTextRows(const VObj::CArray<CTextsOfCell>& cells) 
             rows.back() = Joined(rows.back(), letters);
         }
     }
+    for (std::size_t i = 1; i < rows.size(); ++i) {  // letters may reach below their line, as those of "gypsy" do
+        const int32_t room = rows[i].top - rows[i - 1].bottom;
+        rows[i - 1].bottom += std::clamp(room - 2, 0, room / 2);  // which still divides them
+    }
     return rows;
 }
 
