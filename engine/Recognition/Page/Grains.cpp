@@ -73,7 +73,7 @@ CPix FindBlackLines(PIX* binary, int32_t resolution) {
 
 CPix ClearGrains(PIX* gray, int32_t resolution) {
     constexpr l_int32 palest = 200;  // of the edges of letters
-    if (!IsBlackAndWhite(gray)) {
+    if (std::min(pixGetWidth(gray), pixGetHeight(gray)) < Block || !IsBlackAndWhite(gray)) {
         return nullptr;
     }
     const CPix binary = Checked(pixThresholdToBinary(gray, 128));
