@@ -180,9 +180,9 @@ void MarkShiftedInk(const TextLayout::CParagraph& paragraph, int32_t begin, int3
         const double rise = (bottom - rect.bottom) / usual;
         const bool isLetter = TextLayout::IsLetter(at(i)) && !TextLayout::IsWithoutBlanks(at(i));
         const bool isSmall = !rect.IsEmpty() && height > 0.35 && height < (isOneOf(u"acemnorsuvwxz") ? 0.9 : 1.2);
-        return isSmall && rise > 0.3 && (isLetter || isOneOf(u"+#$\u2020\u2021")) ? ELevel::Raised
+        return isSmall && rise > 0.3 && (isLetter || isOneOf(u"+#$\u2020\u2021"))  ? ELevel::Raised
                : isSmall && rise < -0.15 && isLetter && !isOneOf(u"gjpqyQJ\u00E7") ? ELevel::Lowered
-                                                                                    : ELevel::OnLine;
+                                                                                   : ELevel::OnLine;
     };
     for (int32_t i = begin, last = begin; i < end; i = last) {
         const ELevel level = find(i);
@@ -190,8 +190,14 @@ void MarkShiftedInk(const TextLayout::CParagraph& paragraph, int32_t begin, int3
             ++last;
         } while (level != ELevel::OnLine && last < end && find(last) == level);
         const bool endsWord = i > begin && at(i - 1) != u' ' && (last == end || !TextLayout::IsLetter(at(last)));
-        if (level != ELevel::OnLine && last - i <= most && endsWord) {
-            std::fill(levels.begin() + i, levels.begin() + last, level);
+        if (level == ELevel::OnLine || last - i > most || !endsWord) {
+            continue;
+        }
+        // Within a word it is only measured badly, unless it ends a number, as in "3rd".
+        const bool isInWord = TextLayout::IsSmallLetter(at(i - 1));
+        const bool endsNumber = i > begin + 1 && TextLayout::IsDigit(at(i - 2));
+        if (!isInWord || endsNumber) {
+            std::fill(levels.begin() + i - (isInWord ? 1 : 0), levels.begin() + last, level);
         }
     }
 }
