@@ -107,16 +107,30 @@ void CBlockReader::TakeFileText() {
             }
         }
     }
-    const auto longest =
-        std::ranges::max_element(jobs, {}, [](const CJob& job) { return job.text ? job.text->GetLength() : 0; });
-    const bool isChecked = file->GetLayer().IsStrange() || !wants(*longest, AlwaysTrustPdfText);
-    const bool isWrong = isChecked && !wants(*longest, UseOnlyPdfText) && !IsConfirmed(*longest);
+    const CJob& longest = *std::ranges::max_element(jobs, {}, GetFileLength);
+    const bool isChecked = file->GetLayer().IsStrange() || !wants(longest, AlwaysTrustPdfText);
+    const bool isWrong = isChecked && !wants(longest, UseOnlyPdfText) && !IsFileConfirmed();
     for (CJob& job : jobs) {
         if (!wants(job, UseOnlyPdfText) && (isWrong || (wants(job, PullAndRecognize) && !IsConfirmed(job)))) {
             job.text.reset();
             job.fonts.clear();
         }
     }
+}
+
+int32_t CBlockReader::GetFileLength(const CJob& job) {
+    return job.text ? job.text->GetLength() : 0;
+}
+
+/// By the longest text. One of a few words may be black on dark ground, so then others are asked, too.
+bool CBlockReader::IsFileConfirmed() const {
+    constexpr int32_t few = 40;
+    constexpr std::size_t asked = 3;
+    VObj::CArray<const CJob*> texts;
+    std::ranges::transform(jobs, std::back_inserter(texts), [](const CJob& job) { return &job; });
+    std::ranges::stable_sort(texts, std::ranges::greater(), [](const CJob* job) { return GetFileLength(*job); });
+    texts.resize(std::min(texts.size(), GetFileLength(*texts.front()) < few ? asked : 1));
+    return std::ranges::any_of(texts, [this](const CJob* job) { return IsConfirmed(*job); });
 }
 
 /// Recognises a few lines of a text from the file and compares them.

@@ -82,6 +82,8 @@ private:
     void ReadJob(CJob& job, const Ocr::CProgress& progress) const;
     void ReadAsItStands(CJob& job, int32_t quarters, const Ocr::CProgress& progress) const;
     void ReadApart(CJob& job, int32_t quarters, const Ocr::CProgress& progress) const;
+    static int32_t GetFileLength(const CJob& job);
+    bool IsFileConfirmed() const;
     bool IsConfirmed(const CJob& job) const;
     VObj::CRect FindPlace(const CGroup& group) const;
     VObj::CRect FindRoom(const VObj::CRect& own, const VObj::CArray<VObj::CRect>& places,
