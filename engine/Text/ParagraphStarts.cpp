@@ -55,6 +55,7 @@ private:
         int32_t right = 0;
     };
     struct CLine {
+        VObj::CUnicodeStringView letters;
         int32_t left = 0;
         int32_t right = 0;
         int32_t baseline = 0;
@@ -144,6 +145,7 @@ private:
         line.ink = FindInk(found);
         const VObj::CUnicodeStringView letters = VObj::CUnicodeStringView(text.text).substr(
             static_cast<std::size_t>(found.begin), static_cast<std::size_t>(found.end - found.begin));
+        line.letters = letters;
         if (!letters.empty()) {
             const VObj::CRect& last = text.chars[static_cast<std::size_t>(found.end) - 1].rect;
             line.right = std::max(line.right, GetRoomEnd(letters.back(), last, line.size));
@@ -428,6 +430,10 @@ private:
             return true;
         }
         if (lines[paragraph].beginsWithName && line.beginsWithName && above.endsSentence) {
+            return true;
+        }
+        constexpr std::size_t longestValue = 16;
+        if (line.letters == above.letters && line.letters.size() <= longestValue) {  // as "none" in a form
             return true;
         }
         if (LooksDifferent(above, line) || IsFarBelow(above, line) || IsFarBelowWhereUnsure(above, line) ||
