@@ -116,28 +116,19 @@ private:
         return lightest;
     }
 
-    /// Bars behind rows may reach to the edge of the page: then the paper is seen above and below them.
     CBlockColor GetPaper(const CRect& cell) const {
         const int32_t step = std::max(page.resolution / 20, 1);
-        const int32_t height = cell.bottom - cell.top;
-        CBlockColor left = Kavari::BlackColor;
-        CBlockColor right = Kavari::BlackColor;
-        const auto takeLighter = [](CBlockColor& lightest, CBlockColor seen) {
-            lightest = seen.Luminance() > lightest.Luminance() ? seen : lightest;
-        };
-        for (const int32_t shift : {-height, 0, height}) {
-            const CRect row{cell.left, cell.top + shift, cell.right, cell.bottom + shift};
-            takeLighter(left, GetPaperBeside(row, table.left, -step));
-            takeLighter(right, GetPaperBeside(row, table.right, step));
-        }
+        CBlockColor left = GetPaperBeside(cell, table.left, -step);
+        CBlockColor right = GetPaperBeside(cell, table.right, step);
         if (left == Kavari::BlackColor || right == Kavari::BlackColor) {  // the table reaches the page's edge
             left = right = std::max(left, right);
         }
-        if (left == Kavari::BlackColor) {
-            for (const int32_t top : {table.top - 2 * step, table.bottom}) {
-                takeLighter(left, colors.GetUsual({table.left, top, table.right, top + 2 * step}, 60, 4));
-            }
-            right = left;
+        if (left == Kavari::BlackColor) {  // or both edges
+            const auto getUsual = [&](int32_t top) {
+                return colors.GetUsual({table.left, top, table.right, top + 2 * step}, 60, 4);
+            };
+            left = right = std::max(getUsual(table.top - 2 * step), getUsual(table.bottom),
+                                    [](auto above, auto below) { return above.Luminance() < below.Luminance(); });
         }
         const int32_t width = std::max(table.right - table.left, 1);
         const int32_t place = std::clamp((cell.left + cell.right) / 2 - table.left, 0, width);
@@ -146,14 +137,6 @@ private:
                                          mix(left.Blue(), right.Blue()));
     }
 };
-
-/// Gives a cell the ground that all its letters have, which then have none of their own.
-void TakeGround(CTableCell& cell, CBlockColor ofLetters) {
-    cell.ground = ofLetters;
-    if (ofLetters != Kavari::NoColor) {
-        TakeGroundOff(cell.content);
-    }
-}
 
 }  // namespace
 

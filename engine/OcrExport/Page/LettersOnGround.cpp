@@ -58,8 +58,11 @@ void PutOnGround(const CPageColors& colors, CBlockColor ground, CBlockColor ofDo
     ForEachLook(text, [&](TextLayout::CCharParams& params) { PutOnGround(ground, ofDoubts, areLight, params); });
 }
 
-void TakeGroundOff(CBlock& text) {
-    ForEachLook(text, [](TextLayout::CCharParams& params) { params.backgroundColor = Kavari::NoColor; });
+void TakeGround(CTableCell& cell, CBlockColor ofLetters) {
+    cell.ground = ofLetters;
+    if (ofLetters != Kavari::NoColor) {
+        ForEachLook(cell.content, [](TextLayout::CCharParams& params) { params.backgroundColor = Kavari::NoColor; });
+    }
 }
 
 }  // namespace OcrExport

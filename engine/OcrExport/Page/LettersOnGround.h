@@ -31,7 +31,7 @@ bool IsOtherGround(Kavari::CBlockColor ofLetters, Kavari::CBlockColor ground);
 /// programs would choose the other one.
 void PutOnGround(const CPageColors& colors, Kavari::CBlockColor ground, Kavari::CBlockColor ofDoubts, CBlock& text);
 
-/// They have none any more.
-void TakeGroundOff(CBlock& text);
+/// Gives a cell the ground that all its letters have, which then have none of their own.
+void TakeGround(CTableCell& cell, Kavari::CBlockColor ofLetters);
 
 }  // namespace OcrExport

@@ -113,10 +113,7 @@ bool FillCells(const CBlocks& blocks, Kavari::CBlockColor ofDoubts, CBlock& tabl
         if (std::ranges::any_of(table.cells, [&](const auto& other) { return Touches(cell.grid, other.grid); })) {
             return false;
         }
-        cell.ground = FindGround(block->paragraphs, ofDoubts);
-        if (cell.ground != Kavari::NoColor) {
-            TakeGroundOff(cell.content);
-        }
+        TakeGround(cell, FindGround(block->paragraphs, ofDoubts));
         table.cells.push_back(std::move(cell));
     }
     return true;
@@ -158,8 +155,9 @@ void DrawBorders(const CBlocks& lines, CBlock& table) {
 
 /// Nothing where the texts don't stand side by side, each in its own place, or are those of a drawing.
 VObj::COptional<CBlock> MakeTable(const CBlocks& blocks, Kavari::CBlockColor ofDoubts) {
-    constexpr std::size_t most = 500;
-    if (blocks.size() > most) {
+    constexpr std::size_t mostTexts = 500;
+    constexpr std::size_t mostColumns = 63;  // of word processors
+    if (blocks.size() > mostTexts) {
         return std::nullopt;
     }
     CBlock table;
@@ -168,7 +166,7 @@ VObj::COptional<CBlock> MakeTable(const CBlocks& blocks, Kavari::CBlockColor ofD
     std::ranges::for_each(blocks, [&](const CBlock* block) { Unite(table.rect, block->rect); });
     table.onPicture = table.rect;
     MakeGrid(blocks, table);
-    if (table.columns.size() < 3 || !FillCells(blocks, ofDoubts, table)) {
+    if (table.columns.size() < 3 || table.columns.size() > mostColumns + 1 || !FillCells(blocks, ofDoubts, table)) {
         return std::nullopt;
     }
     AddEmptyCells(table);
