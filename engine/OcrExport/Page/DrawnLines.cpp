@@ -177,15 +177,19 @@ bool IsOnLine(const CRect& drawn, const CLine& line) {
 
 /// Whether something could be filled in there: no line that underlines a word, or the names of a table's columns.
 bool IsBlank(const CBlock& drawn, const CPage& page) {
-    bool isBelow = !drawn.IsLevelLine();
+    if (!drawn.IsLevelLine()) {
+        return false;
+    }
+    bool isBelowWord = false;
     ForEachLine(page.blocks, [&](const CLine& line, const CBlock&) {
-        isBelow = isBelow || (IsOnLine(drawn.rect, line) && std::ranges::any_of(line.words, [&](const CWord& word) {
-                                  return word.begin < word.end && std::min(word.rect.right, drawn.rect.right) -
-                                                                          std::max(word.rect.left, drawn.rect.left) >
-                                                                      Height(line.rect) / 2;
-                              }));
+        const auto isAbove = [&, height = Height(line.rect)](const CWord& word) {
+            const int32_t common =
+                std::min(word.rect.right, drawn.rect.right) - std::max(word.rect.left, drawn.rect.left);
+            return word.begin < word.end && common > height / 2;
+        };
+        isBelowWord = isBelowWord || (IsOnLine(drawn.rect, line) && std::ranges::any_of(line.words, isAbove));
     });
-    return !isBelow;
+    return !isBelowWord;
 }
 
 /// Whether the place to fill in stands beside the words of a text, or between them.

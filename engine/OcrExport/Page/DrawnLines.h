@@ -29,8 +29,8 @@ void WriteBlanks(CPage& page);
 /// there. Lines below headings underline these, where there may be any.
 CBlock* PutIntoFrame(CPage& page, const VObj::CRect& frame, bool mayHaveLines = false);
 
-/// Lines around texts become the frame of these: a box has one text block then, or none of it if it is empty. Answers
-/// the place of the frame around all of the page, if there is one.
+/// Lines around texts become the frame of these: a box has one text block then, or none of it if it is empty. Those
+/// around a part of a line are removed. Answers the place of the frame around all of the page, if there is one.
 VObj::CRect TakeFrames(CPage& page);
 
 /// Upright lines at the left of all texts beside them become the bars of these.

@@ -67,9 +67,12 @@ void TakeLoneMarks(CPage& page) {
             const auto isMark = [&](const CBlock& other) {
                 const VObj::CRect& rect = other.rect;
                 const int32_t gap = line.left - rect.right;
-                return IsPlainText(other) && !other.isAside && other.paragraphs.size() == 1 && gap >= 0 &&
-                       gap < line.bottom - line.top && rect.top < line.bottom && rect.bottom > line.top &&
-                       std::ranges::all_of(other.paragraphs.front().GetText(), TextLayout::IsDigit);
+                if (!IsPlainText(other) || other.isAside || other.paragraphs.size() != 1 || gap < 0 ||
+                    gap >= line.bottom - line.top || rect.top >= line.bottom || rect.bottom <= line.top) {
+                    return false;
+                }
+                const VObj::CUnicodeString text = other.paragraphs.front().GetText();
+                return !text.empty() && std::ranges::all_of(text, TextLayout::IsDigit);
             };
             const auto mark = std::ranges::find_if(page.blocks, isMark);
             if (mark != page.blocks.end()) {
@@ -98,19 +101,12 @@ bool HaveReferences(CPage& page) {
     return missing < 2 || found > missing;  // one may only begin a line with a number
 }
 
-}  // namespace
-
-void AttachNotes(CPage& page) {
-    TakeLoneMarks(page);
-    int32_t foot = 0;
-    for (const CBlock& block : page.blocks) {
-        foot = std::max(foot, block.isAside ? block.rect.bottom : 0);
-    }
-    const bool stay = 4 * foot < 3 * page.size.height || !HaveReferences(page);  // the first are those of a table
+/// Takes them out of their blocks.
+void MoveNotes(CPage& page) {
     std::shared_ptr<CNote> note;
     int32_t bottom = 0;
     for (CBlock& block : page.blocks) {
-        if (!block.isAside || stay) {
+        if (!block.isAside) {
             continue;
         }
         VObj::CArray<CParagraph> left;
@@ -138,7 +134,10 @@ void AttachNotes(CPage& page) {
         block.paragraphs = std::move(left);
         bottom = block.rect.bottom;
     }
-    // Programs that show notes draw the line above them, too.
+}
+
+/// Programs that show notes draw the line above them, too.
+void EraseLinesAboveNotes(CPage& page) {
     VObj::CArray<VObj::CRect> notes;
     for (const CBlock& block : page.blocks) {
         if (block.isAside && block.paragraphs.empty()) {
@@ -146,14 +145,25 @@ void AttachNotes(CPage& page) {
         }
     }
     std::erase_if(page.blocks, [&](const CBlock& block) {
-        return block.content == EContent::Separator && !block.IsUprightLine() &&
-               std::ranges::any_of(notes, [&](const VObj::CRect& note) {
+        return block.IsLevelLine() && std::ranges::any_of(notes, [&](const VObj::CRect& note) {
                    return note.top >= block.rect.bottom && note.top - block.rect.bottom < page.resolution / 4;
                });
     });
-    std::erase_if(page.blocks, [](const CBlock& block) {  // but for boxes to fill in
-        return block.content == EContent::Text && block.paragraphs.empty() && block.frame.IsEmpty();
-    });
+}
+
+}  // namespace
+
+void AttachNotes(CPage& page) {
+    TakeLoneMarks(page);
+    int32_t foot = 0;
+    for (const CBlock& block : page.blocks) {
+        foot = std::max(foot, block.isAside ? block.rect.bottom : 0);
+    }
+    if (4 * foot >= 3 * page.size.height && HaveReferences(page)) {  // others are those of a table
+        MoveNotes(page);
+    }
+    EraseLinesAboveNotes(page);
+    EraseEmptyTexts(page);
 }
 
 }  // namespace OcrExport

@@ -251,6 +251,13 @@ inline void FitToLines(CBlock& block) {
     block.onPicture = block.rect;
 }
 
+/// Removes texts whose paragraphs stand elsewhere now, but no boxes to fill in.
+inline void EraseEmptyTexts(CPage& page) {
+    std::erase_if(page.blocks, [](const CBlock& block) {
+        return block.content == EContent::Text && block.paragraphs.empty() && block.frame.IsEmpty();
+    });
+}
+
 /// Visits the texts of blocks, also those of table cells.
 template <class Visit>
 void ForEachText(std::span<const CBlock> blocks, const Visit& visit) {

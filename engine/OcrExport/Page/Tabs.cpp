@@ -173,9 +173,7 @@ void JoinLines(CPage& page) {
         }
         FitToLines(line);
     }
-    std::erase_if(page.blocks, [](const CBlock& block) {
-        return block.content == EContent::Text && block.paragraphs.empty() && block.frame.IsEmpty();
-    });
+    EraseEmptyTexts(page);
 }
 
 /// Dots that lead to a number, or to the next cell of a table.

@@ -194,8 +194,8 @@ static void TakeFromMargins(CPage& page) {
     page.blocks.erase(taken.begin(), taken.end());
 }
 
-/// Finds boxes, bars and places to fill in. What stands sideways has no part in the page's columns,
-/// nor have upright lines. Answers the place of the lines around the page.
+/// Finds boxes, bars and places to fill in. What stands sideways or in a margin has no part in the page's columns, nor
+/// have upright lines. Answers the place of the lines around the page.
 CRect CWordWriter::PrepareForColumns(CPage& page) const {
     RemoveGroundEdges(page);
     const CRect frame = TakeFrames(page);
