@@ -19,6 +19,8 @@ namespace {
 using CTable = std::map<int64_t, std::string>;
 
 constexpr std::size_t LongestTable = 1'000'000;
+/// Of fonts that name their glyphs.
+constexpr int64_t LastCode = 0xFF;
 
 int64_t ToNumber(const std::string& bytes) {
     int64_t number = 0;
@@ -55,7 +57,8 @@ std::optional<CTable> ReadTable(QPDFObjectHandle stream) {
         } else if (token.getType() == QPDFTokenizer::tt_word && word == "endbfrange") {
             for (std::size_t i = 2; i < values.size(); i += 3) {
                 const int64_t first = ToNumber(values[i - 2]);
-                for (int64_t code = first; code <= ToNumber(values[i - 1]) && !values[i].empty(); ++code) {
+                const int64_t last = std::min(ToNumber(values[i - 1]), LastCode);
+                for (int64_t code = first; code <= last && !values[i].empty(); ++code) {
                     table[code] = values[i];
                     table[code].back() = static_cast<char>(values[i].back() + (code - first));
                 }
@@ -120,7 +123,7 @@ CTable FindMissing(QPDFObjectHandle font) {
     for (QPDFObjectHandle each : names.getArrayAsVector()) {
         if (each.isInteger()) {
             code = each.getIntValue();
-        } else if (each.isName()) {
+        } else if (each.isName() && code >= 0 && code <= LastCode) {
             const std::string name = each.getName().substr(1);
             const std::string letters = ReadLigature(name);
             const std::string sign = ReadNumberedSign(name);
