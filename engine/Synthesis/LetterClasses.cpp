@@ -120,11 +120,12 @@ VObj::CArray<EFace> CLetterClasses::FindFaces() const {
         if (tellsFace(letters)) {
             const auto face = static_cast<std::size_t>(*letters.face);
             const int32_t count = letters.fileSize != 0 ? letters.count : letters.tellingCount;
-            ofTexts[{paragraph.text, IsBold(paragraph, letters.GetSize())}][face] += count;
+            const bool isBold = IsBold(paragraph, letters.GetSize());
+            ofTexts[{paragraph.text, isBold}][face] += count;
             for (const int32_t near : {-1, 0, 1}) {
-                ofHeights[{getHeight(letters) + near, IsBold(paragraph, letters.GetSize())}][face] += count;
+                ofHeights[{getHeight(letters) + near, isBold}][face] += count;
             }
-            ofAll[IsBold(paragraph, letters.GetSize()) ? 1 : 0][face] += count;
+            ofAll[isBold ? 1 : 0][face] += count;
         }
     }
     const auto findMost = [](const CVotes& votes) {
@@ -135,9 +136,10 @@ VObj::CArray<EFace> CLetterClasses::FindFaces() const {
     VObj::CArray<EFace> faces;
     for (const CParagraphFacts& paragraph : facts.paragraphs) {
         const CLetterFacts& letters = paragraph.letters;
-        const CVotes& beside = ofTexts[{paragraph.text, IsBold(paragraph, letters.GetSize())}];
-        const CVotes& alike = ofHeights[{getHeight(letters), IsBold(paragraph, letters.GetSize())}];
-        const CVotes& all = ofAll[IsBold(paragraph, letters.GetSize()) ? 1 : 0];
+        const bool isBold = IsBold(paragraph, letters.GetSize());
+        const CVotes& beside = ofTexts[{paragraph.text, isBold}];
+        const CVotes& alike = ofHeights[{getHeight(letters), isBold}];
+        const CVotes& all = ofAll[isBold ? 1 : 0];
         // Some letters of typewriters have serifs, and some have none.
         const bool isTyped = usual == EFace::Monospaced && letters.fileSize == 0 && letters.count < 8 * enough;
         const bool isSure = tellsFace(letters) && (letters.fileSize != 0 || letters.tellingCount >= 3 * enough);

@@ -71,6 +71,24 @@ bool IsApart(const TextLayout::CParagraph& paragraph, int32_t begin, int32_t ind
     return !before.IsEmpty() && !rect.IsEmpty() && rect.left - before.right > 0.4 * height;
 }
 
+/// Those of most characters in a line.
+struct CUsualPlace {
+    double height = 0;
+    int32_t bottom = 0;
+};
+
+CUsualPlace FindUsualPlace(const TextLayout::CParagraph& paragraph, int32_t begin, int32_t end) {
+    VObj::CArray<int32_t> heights;
+    VObj::CArray<int32_t> bottoms;
+    for (int32_t i = begin; i < end; ++i) {
+        if (const VObj::CRect rect = RectAt(paragraph, i); !rect.IsEmpty()) {
+            heights.push_back(rect.bottom - rect.top);
+            bottoms.push_back(rect.bottom);
+        }
+    }
+    return {static_cast<double>(TextLayout::MedianOf(std::move(heights))), TextLayout::MedianOf(std::move(bottoms))};
+}
+
 /// Against half of the line, digits too: a row of numbers may have nothing else but what a pen left beside it. Lowered
 /// ones belong to a letter; the old forms of some digits reach as low, but are taller.
 void MarkShiftedNumbers(const TextLayout::CParagraph& paragraph, int32_t begin, int32_t end,
@@ -85,16 +103,7 @@ void MarkShiftedNumbers(const TextLayout::CParagraph& paragraph, int32_t begin, 
     if (digits.empty()) {
         return;
     }
-    VObj::CArray<int32_t> heights;
-    VObj::CArray<int32_t> bottoms;
-    for (int32_t i = begin; i < end; ++i) {
-        if (const VObj::CRect rect = RectAt(paragraph, i); !rect.IsEmpty()) {
-            heights.push_back(rect.bottom - rect.top);
-            bottoms.push_back(rect.bottom);
-        }
-    }
-    const double height = TextLayout::MedianOf(std::move(heights));
-    const int32_t bottom = TextLayout::MedianOf(std::move(bottoms));
+    const auto [height, bottom] = FindUsualPlace(paragraph, begin, end);
     for (const int32_t i : digits) {
         const VObj::CRect rect = RectAt(paragraph, i);
         ELevel& level = levels[static_cast<std::size_t>(i)];
@@ -162,22 +171,13 @@ void MarkShiftedLetters(const TextLayout::CParagraph& paragraph, int32_t begin, 
 /// Up to three small letters that end a word on a scan, as in "24th" and "UFa", whose places are those of their ink.
 void MarkShiftedInk(const TextLayout::CParagraph& paragraph, int32_t begin, int32_t end, std::vector<ELevel>& levels) {
     constexpr int32_t most = 3;
-    VObj::CArray<int32_t> heights;
-    VObj::CArray<int32_t> bottoms;
-    for (int32_t i = begin; i < end; ++i) {
-        if (const VObj::CRect rect = RectAt(paragraph, i); !rect.IsEmpty()) {
-            heights.push_back(rect.bottom - rect.top);
-            bottoms.push_back(rect.bottom);
-        }
-    }
-    const double usual = TextLayout::MedianOf(std::move(heights));
-    const int32_t bottom = TextLayout::MedianOf(std::move(bottoms));
+    const CUsualPlace usual = FindUsualPlace(paragraph, begin, end);
     const auto at = [&](int32_t i) { return paragraph.text[static_cast<std::size_t>(i)]; };
     const auto find = [&](int32_t i) {
         const auto isOneOf = [letter = at(i)](VObj::CUnicodeStringView some) { return some.find(letter) != some.npos; };
         const VObj::CRect rect = RectAt(paragraph, i);
-        const double height = (rect.bottom - rect.top) / usual;
-        const double rise = (bottom - rect.bottom) / usual;
+        const double height = (rect.bottom - rect.top) / usual.height;
+        const double rise = (usual.bottom - rect.bottom) / usual.height;
         const bool isLetter = TextLayout::IsLetter(at(i)) && !TextLayout::IsWithoutBlanks(at(i));
         const bool isSmall = !rect.IsEmpty() && height > 0.35 && height < (isOneOf(u"acemnorsuvwxz") ? 0.9 : 1.2);
         return isSmall && rise > 0.3 && (isLetter || isOneOf(u"+#$\u2020\u2021"))  ? ELevel::Raised
@@ -202,15 +202,15 @@ void MarkShiftedInk(const TextLayout::CParagraph& paragraph, int32_t begin, int3
     }
 }
 
-template <class Function>
-std::vector<ELevel> FindInLines(const TextLayout::CParagraph& paragraph, Function&& mark) {
+template <class... Functions>
+std::vector<ELevel> FindInLines(const TextLayout::CParagraph& paragraph, const Functions&... mark) {
     std::vector<ELevel> levels(paragraph.text.size());
     for (int32_t begin = 0, end = 0; begin < paragraph.GetLength(); begin = end + 1) {
         end = begin;
         while (end < paragraph.GetLength() && !TextLayout::IsLineEnd(paragraph.text[static_cast<std::size_t>(end)])) {
             ++end;
         }
-        mark(paragraph, begin, end, levels);
+        (mark(paragraph, begin, end, levels), ...);
     }
     return levels;
 }
@@ -222,21 +222,11 @@ std::vector<ELevel> FindShiftedNumbers(const TextLayout::CParagraph& paragraph) 
 }
 
 std::vector<ELevel> FindShiftedLetters(const TextLayout::CParagraph& paragraph) {
-    return FindInLines(paragraph, [](const auto& own, int32_t begin, int32_t end, std::vector<ELevel>& levels) {
-        MarkShiftedNumbers(own, begin, end, levels);
-        if (end > begin) {
-            MarkShiftedLetters(own, begin, end, levels);
-        }
-    });
+    return FindInLines(paragraph, MarkShiftedNumbers, MarkShiftedLetters);
 }
 
 std::vector<ELevel> FindShiftedInk(const TextLayout::CParagraph& paragraph) {
-    return FindInLines(paragraph, [](const auto& own, int32_t begin, int32_t end, std::vector<ELevel>& levels) {
-        MarkShiftedNumbers(own, begin, end, levels);
-        if (end > begin) {
-            MarkShiftedInk(own, begin, end, levels);
-        }
-    });
+    return FindInLines(paragraph, MarkShiftedNumbers, MarkShiftedInk);
 }
 
 int32_t CWordLooks::FindEnd(int32_t begin, int32_t limit) const {
