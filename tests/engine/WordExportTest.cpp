@@ -795,7 +795,6 @@ TEST(WordExport, TablesThatGoOnOverleafAreOneWithTheirHead) {
     EXPECT_EQ(Tests::ReadXml(write(EFormat::Docx, 1500)["word/document.xml"]).FindAll("w:tbl").size(), 3u);
 }
 
-/// Where few rows are left, a column may seem to begin far before its texts.
 /// Some programs put no more than some forty rows onto a page otherwise.
 TEST(WordExport, RowsOfLongTablesStayTogetherInPairs) {
     const auto countKept = [](int32_t rowCount) {
@@ -816,6 +815,7 @@ TEST(WordExport, RowsOfLongTablesStayTogetherInPairs) {
     EXPECT_EQ(countKept(50), 24u);
 }
 
+/// Where few rows are left, a column may seem to begin far before its texts.
 TEST(WordExport, RowsOverleafStandInTheColumnsOfTheirTable) {
     const auto document = VObj::Make<CExportedDocument>();
     for (const auto& [column, item] : {std::pair(600, u"rake"), {300, u"hose"}}) {
@@ -1128,7 +1128,7 @@ TEST(WordExport, PlacesToFillInAreTabsWithLines) {
     page.AddParagraph(5, {{u"a title", 200, 1200}});
     draw(200, 1240, 1000);
     page.AddParagraph(6, {{u"and its text", 200, 1270}});
-    page.AddParagraph(7, {{u"Town: Ashford      Street: Mill Lane", 200, 1500}});
+    page.AddParagraph(9, {{u"Town: Ashford      Street: Mill Lane", 200, 1500}});
     draw(255, 1522, 385);  // filled in
     const auto write = [&](EFormat format, const char* part) {
         const auto params = MakeParams<Export::CWordParams>([](auto& changed) {
