@@ -7,7 +7,7 @@ namespace OcrExport {
 
 /// A line between running titles and the text. Lengths are twentieths of a point.
 struct CTitleSeparator {
-    /// From the edges of the text.
+    /// From the edges of the text; negative where it reaches further.
     int32_t left = 0;
     int32_t right = 0;
     /// To the titles.
