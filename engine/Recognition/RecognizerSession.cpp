@@ -438,7 +438,8 @@ static VObj::COptional<CReadPart> ReadPart(const CRecognizerSession::CReading& r
     }
     const CTextReader reader(
         *reading.params, reading.languages, covered.pix.get(), ink.get(), signs,
-        [&](VObj::CUnicodeStringView word) { return engine->Knows(word); }, reading.hasWideMarks, reading.runsDownwards);
+        [&](VObj::CUnicodeStringView word) { return engine->Knows(word); }, reading.hasWideMarks,
+        reading.runsDownwards);
     for (CReadPlace place(*start, reading.mayRunToLeft); !place.Empty(tesseract::RIL_BLOCK);) {
         reader.AddBlock(place, part.text);
     }

@@ -75,9 +75,9 @@ bool IsBelow(const VObj::CRect& shape, const CLineBeside& line) {
 bool HasColumnForItself(const VObj::CRect& shape, bool isRaised, const CLineBeside& line) {
     return std::ranges::none_of(line.around, [&](const VObj::CRect& other) {
         const int32_t common = std::min(shape.right, other.right) - std::max(shape.left, other.left);
-        const bool isOfLine = isRaised ? other.top < line.baseline && other.bottom > shape.top && !IsAbove(other, line)
-                                       : other.top < shape.bottom && other.bottom > line.baseline - line.capital &&
-                                             !IsBelow(other, line);
+        const bool isOfLine =
+            isRaised ? other.top < line.baseline && other.bottom > shape.top && !IsAbove(other, line)
+                     : other.top < shape.bottom && other.bottom > line.baseline - line.capital && !IsBelow(other, line);
         return isOfLine && common * 4 > Width(shape) && Height(other) * 9 > line.capital;
     });
 }
@@ -193,7 +193,7 @@ bool IsUsual(VObj::CUnicodeStringView text, bool isRaised, bool beginsLine) {
 
 VObj::CArray<CShiftedMark> FindShiftedMarks(PIX* page, PIX* pale, VObj::CArray<VObj::CRect> shapes, int32_t resolution,
                                             const CReadMark& read) {
-    constexpr std::size_t most = 8'000;  // more are a pattern
+    constexpr std::size_t most = 8'000;     // more are a pattern
     const int32_t least = resolution / 40;  // smaller ones are dirt
     std::erase_if(shapes, [=](const VObj::CRect& shape) { return Area(shape) < 4 || Height(shape) > resolution; });
     std::ranges::sort(shapes, {}, &VObj::CRect::left);

@@ -70,8 +70,8 @@ float GetDoubtLevel(Kavari::TSuspiciousHighlightLevel level) {
 }  // namespace
 
 CTextReader::CTextReader(const Recognizer::CRecognizerParams& parameters, const CModelLanguages& languagesByModel,
-                         PIX* pixels, PIX* binary, const CSigns& signsOfPage, CDictionary knownWords,
-                         bool areMarksWide, bool areLinesUpright)
+                         PIX* pixels, PIX* binary, const CSigns& signsOfPage, CDictionary knownWords, bool areMarksWide,
+                         bool areLinesUpright)
     : params(parameters),
       languages(languagesByModel),
       gray(pixels),

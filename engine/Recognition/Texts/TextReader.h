@@ -2,8 +2,8 @@
 
 #include "Recognition/Page/Leaders.h"
 #include "Recognition/Texts/MisreadWords.h"
-#include "Recognition/Texts/ShiftedMarks.h"
 #include "Recognition/Texts/ReadWord.h"
+#include "Recognition/Texts/ShiftedMarks.h"
 #include "Recognition/Texts/TickBoxes.h"
 #include "Recognition/Texts/WordGaps.h"
 
@@ -56,7 +56,8 @@ class CTextReader {
 public:
     /// Of the pixels that the engine had, the black ones tell where the letters are.
     CTextReader(const Recognizer::CRecognizerParams& parameters, const CModelLanguages& languagesByModel, PIX* pixels,
-                PIX* binary, const CSigns& signsOfPage, CDictionary knownWords, bool areMarksWide, bool areLinesUpright);
+                PIX* binary, const CSigns& signsOfPage, CDictionary knownWords, bool areMarksWide,
+                bool areLinesUpright);
 
     /// Adds the block that the iterator stands on, which is left at the next one or at the end.
     void AddBlock(CReadPlace& place, TextLayout::CRecognizedText& text) const;
