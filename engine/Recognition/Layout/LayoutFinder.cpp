@@ -140,8 +140,9 @@ CLinedTables CLayoutFinder::FindDrawnTables() const {
         };
         const int32_t inch = straight.resolution;
         AddHeadAbove(findWords({table.left, table.top - inch / 2, table.right, table.top}), grid);
-        AddRowsBetweenLines(findWords(table), grid);
-        DivideAsTexts(findWords(table), grid);
+        const CPieces inside = findWords(table);
+        AddRowsBetweenLines(inside, grid);
+        DivideAsTexts(inside, grid);
         AddSumsBelow(findWords({table.left, table.bottom, table.right, table.bottom + inch}), grid);
         AddNamesBeside(findWords({0, table.top, table.left, table.bottom}), grid);
     }

@@ -9,6 +9,7 @@
 #include "Recognition/Layout/Words/SeenWords.h"
 #include "Recognition/Layout/Words/TurnedLines.h"
 #include "Recognition/Page/Shapes.h"
+#include "Text/LineLooks.h"
 
 #include <algorithm>
 #include <cmath>
@@ -312,9 +313,7 @@ void CDrawingSeeker::FindWords() {
     const CPieces pieces = FindSeenWords(std::move(letters), resolution);
     VObj::CArray<double> sizes;
     std::ranges::transform(pieces, std::back_inserter(sizes), &CPiece::size);
-    const auto middle = sizes.begin() + std::ssize(sizes) / 2;
-    std::ranges::nth_element(sizes, middle);
-    const double usual = sizes.empty() ? 0 : *middle;
+    const double usual = TextLayout::MedianOf(std::move(sizes));
     const auto endsLine = [](const CPiece& word, const CPiece& next) {
         return next.baseline != word.baseline || next.rect.left - word.rect.right >= std::min(word.size, next.size);
     };

@@ -47,7 +47,6 @@ void DivideRows(CTableGrid& grid, const VObj::CArray<VObj::CRect>& places) {
             spans.push_back({span.left, row, span.right, row + 1});
         }
     }
-    grid.hasLines = grid.hasLines && rows.size() == grid.rows.size();
     grid.rows = std::move(rows);
     grid.spans = std::move(spans);
 }

@@ -10,7 +10,7 @@ struct CTableGrid {
     VObj::CArray<int32_t> rows;
     /// The cells that span several columns or rows, counted in these.
     VObj::CArray<VObj::CRect> spans;
-    /// Whether the page shows all of them. It may have some where texts divide its rows, which are looked for.
+    /// Whether the page shows all of them. It may have some where texts divide it, which are looked for.
     bool hasLines = true;
     /// Whether grounds tell its cells.
     bool hasGrounds = false;

@@ -11,6 +11,20 @@ namespace Recognition {
 
 namespace {
 
+CPieces FindTextsIn(const CPieces& words, const VObj::CRect& place) {
+    CPieces texts;
+    std::ranges::copy_if(words, std::back_inserter(texts),
+                         [&](const CPiece& word) { return IsText(word) && CoversMost(place, word.rect); });
+    return texts;
+}
+
+/// Whether some words of a line stand further from each other than those of a text.
+bool HasWordsApart(const CPiece& line) {
+    return std::ranges::adjacent_find(line.words, [](const CPiece& one, const CPiece& other) {
+               return RoomBetween(one, other) > WideBlank;
+           }) != line.words.end();
+}
+
 /// A cell between two lines, with its lines of text.
 struct CTextsOfCell {
     VObj::CRect place;
@@ -19,12 +33,7 @@ struct CTextsOfCell {
     /// Whether each line is a text of its own: most are a single word, or stand apart, as no text that goes on does.
     bool HasEntries() const {
         constexpr std::ptrdiff_t fewest = 5;
-        const auto areClose = [](const CPiece& line) {
-            return line.words.size() > 1 &&
-                   std::ranges::adjacent_find(line.words, [](const CPiece& one, const CPiece& other) {
-                       return RoomBetween(one, other) > WideBlank;
-                   }) == line.words.end();
-        };
+        const auto areClose = [](const CPiece& line) { return line.words.size() > 1 && !HasWordsApart(line); };
         return std::ssize(lines) >= fewest && std::ranges::count_if(lines, areClose) * 5 <= std::ssize(lines);
     }
 };
@@ -52,10 +61,7 @@ VObj::CArray<CTextsOfCell> FindCells(const CPieces& words, const CTableGrid& gri
         CTextsOfCell& cell = cells.emplace_back();
         cell.place = {grid.columns[static_cast<std::size_t>(column)], grid.rows[row],
                       grid.columns[static_cast<std::size_t>(next)], grid.rows[row + 1]};
-        CPieces own;
-        std::ranges::copy_if(words, std::back_inserter(own),
-                             [&](const CPiece& word) { return IsText(word) && CoversMost(cell.place, word.rect); });
-        cell.lines = JoinRows(own);
+        cell.lines = JoinRows(FindTextsIn(words, cell.place));
         std::erase_if(cell.lines, [lines = cell.lines](const CPiece& line) { return IsRaised(line, lines); });
         column = next;
     }
@@ -65,11 +71,8 @@ VObj::CArray<CTextsOfCell> FindCells(const CPieces& words, const CTableGrid& gri
 /// Whether a line only ends because the next word had no room in its cell. Numbers side by side are no text.
 bool GoesOn(const CPiece& line, const CPiece& next, const VObj::CRect& cell) {
     const CPiece& word = next.words.empty() ? next : next.words.front();
-    const auto areApart = [](const CPiece& one, const CPiece& other) { return RoomBetween(one, other) > WideBlank; };
-    const bool isOfNumbers = line.words.size() > 1
-                                 ? line.digitCount > line.letterCount / 2 ||
-                                       std::ranges::adjacent_find(line.words, areApart) != line.words.end()
-                                 : line.digitCount > 0 && IsNumber(line) && IsNumber(word);
+    const bool isOfNumbers = line.words.size() > 1 ? line.digitCount > line.letterCount / 2 || HasWordsApart(line)
+                                                   : line.digitCount > 0 && IsNumber(line) && IsNumber(word);
     return !isOfNumbers && !line.isLeader &&
            next.baseline - line.baseline < MostStep * std::max(line.size, next.size) &&
            Width(line.rect) + Width(word.rect) + line.size > Width(cell);
@@ -255,13 +258,6 @@ void AddSpan(const VObj::CRect& text, double size, int32_t row, CTableGrid& grid
     }
 }
 
-VObj::CArray<CRow> FindLinesIn(const CPieces& words, const VObj::CRect& place) {
-    CPieces own;
-    std::ranges::copy_if(words, std::back_inserter(own),
-                         [&](const CPiece& word) { return IsText(word) && CoversMost(place, word.rect); });
-    return FindRowsOfTexts(own);
-}
-
 /// Adds the cells whose texts go over several parts of a column that was divided. In a head, a text alone is the name
 /// of them all.
 void AddSpans(const CPieces& words, const VObj::CInterval& column, int32_t headCount, CTableGrid& grid) {
@@ -269,7 +265,7 @@ void AddSpans(const CPieces& words, const VObj::CInterval& column, int32_t headC
     for (int32_t row = 0; std::ranges::any_of(grid.columns, isPart) && row + 1 < std::ssize(grid.rows); ++row) {
         const VObj::CRect place{column.begin, grid.rows[static_cast<std::size_t>(row)], column.end,
                                 grid.rows[static_cast<std::size_t>(row) + 1]};
-        const VObj::CArray<CRow> lines = FindLinesIn(words, place);
+        const VObj::CArray<CRow> lines = FindRowsOfTexts(FindTextsIn(words, place));
         CPieces texts;
         std::ranges::for_each(lines,
                               [&](const CRow& line) { std::ranges::move(JoinWords(line), std::back_inserter(texts)); });
@@ -284,9 +280,7 @@ void AddSpans(const CPieces& words, const VObj::CInterval& column, int32_t headC
 
 void DivideAsTexts(const CPieces& words, CTableGrid& grid) {
     const VObj::CArray<int32_t> drawn = grid.columns;
-    CPieces inside;
-    std::ranges::copy_if(words, std::back_inserter(inside),
-                         [&](const CPiece& word) { return IsText(word) && CoversMost(grid.GetRect(), word.rect); });
+    const CPieces inside = FindTextsIn(words, grid.GetRect());
     const VObj::CArray<CRow> lines = FindRowsOfTexts(JoinWords(inside));
     for (std::size_t column = drawn.size() - 1; column > 0; --column) {
         DivideColumn(grid, column - 1, FindColumnsIn({drawn[column - 1], drawn[column]}, lines));
@@ -305,8 +299,8 @@ void DivideAsTexts(const CPieces& words, CTableGrid& grid) {
 void JoinCellsOfTexts(const CPieces& words, CTableGrid& grid) {
     constexpr double usualBlank = 0.35;
     for (std::size_t row = 0; row + 1 < grid.rows.size(); ++row) {
-        for (const CRow& line :
-             FindLinesIn(words, {grid.columns.front(), grid.rows[row], grid.columns.back(), grid.rows[row + 1]})) {
+        const VObj::CRect place{grid.columns.front(), grid.rows[row], grid.columns.back(), grid.rows[row + 1]};
+        for (const CRow& line : FindRowsOfTexts(FindTextsIn(words, place))) {
             CPieces texts;
             for (const CPiece& word : line) {
                 if (!texts.empty() && RoomBetween(texts.back(), word) < usualBlank) {

@@ -5,8 +5,8 @@
 
 namespace Recognition {
 
-/// Divides what stands between two lines of a drawn table where its texts are several rows. The words may be all of the
-/// page.
+/// Divides what stands between two lines of a drawn table where its texts are several rows or columns. The words may be
+/// all of the page.
 void DivideAsTexts(const CPieces& words, CTableGrid& grid);
 
 /// Makes one cell of those that a text goes over: the line between them is one of other rows. The words are those of a
