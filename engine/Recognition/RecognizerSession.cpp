@@ -2,6 +2,7 @@
 
 #include "Recognition/Page/Shapes.h"
 #include "Recognition/Texts/CoveredPage.h"
+#include "Recognition/Texts/LetterNetworks.h"
 #include "Recognition/Texts/LostLines.h"
 #include "Recognition/Texts/ReadText.h"
 #include "Recognition/Texts/Scripts.h"
@@ -135,7 +136,7 @@ CSigns FindSigns(PIX* page, PIX* ink, int32_t resolution, const CRecognizerSessi
         return Width(shape) > std::max(longestDash, 20 * Height(shape)) && Height(shape) <= resolution / 30;
     });
     VObj::CArray<CShiftedMark> marks;
-    if (!reading.hasSquareLetters && !reading.mayRunToLeft) {
+    if (!reading.hasSquareLetters && !reading.mayRunToLeft && HasNetworkForMarks()) {
         marks = FindShiftedMarks(page, all.get(), shapes, resolution, ReadMark);
     }
     return {FindLeaders(std::move(shapes), resolution), std::move(boxes), std::move(blanks), std::move(marks)};

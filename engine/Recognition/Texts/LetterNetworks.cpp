@@ -137,16 +137,24 @@ std::vector<char> ReplaceNetwork(std::vector<char> model, CPart own) {
     return Join(parts);
 }
 
+/// Beside this module: hosts may lie elsewhere.
+std::filesystem::path GetFolder() {
+    return VObj::FileSystem::GetDrivePath(
+               VObj::FileSystem::GetModuleFileName(reinterpret_cast<const void*>(&ReadModel))) +
+           u"Kavari.Letters";
+}
+
 }  // namespace
+
+bool HasNetworkForMarks() {
+    static const bool has = std::filesystem::exists(GetFolder() / "marks");
+    return has;
+}
 
 bool ReadModel(const char* path, std::vector<char>* content) noexcept {
     try {
         const std::filesystem::path file = path;
-        // Hosts may lie elsewhere.
-        const std::filesystem::path folder(VObj::FileSystem::GetDrivePath(VObj::FileSystem::GetModuleFileName(
-                                               reinterpret_cast<const void*>(&ReadModel))) +
-                                           u"Kavari.Letters");
-        std::vector<char> own = ReadFile(folder / file.stem());
+        std::vector<char> own = ReadFile(GetFolder() / file.stem());
         *content = file.stem() == "marks" ? std::move(own) : ReplaceNetwork(ReadFile(file), own);
         return !content->empty();
     } catch (const std::exception&) {

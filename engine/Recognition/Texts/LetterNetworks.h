@@ -9,4 +9,7 @@ namespace Recognition {
 /// come as they are. Raises nothing, since the engine lets no exception pass.
 bool ReadModel(const char* path, std::vector<char>* content) noexcept;
 
+/// Whether that folder has the model "marks". Without the folder, pages are read as the models of their languages can.
+bool HasNetworkForMarks();
+
 }  // namespace Recognition
