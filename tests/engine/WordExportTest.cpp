@@ -1126,7 +1126,8 @@ TEST(WordExport, PlacesToFillInAreTabsWithLines) {
     draw(660, 1424, 1000);
     draw(200, 1048, 600);
     page.AddParagraph(5, {{u"a title", 200, 1200}});
-    draw(200, 1240, 1000);
+    draw(200, 1240, 580);  // in pieces
+    draw(600, 1240, 1000);
     page.AddParagraph(6, {{u"and its text", 200, 1270}});
     page.AddParagraph(9, {{u"Town: Ashford      Street: Mill Lane", 200, 1500}});
     draw(255, 1522, 385);  // filled in

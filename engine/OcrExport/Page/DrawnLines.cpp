@@ -263,9 +263,32 @@ CBlock MakeRow(const CPage& page, const VObj::CArray<std::size_t>& row) {
     return block;
 }
 
+/// A scan may have a line in pieces, with hardly any room between them.
+void JoinPieces(CPage& page) {
+    const int32_t widestGap = page.resolution / 7;
+    for (std::size_t i = 0; i < page.blocks.size(); ++i) {
+        const auto goesOn = [&](const CBlock& next) {
+            const CRect& rect = page.blocks[i].rect;
+            return next.IsLevelLine() && std::abs(next.rect.top - rect.top) < page.resolution / 40 &&
+                   next.rect.left >= rect.right && next.rect.left - rect.right < widestGap;
+        };
+        while (page.blocks[i].IsLevelLine()) {
+            const auto next = std::ranges::find_if(page.blocks, goesOn);
+            if (next == page.blocks.end()) {
+                break;
+            }
+            Unite(page.blocks[i].rect, next->rect);
+            Unite(page.blocks[i].onPicture, next->onPicture);
+            i -= next - page.blocks.begin() < static_cast<std::ptrdiff_t>(i) ? 1 : 0;
+            page.blocks.erase(next);
+        }
+    }
+}
+
 }  // namespace
 
 void WriteBlanks(CPage& page) {
+    JoinPieces(page);
     for (std::size_t i = 0; i < page.blocks.size();) {
         const CRect line = page.blocks[i].rect;
         if (IsBlank(page.blocks[i], page) && PutIntoText(line, page)) {
