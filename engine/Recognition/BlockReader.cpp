@@ -127,10 +127,14 @@ bool CBlockReader::IsFileConfirmed() const {
     constexpr int32_t few = 40;
     constexpr std::size_t asked = 3;
     VObj::CArray<const CJob*> texts;
-    std::ranges::transform(jobs, std::back_inserter(texts), [](const CJob& job) { return &job; });
+    for (const CJob& job : jobs) {
+        if (job.text) {  // the others tell nothing of the file
+            texts.push_back(&job);
+        }
+    }
     std::ranges::stable_sort(texts, std::ranges::greater(), [](const CJob* job) { return GetFileLength(*job); });
-    texts.resize(std::min(texts.size(), GetFileLength(*texts.front()) < few ? asked : 1));
-    return std::ranges::any_of(texts, [this](const CJob* job) { return IsConfirmed(*job); });
+    texts.resize(std::min(texts.size(), !texts.empty() && GetFileLength(*texts.front()) < few ? asked : 1));
+    return texts.empty() || std::ranges::any_of(texts, [this](const CJob* job) { return IsConfirmed(*job); });
 }
 
 /// Recognises a few lines of a text from the file and compares them.
