@@ -908,6 +908,11 @@ TEST(WordExport, FontsThatOfficesLackBecomeTheNearestOnes) {
         sizes.push_back(size->Get("w:val"));
     }
     EXPECT_THAT(sizes, ElementsAre("20", "20", "20", "21", "20"));
+    const std::string odt = Write(EFormat::Odt, MakeWordParams(Word::Columns), *document)["content.xml"];
+    EXPECT_THAT(odt, HasSubstr("fo:font-family='&#39;Calibri&#39;, &#39;Times New Roman&#39;'"));
+    EXPECT_THAT(odt, Not(HasSubstr("Georgia")));
+    EXPECT_THAT(Write(EFormat::Rtf, MakeWordParams(Word::Columns), *document)["file"],
+                HasSubstr(" Georgia{\\*\\falt Times New Roman};"));
 }
 
 TEST(WordExport, TextsStandInTheirCellsAsOnThePage) {

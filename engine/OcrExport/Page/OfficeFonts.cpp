@@ -114,4 +114,9 @@ VObj::CUnicodeStringView GetCommonFont(VObj::CUnicodeStringView name) {
     return font != nullptr ? font->common : VObj::CUnicodeStringView();
 }
 
+VObj::CUnicodeStringView GetFontInstead(VObj::CUnicodeStringView name) {
+    const VObj::CUnicodeStringView common = GetCommonFont(name);
+    return common.substr(common.find(u';') + 1);
+}
+
 }  // namespace OcrExport

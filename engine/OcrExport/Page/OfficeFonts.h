@@ -16,4 +16,7 @@ void UseOfficeFont(TextLayout::CCharParams& letters, const Fonts::CFontNames& al
 /// that was made to take its place, the name itself comes first, before a semicolon.
 VObj::CUnicodeStringView GetCommonFont(VObj::CUnicodeStringView name);
 
+/// The same for formats that name it beside the font itself.
+VObj::CUnicodeStringView GetFontInstead(VObj::CUnicodeStringView name);
+
 }  // namespace OcrExport

@@ -1,6 +1,7 @@
 #include "OcrExport/Word/OdtMarkup.h"
 
 #include "OcrExport/Files/Markup.h"
+#include "OcrExport/Page/OfficeFonts.h"
 
 namespace OcrExport {
 
@@ -42,13 +43,22 @@ std::string MakeGround(Kavari::CBlockColor color) {
     return color != Kavari::NoColor ? Markup(" fo:background-color='#", MakeColor(color), "'") : "";
 }
 
+/// Programs that read these files lack many fonts of offices and would take any in their place, even if others are
+/// named behind them. So they get the common one.
+static std::string MakeFamily(VObj::CUnicodeStringView name) {
+    const VObj::CUnicodeStringView common = GetCommonFont(name);
+    VObj::CUnicodeString family = u"'";
+    for (const char16_t c : common.empty() ? name : common) {
+        family += c == u';' ? u"', '" : c == u'\'' ? u"" : VObj::CUnicodeString(1, c);
+    }
+    return Markup(VObj::CUnicodeStringView(family + u"'"));
+}
+
 std::string MakeTextProperties(const TextLayout::CCharParams& params) {
     std::string properties;
     const auto add = [&](bool isSet, std::string_view attributes) { properties += isSet ? attributes : ""; };
     if (!params.fontName.empty()) {
-        VObj::CUnicodeString quoted = params.fontName;
-        std::erase(quoted, u'\'');
-        const std::string family = Markup(VObj::CUnicodeStringView(u"'" + quoted + u"'"));
+        const std::string family = MakeFamily(params.fontName);
         properties += Markup(" fo:font-family='", family, "' style:font-family-asian='", family,
                              "' style:font-family-complex='", family, "'");
     }

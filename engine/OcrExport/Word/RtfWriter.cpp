@@ -3,6 +3,7 @@
 #include "OcrExport/Files/Dates.h"
 #include "OcrExport/Files/Markup.h"
 #include "OcrExport/Page/Directions.h"
+#include "OcrExport/Page/OfficeFonts.h"
 
 namespace OcrExport {
 
@@ -444,7 +445,9 @@ std::string CRtfWriter::MakeHead() {
     for (std::size_t i = 0; i < names.size(); ++i) {
         VObj::CUnicodeString name = *names[i];
         std::erase(name, u';');
-        head += Markup("{\\f", i, "\\fnil ", MakeRtfText(name), ";}");
+        const VObj::CUnicodeStringView instead = GetFontInstead(name);
+        head += Markup("{\\f", i, "\\fnil ", MakeRtfText(name),
+                       instead.empty() ? "" : Markup("{\\*\\falt ", MakeRtfText(instead), "}"), ";}");
     }
     head += "}\n{\\colortbl;";
     VObj::CArray<Kavari::CBlockColor> ordered(colors.size());
