@@ -2,6 +2,7 @@
 
 #include "OcrExport/Page/Columns.h"
 #include "OcrExport/Page/Directions.h"
+#include "OcrExport/Page/Grounds.h"
 #include "OcrExport/Page/Measures.h"
 #include "OcrExport/Page/PageColors.h"
 #include "OcrExport/Page/Tables.h"
@@ -61,6 +62,17 @@ std::string MakeIndents(const CPage& page, const CParagraph& paragraph, const CR
     return Markup(isRightToLeft ? " marR='" : " marL='", others, "'", indent);
 }
 
+/// Programs don't agree whether tabs are counted from an indent, so a text that has some begins at a tab, too.
+VObj::CArray<CTabStop> AddTabsFromEdge(const CPage& page, CParagraph& paragraph, int32_t left, int32_t right) {
+    VObj::CArray<CTabStop> stops = AddTabs(page, paragraph, left, right);
+    const int32_t indent = page.ToTwips(paragraph.lines.front().rect.left - left);
+    if (!stops.empty() && indent > 0) {
+        stops.insert(stops.begin(), {"left", indent});
+        paragraph.runs.front().text.insert(0, 1, u'\t');
+    }
+    return stops;
+}
+
 /// Slides have no narrower letters, only smaller ones.
 void Shrink(CParagraph& paragraph, double scale) {
     for (CRun& run : paragraph.runs) {
@@ -95,11 +107,22 @@ static Kavari::CBlockColor FindPageGround(const CPage& page) {
     return ground;
 }
 
+/// Bars and boxes behind texts, unless all of the page has a colour.
+static CPage FindGrounds(CPage page, const Export::CSlideParams& params) {
+    if (params.attributes.Has(TPptExportOptions::KeepTextColor) && FindPageGround(page) == Kavari::NoColor) {
+        TakeGrounds(page, Kavari::NoColor);
+    }
+    return page;
+}
+
 CSlide::CSlide(const CPage& slidePage, const Export::CSlideParams& slideParams, CTextFitter& textFitter,
                std::function<std::string(const CPackedPicture&)> picturesKeeper)
-    : page(slidePage), params(slideParams), fitter(textFitter), keepPicture(std::move(picturesKeeper)) {
+    : page(FindGrounds(slidePage, slideParams)),
+      params(slideParams),
+      fitter(textFitter),
+      keepPicture(std::move(picturesKeeper)),
+      ground(FindPageGround(slidePage)) {
     relations.Add("slideLayout", "../slideLayouts/slideLayout1.xml");
-    ground = FindPageGround(page);
     if (Has(TPptExportOptions::ImageOnly)) {
         AddWholePicture();
         return;
@@ -109,8 +132,14 @@ CSlide::CSlide(const CPage& slidePage, const Export::CSlideParams& slideParams, 
             AddPicture(PackPicture(page, block.onPicture, *params.pictures), block.rect);
         }
     };
+    for (const CPageGround& behind : page.grounds) {
+        AddGround(behind.rect, behind.color);
+    }
     for (const CBlock* const block : GetFromBelow(page)) {
         if (block->content == EContent::Text) {
+            if (block->ground != Kavari::NoColor) {
+                AddGround(block->frame, block->ground);
+            }
             AddTexts(*block);
         } else if (block->content == EContent::Table) {
             AddTable(*block);
@@ -121,6 +150,7 @@ CSlide::CSlide(const CPage& slidePage, const Export::CSlideParams& slideParams, 
             addIfPicture(*block);
         }
     }
+    std::ranges::for_each(page.logos, addIfPicture);
 }
 
 // Pictures
@@ -145,6 +175,14 @@ void CSlide::AddPicture(const CPackedPicture& picture, const CRect& place) {
                "'/><p:cNvPicPr/><p:nvPr/></p:nvPicPr><p:blipFill><a:blip r:embed='r", id,
                "'/><a:stretch><a:fillRect/></a:stretch></p:blipFill><p:spPr>", MakePlace("a:xfrm", page.ToTwips(place)),
                "<a:prstGeom prst='rect'><a:avLst/></a:prstGeom></p:spPr></p:pic>");
+}
+
+void CSlide::AddGround(const CRect& place, Kavari::CBlockColor color) {
+    ++shapeCount;
+    shapes += Markup("<p:sp><p:nvSpPr><p:cNvPr id='", shapeCount, "' name='Ground ", shapeCount,
+                     "'/><p:cNvSpPr/><p:nvPr/></p:nvSpPr><p:spPr>", MakePlace("a:xfrm", page.ToTwips(place)),
+                     "<a:prstGeom prst='rect'><a:avLst/></a:prstGeom><a:solidFill>", MakeFill(color),
+                     "</a:solidFill><a:ln><a:noFill/></a:ln></p:spPr></p:sp>");
 }
 
 // Texts
@@ -189,13 +227,13 @@ void CSlide::AddBox(const CBlock& block, std::span<const CParagraph> paragraphs,
         CParagraph fitted = paragraph;
         std::string tabs;
         for (const CTabStop& tab :
-             isSideways ? VObj::CArray<CTabStop>() : AddTabs(page, fitted, letters.left, letters.right)) {
+             isSideways ? VObj::CArray<CTabStop>() : AddTabsFromEdge(page, fitted, letters.left, letters.right)) {
             tabs += Markup("<a:tab pos='", tab.position * MeasuresPerTwip, "' algn='", tab.kind.substr(0, 1), "'/>");
         }
         Shrink(fitted, isSideways ? 1 : fitter.FindScale(page, paragraph));
         texts += MakeParagraph(
             fitted,
-            Markup("<a:pPr", block.turn == ETurn::None ? MakeIndents(page, fitted, letters) : "",
+            Markup("<a:pPr", block.turn == ETurn::None && tabs.empty() ? MakeIndents(page, fitted, letters) : "",
                    MakeAlignment(fitted, keepsLines), ">",
                    isSideways ? ""
                               : Markup("<a:lnSpc><a:spcPts val='", std::clamp(measures.lineDistance * 5, 0, 158400),

@@ -23,11 +23,11 @@ public:
     const CRelations& GetRelations() const { return relations; }
 
 private:
-    const CPage& page;
+    const CPage page;
     const Export::CSlideParams& params;
     CTextFitter& fitter;
     const std::function<std::string(const CPackedPicture&)> keepPicture;
-    Kavari::CBlockColor ground = Kavari::NoColor;
+    const Kavari::CBlockColor ground;
     std::string shapes;
     CRelations relations;
     int32_t shapeCount = 1;
@@ -37,6 +37,7 @@ private:
 
     void AddWholePicture();
     void AddPicture(const CPackedPicture& picture, const VObj::CRect& place);
+    void AddGround(const VObj::CRect& place, Kavari::CBlockColor color);
     void AddTable(const CBlock& table);
     void AddCell(const CBlock& table, int32_t padding, const CTableCell* cell, int32_t column, int32_t row);
     void AddTexts(const CBlock& block);
