@@ -459,6 +459,22 @@ TEST(ExportWriters, CellsAreNumbersOnlyIfTheyLookTheSame) {
     }
 }
 
+TEST(ExportWriters, RowsOfSheetsHaveRoomForTheLinesOfTheirCells) {
+    const auto document = VObj::Make<CExportedDocument>();
+    auto& page = document->AddPage();
+    page.AddTable(1, {100, 300, 600}, {100, 200, 300},
+                  {{{0, 0, 1, 1}, u""}, {{1, 0, 2, 1}, u"2008"}, {{0, 1, 1, 2}, u"Total"}, {{1, 1, 2, 2}, u"7"}});
+    page.texts->SetRecognizedText(Tests::IdOf(2),
+                                  Tests::Recognized({{u"Companies that", 110, 110}, {u"were analysed", 110, 150}}),
+                                  Synthesis::TParagraphExtraction::SingleLines);
+    const CXmlElement sheet =
+        Tests::ReadXml(Write(EFormat::Xlsx, MakeParams<Export::CSheetParams>(), *document)["xl/worksheets/sheet1.xml"]);
+    const auto rows = sheet.FindAll("row");
+    ASSERT_EQ(rows.size(), 2u);
+    EXPECT_NEAR(std::stod(rows[0]->Get("ht")), 24, 1);
+    EXPECT_EQ(rows[1]->Get("ht"), "");
+}
+
 TEST(ExportWriters, OldSpreadsheetsEndWhereTheirFormatDoes) {
     const auto document = VObj::Make<CExportedDocument>();
     VObj::CArray<int32_t> rows(70001);
@@ -735,6 +751,10 @@ TEST(ExportWriters, BarsAcrossThePaperStayWholeBehindAPictureAndItsTitle) {
     const std::string docx = Write(EFormat::Docx, MakeWordParams(Word::Columns), *document)["word/document.xml"];
     EXPECT_THAT(docx, testing::ContainsRegex("<wp:extent cx='3657600' cy='6[67][0-9]*'/>"));
     EXPECT_THAT(docx, testing::Not(HasSubstr("<w:shd ")));
+    const std::string slide =
+        Write(EFormat::Pptx, MakeParams<Export::CSlideParams>(), *document)["ppt/slides/slide1.xml"];
+    EXPECT_THAT(slide, testing::ContainsRegex("cx='3657600' cy='6[67][0-9]*'/></a:xfrm><a:prstGeom prst='rect'>"
+                                              "<a:avLst/></a:prstGeom><a:solidFill>"));
 }
 
 TEST(ExportWriters, SlidesHaveTheGroundOfTheirPage) {

@@ -77,6 +77,17 @@ int32_t GetTextHeight(const CParagraph& paragraph) {
     return size > usualSize ? size * 5 / 4 : 0;
 }
 
+/// Of the lines that a cell's text has on the page, in columns that are at least as wide; 0 for a single one.
+int32_t GetTextHeight(const CPage& page, const CBlock& cell) {
+    int32_t height = 0;
+    std::size_t lineCount = 0;
+    for (const CParagraph& paragraph : cell.paragraphs) {
+        height += static_cast<int32_t>(paragraph.lines.size()) * Measure(page, paragraph).lineDistance;
+        lineCount += paragraph.lines.size();
+    }
+    return lineCount > 1 ? height : 0;
+}
+
 void AddTableRows(const CPage& page, const CBlock& table, CSheetRows& sheet) {
     const auto first = static_cast<int32_t>(sheet.rows.size());
     const CTableGrid grid(table);
@@ -87,7 +98,10 @@ void AddTableRows(const CPage& page, const CBlock& table, CSheetRows& sheet) {
         cell.rowCount = own.GetRowCount();
         cell.hasLines = table.hasLines;
         cell.wraps = true;
+        const bool isInOneRow = cell.rowCount == 1;
         PutCell(sheet.rows, first + own.grid.top, own.grid.left, std::move(cell));
+        int32_t& height = sheet.rows[static_cast<std::size_t>(first + own.grid.top)].height;
+        height = std::max(height, isInOneRow ? GetTextHeight(page, own.content) : 0);
     }
     // Tables that stand below each other share their columns.
     sheet.columnWidths.resize(std::max(sheet.columnWidths.size() + 1, table.columns.size()) - 1);
