@@ -7,6 +7,7 @@
 #include <Kavari/PageIds.h>
 #include <TextLayout/Paragraph.h>
 
+#include <cmath>
 #include <set>
 #include <span>
 
@@ -41,8 +42,12 @@ struct CLetterFacts {
     /// How thick upright strokes are; 0 where nobody has measured it.
     double stroke = 0;
     int32_t slant = 0;
+    /// They are no larger than this, whatever their heights say.
+    double largest = HUGE_VAL;
     /// How much larger they seem than they were set.
     double excess = 0;
+    /// How wide all their words are, against letters of one point; 0 for none.
+    double width = 0;
     /// How wide their longer words are, and would be in letters of one point, with serifs and without.
     double wordWidth = 0;
     std::array<double, 2> unitWidths{};
@@ -61,7 +66,7 @@ struct CLetterFacts {
     bool hasTwoInks = false;
 
     double GetSize(EFace ofFace) const {
-        return fileSize != 0 ? fileSize : std::max(heights.GetSize(ofFace) - excess, 0.0);
+        return fileSize != 0 ? fileSize : std::max(std::min(heights.GetSize(ofFace), largest) - excess, 0.0);
     }
     double GetSize() const { return GetSize(face.value_or(EFace::Serif)); }
 };

@@ -1,8 +1,10 @@
 #include "Synthesis/LetterClasses.h"
 
+#include "Synthesis/BoldCells.h"
 #include "Synthesis/LinesAboveTexts.h"
 
 #include <cmath>
+#include <map>
 #include <numeric>
 
 namespace Synthesis {
@@ -23,11 +25,16 @@ CLetterClasses::CLetterClasses(const CDocumentFacts& documentFacts, VObj::CArray
     FindLeastBoldness();
     const VObj::CArray<EFace> faces = FindFaces();
     const VObj::CArray<double> sizes = FindCellSizes(faces);
-    for (const std::size_t i : order) {
-        classOf[i] = Join(facts.paragraphs[i], faces[i], sizes[i]);
-        letterCount += facts.paragraphs[i].letters.count;
+    // Some of the first would have joined classes that others have founded later.
+    for (const bool isFirst : {true, false}) {
+        std::ranges::for_each(classes, [](CLetterClass& each) { each.letterCount = 0, each.width = 0; });
+        for (const std::size_t i : order) {
+            classOf[i] = Join(facts.paragraphs[i], faces[i], sizes[i]);
+            letterCount += isFirst ? facts.paragraphs[i].letters.count : 0;
+        }
     }
-    AlignFirstRows();
+    AlignSizes();
+    AlignCells();
     AlignLinesAboveTexts(facts, *this, classOf);
     if (!isBodyKnown) {
         FindBody();
@@ -142,7 +149,7 @@ VObj::CArray<EFace> CLetterClasses::FindFaces() const {
         const CVotes& all = ofAll[isBold ? 1 : 0];
         // Some letters of typewriters have serifs, and some have none.
         const bool isTyped = usual == EFace::Monospaced && letters.fileSize == 0 && letters.count < 8 * enough;
-        const bool isSure = tellsFace(letters) && (letters.fileSize != 0 || letters.tellingCount >= 3 * enough);
+        const bool isSure = tellsFace(letters) && (letters.fileSize != 0 || letters.tellingCount >= 5 * enough);
         faces.push_back(isTyped                                                 ? usual
                         : isSure                                                ? *letters.face
                         : 2 * std::ranges::max(alike) - count(alike) >= enough  ? findMost(alike)
@@ -202,6 +209,15 @@ int32_t CLetterClasses::FindNearest(const CLetterClass& letters, double share) c
     return nearest;
 }
 
+int32_t CLetterClasses::FindOrAdd(const CLetterClass& letters, double share) {
+    const int32_t nearest = FindNearest(letters, share);
+    if (nearest >= 0) {
+        return nearest;
+    }
+    classes.push_back(letters);
+    return static_cast<int32_t>(classes.size()) - 1;
+}
+
 /// A size that is known counts more than the measured one; 0 for none.
 int32_t CLetterClasses::Join(const CParagraphFacts& paragraph, EFace face, double knownSize) {
     const CLetterFacts& letters = paragraph.letters;
@@ -219,32 +235,60 @@ int32_t CLetterClasses::Join(const CParagraphFacts& paragraph, EFace face, doubl
         own.size = plain >= 0 ? classes[static_cast<std::size_t>(plain)].size : own.size;
         share = plain >= 0 ? 0.01 : share;
     }
-    int32_t nearest = FindNearest(own, share);
-    if (nearest < 0) {
-        nearest = static_cast<int32_t>(classes.size());
-        classes.push_back(own);
-    }
-    classes[static_cast<std::size_t>(nearest)].letterCount += letters.count;
+    const int32_t nearest = FindOrAdd(own, share);
+    CLetterClass& joined = classes[static_cast<std::size_t>(nearest)];
+    joined.letterCount += letters.count;
+    joined.width += letters.count * letters.width;
     return nearest;
 }
 
-/// Signs and the shortest words above a table's columns, such as "No." and "%", are set like the words beside them,
-/// while their own strokes tell nothing.
-void CLetterClasses::AlignFirstRows() {
-    const auto areInRow = [&](std::size_t first, std::size_t i) {
-        const CParagraphFacts& own = facts.paragraphs[i];
-        return facts.TextOf(own).place == ETextPlace::FirstRow && own.letters.fileSize == 0 &&
-               own.page == facts.paragraphs[first].page;
-    };
-    const auto isMeasured = [&](std::size_t i) { return facts.paragraphs[i].letters.stroke > 0; };
-    for (std::size_t begin = 0, end = 0; begin < classOf.size(); begin = std::max(end, begin + 1)) {
-        std::size_t known = classOf.size();
-        for (end = begin; end < classOf.size() && areInRow(begin, end); ++end) {
-            known = known == classOf.size() && isMeasured(end) ? end : known;
+/// Whether two classes differ in nothing but their size, while their letters are as wide. On coarse scans a pixel makes
+/// small letters a tenth higher.
+static bool AreAsWide(const CLetterClass& one, const CLetterClass& other) {
+    constexpr int64_t enough = 200;
+    constexpr double same = 0.03;
+    const auto getWidth = [](const CLetterClass& each) { return each.width / static_cast<double>(each.letterCount); };
+    return one.face == other.face && one.isBold == other.isBold && one.isItalic == other.isItalic &&
+           std::min(one.letterCount, other.letterCount) >= enough && std::min(one.width, other.width) > 0 &&
+           std::abs(getWidth(one) / getWidth(other) - 1) < same;
+}
+
+/// Bold and slanted letters and those of other faces are measured a little differently, but texts seldom differ a
+/// little in size. That of most letters counts.
+void CLetterClasses::AlignSizes() {
+    constexpr double same = 0.05;
+    constexpr double most = 0.1;
+    VObj::CArray<CLetterClass*> order;
+    std::ranges::transform(classes, std::back_inserter(order), [](CLetterClass& each) { return &each; });
+    std::ranges::stable_sort(order, std::ranges::greater(),
+                             [](const CLetterClass* each) { return std::pair(each->isKnown, each->letterCount); });
+    for (auto own = order.begin(); own != order.end(); ++own) {
+        const bool isMeasured = !(*own)->isKnown && (*own)->width > 0;
+        const double size = (*own)->size;
+        double nearest = most;
+        for (auto other = order.begin(); other != own && isMeasured; ++other) {
+            const double distance = std::abs(size / (*other)->size - 1);
+            if (distance < nearest && (distance < same || AreAsWide(**own, **other))) {
+                nearest = distance;
+                (*own)->size = (*other)->size;
+            }
         }
-        for (std::size_t i = begin; i < end && known < end; ++i) {
-            known = isMeasured(i) ? i : known;
-            classOf[i] = classOf[known];
+    }
+}
+
+/// Signs such as "%" in a bold row look like the cell before them.
+void CLetterClasses::AlignCells() {
+    for (const auto& [paragraph, isBold] : FindBoldCells(facts, *this)) {
+        const CLetterClass* letters = Find(paragraph);
+        if (letters == nullptr && isBold && paragraph > 0) {
+            letters = Find(paragraph - 1);
+        }
+        if (letters != nullptr && (classOf[paragraph] < 0 || letters->isBold != isBold)) {
+            CLetterClass other = *letters;
+            other.isBold = isBold;
+            other.letterCount = 0;
+            other.width = 0;
+            classOf[paragraph] = FindOrAdd(other, 0.01);
         }
     }
 }

@@ -15,6 +15,8 @@ struct CLetterClass {
     int64_t letterCount = 0;
     /// From the document's styles.
     bool isKnown = false;
+    /// The sum of how wide its letters are, see `CLetterFacts`.
+    double width = 0;
 
     /// How large they look: those of typewriters have more room.
     double GetSeenSize() const { return face == EFace::Monospaced ? 1.12 * size : size; }
@@ -61,8 +63,10 @@ private:
     VObj::CArray<EFace> FindFaces() const;
     VObj::CArray<double> FindCellSizes(const VObj::CArray<EFace>& faces) const;
     int32_t FindNearest(const CLetterClass& letters, double share) const;
+    int32_t FindOrAdd(const CLetterClass& letters, double share);
     int32_t Join(const CParagraphFacts& paragraph, EFace face, double knownSize);
-    void AlignFirstRows();
+    void AlignSizes();
+    void AlignCells();
     void FindBody();
 };
 

@@ -6,6 +6,12 @@
 
 namespace Synthesis {
 
+/// To half points, in twentieths of a point; sooner to whole ones, which are usual.
+static int32_t RoundSize(double points) {
+    const double whole = std::round(points);
+    return static_cast<int32_t>(std::lround(std::abs(points - whole) < 0.3 ? whole * 20 : std::round(points * 2) * 10));
+}
+
 CLetterLooks::CLetterLooks(const CSynthesisParams& synthesisParams, const CFontChoice& fontChoice,
                            const CDocumentFacts& documentFacts, const CLetterClasses& letterClasses)
     : params(synthesisParams), fonts(fontChoice), facts(documentFacts), classes(letterClasses) {}
@@ -31,7 +37,7 @@ TextLayout::CCharParams CLetterLooks::Get(int32_t letterClass, EScript script) c
     const COtherFont* const other = facts.otherFonts[static_cast<std::size_t>(face)];
     look.fontName = other != nullptr && script == EScript::European ? VObj::CUnicodeString(other->name)
                                                                     : fonts.Choose(script, face);
-    look.size = static_cast<int32_t>(std::lround(size * 2)) * 10;  // half points
+    look.size = RoundSize(size);
     look.isBold = own.isBold && Wants(TFontFormatting::Bold);
     look.isItalic = own.isItalic && Wants(TFontFormatting::Italic);
     return look;

@@ -1,5 +1,7 @@
 #include "Synthesis/PageScales.h"
 
+#include "Synthesis/HeightsOfSisters.h"
+
 #include <cmath>
 #include <map>
 
@@ -38,6 +40,7 @@ void Stretch(CParagraphFacts& paragraph, double factor) {
     heights = {heights.small * factor, heights.tall * factor, heights.step * factor};
     paragraph.letters.stroke *= factor;
     paragraph.letters.wordWidth *= factor;
+    paragraph.letters.width *= factor;
 }
 
 }  // namespace
@@ -167,7 +170,7 @@ void FitSizesToLines(CDocumentFacts& facts, const CPageFacts& page) {
         CParagraphFacts& own = facts.paragraphs[i];
         const auto found = largest.find(getHeight(own));
         if (found != largest.end() && own.letters.fileSize == 0) {
-            own.letters.excess = std::max(own.GetSize() - found->second, 0.0);
+            own.letters.largest = found->second;
         }
     }
 }
@@ -176,6 +179,7 @@ void FitSizesToLines(CDocumentFacts& facts, const CPageFacts& page) {
 
 void CorrectSizes(CDocumentFacts& facts, const CFontChoice& fonts) {
     constexpr double largestExcess = 0.07;
+    TakeHeightsOfSisters(facts);
     std::ranges::for_each(facts.pages, [&](const CPageFacts& page) { FitSizesToLines(facts, page); });
     FindOtherFonts(facts, fonts);
     for (const CPageFacts& page : facts.pages) {

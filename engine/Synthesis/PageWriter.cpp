@@ -164,23 +164,6 @@ CParagraph CPageWriter::FormatTyped(const CParagraph& old) {
     return paragraph;
 }
 
-/// Whether what stands before it in its row of a table is bold, as far as the weight is known: sums are as bold as
-/// their names.
-bool CPageWriter::IsBesideBold(std::size_t index) const {
-    const CParagraphFacts& own = facts.paragraphs[index];
-    const auto isInRow = [&](const CParagraphFacts& other) {
-        return IsInTable(facts.TextOf(other).place) && other.page == own.page &&
-               std::abs(other.lines.front().baseline - own.lines.front().baseline) < 0.5 * own.GetSize();
-    };
-    for (std::size_t i = index; i-- > 0 && isInRow(own) && isInRow(facts.paragraphs[i]);) {
-        if (facts.paragraphs[i].letters.stroke > 0) {
-            const CLetterClass* const beside = plan.GetClasses().Find(i);
-            return beside != nullptr && beside->isBold;
-        }
-    }
-    return false;
-}
-
 /// Nothing where all letters look alike. Words that are turned are as high as they are long, so they tell nothing.
 CWordLooks CPageWriter::FindLooksOfWords(const CParagraph& old, std::size_t index) {
     const CParagraphFacts& paragraph = facts.paragraphs[index];
@@ -190,9 +173,9 @@ CWordLooks CPageWriter::FindLooksOfWords(const CParagraph& old, std::size_t inde
         role == EStyleRole::RunningTitle || facts.TextOf(paragraph).place == ETextPlace::Turned) {
         return {};
     }
-    CWordLooks words = FindWordLooks(old, paragraph, plan.GetClasses(), letterClass,
-                                     facts.pages[static_cast<std::size_t>(paragraph.page)].scale,
-                                     index == nextAfterBoldBeginning || IsBesideBold(index));
+    CWordLooks words =
+        FindWordLooks(old, paragraph, plan.GetClasses(), letterClass,
+                      facts.pages[static_cast<std::size_t>(paragraph.page)].scale, index == nextAfterBoldBeginning);
     if (words.isBold.front() && !words.isBold.back()) {
         nextAfterBoldBeginning = index + 1;
     }

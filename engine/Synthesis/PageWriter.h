@@ -41,7 +41,6 @@ private:
     TextLayout::CParagraph Format(const TextLayout::CParagraph& old, std::size_t index, bool hasFileFonts);
     bool LacksLooks(const TextLayout::CCharParams& letter) const;
     TextLayout::CParagraph FormatTyped(const TextLayout::CParagraph& old);
-    bool IsBesideBold(std::size_t index) const;
     CWordLooks FindLooksOfWords(const TextLayout::CParagraph& old, std::size_t index);
     CSeenLetters FindSeen(const TextLayout::CParagraph& old, const CParagraphFacts& paragraph, bool hasFileFonts);
     TextLayout::TRuns<TextLayout::CCharParams> FormatLetters(const TextLayout::CParagraph& old, std::size_t index,

@@ -50,8 +50,9 @@ void TakeFileFont(const CParagraph& paragraph, CLetterFacts& letters) {
     }
 }
 
-/// Words of small letters, which differ least between fonts.
+/// Of all words, and of those of small letters, which differ least between fonts.
 void AddWordWidths(const CParagraph& paragraph, double scale, CLetterFacts& letters) {
+    double usualWidth = 0;
     constexpr int32_t longWord = 5;
     // From "a" to "z", in thousandths of the size.
     constexpr std::array<int32_t, 26> serif{444, 500, 444, 500, 444, 333, 500, 500, 278, 278, 500, 278, 778,
@@ -62,11 +63,14 @@ void AddWordWidths(const CParagraph& paragraph, double scale, CLetterFacts& lett
         const auto begin = static_cast<std::size_t>(word.begin);
         const auto end = static_cast<std::size_t>(word.end);
         const VObj::CUnicodeStringView own = VObj::CUnicodeStringView(text.text).substr(begin, end - begin);
+        const double width = scale * (text.chars[end - 1].rect.right - text.chars[begin].rect.left);
+        letters.width += width;
+        usualWidth += TextLayout::GetUsualWidth(own);
         if (word.end - word.begin < longWord ||
             !std::ranges::all_of(own, [](char16_t unit) { return unit >= u'a' && unit <= u'z'; })) {
             return;
         }
-        letters.wordWidth += scale * (text.chars[end - 1].rect.right - text.chars[begin].rect.left);
+        letters.wordWidth += width;
         // The outer letters don't fill their room.
         letters.unitWidths[0] -= 0.04;
         letters.unitWidths[1] -= 0.1;
@@ -75,6 +79,7 @@ void AddWordWidths(const CParagraph& paragraph, double scale, CLetterFacts& lett
             letters.unitWidths[1] += sans[static_cast<std::size_t>(unit - u'a')] / 1000.0;
         }
     });
+    letters.width = usualWidth > 0 ? std::max(letters.width / usualWidth, 0.0) : 0;
 }
 
 }  // namespace

@@ -9,44 +9,74 @@ namespace {
 using TextLayout::CRecognizedText;
 using TextLayout::CRecognizedWord;
 
+/// What a word says of one look.
+struct CEvidence {
+    /// How many letters say that it has it, or, below 0, that it hasn't.
+    double letters = 0;
+    /// How thick its strokes are, or how far they lean; 0 where nobody has measured it.
+    double measured = 0;
+    int32_t letterCount = 0;
+    bool isMarked = false;
+};
+
 /// A word of the paragraph, as it was measured on the page.
 struct CWord {
     int32_t begin = 0;
     int32_t end = 0;
-    /// How many letters say that it is, or, below 0, that it isn't.
-    double boldness = 0;
-    double slant = 0;
-    bool isBold = false;
-    bool isItalic = false;
+    CEvidence bold;
+    CEvidence italic;
 };
 
-/// Takes the looks that contradict the fewest letters, where a paragraph that changes its look must have more than two
-/// to say so: short words are measured badly. What is usual needs fewer, but a single letter says nothing.
-void Decide(VObj::CArray<CWord>& words, double CWord::*letters, bool CWord::*look, bool isUsual) {
-    constexpr double change = 2;
+/// Whether the marked words really look otherwise than the rest.
+bool AreTwoLooks(const VObj::CArray<CWord>& words, CEvidence CWord::*look, double leastDifference) {
+    std::array<double, 2> sums{};
+    std::array<int32_t, 2> counts{};
+    for (const CWord& word : words) {
+        const CEvidence& own = word.*look;
+        if (own.measured > 0 || look == &CWord::italic) {
+            sums[own.isMarked ? 1 : 0] += own.measured * own.letterCount;
+            counts[own.isMarked ? 1 : 0] += own.letterCount;
+        }
+    }
+    return counts[0] > 0 && counts[1] > 0 && sums[1] / counts[1] - sums[0] / counts[0] >= leastDifference;
+}
+
+/// Takes the looks that contradict the fewest letters, where a paragraph that changes its look must have more than
+/// some to say so: short words are measured badly. What is expected needs fewer, but a single letter says nothing.
+void Decide(VObj::CArray<CWord>& words, CEvidence CWord::*look, bool isExpected, double change) {
     constexpr double surprise = 2;
-    std::array<double, 2> contradicted{isUsual ? surprise : 0, isUsual ? 0 : surprise};  // by how the last word looks
+    std::array<double, 2> contradicted{isExpected ? surprise : 0,
+                                       isExpected ? 0 : surprise};  // by how the last word looks
     VObj::CArray<std::array<bool, 2>> before;
     for (const CWord& word : words) {
         const auto [plain, marked] = contradicted;
+        const double letters = (word.*look).letters;
         before.push_back({marked + change < plain, plain + change >= marked});
-        contradicted = {std::min(plain, marked + change) + std::max(word.*letters, 0.0),
-                        std::min(marked, plain + change) + std::max(-(word.*letters), 0.0)};
+        contradicted = {std::min(plain, marked + change) + std::max(letters, 0.0),
+                        std::min(marked, plain + change) + std::max(-letters, 0.0)};
     }
     bool isMarked = contradicted[1] < contradicted[0];
     for (std::size_t i = words.size(); i-- > 0;) {
-        words[i].*look = isMarked;
+        (words[i].*look).isMarked = isMarked;
         isMarked = before[i][isMarked ? 1 : 0];
     }
 }
 
+/// Where the words hardly differ, all look as the paragraph does.
+void Even(VObj::CArray<CWord>& words, CEvidence CWord::*look, bool isUsual, double leastDifference) {
+    if (!AreTwoLooks(words, look, leastDifference)) {
+        std::ranges::for_each(words, [&](CWord& word) { (word.*look).isMarked = isUsual; });
+    }
+}
+
 /// Blanks and signs that were not read look as the letters around them do.
-std::vector<char> Spread(const VObj::CArray<CWord>& words, bool CWord::*look, int32_t length) {
+std::vector<char> Spread(const VObj::CArray<CWord>& words, CEvidence CWord::*look, int32_t length) {
     std::vector<char> looks(static_cast<std::size_t>(length));
     for (std::size_t i = 0; i < words.size(); ++i) {
-        const bool isJoined = i + 1 < words.size() && words[i].*look && words[i + 1].*look;
+        const bool isMarked = (words[i].*look).isMarked;
+        const bool isJoined = isMarked && i + 1 < words.size() && (words[i + 1].*look).isMarked;
         const int32_t end = isJoined ? words[i + 1].begin : words[i].end;
-        std::fill(looks.begin() + words[i].begin, looks.begin() + end, words[i].*look);
+        std::fill(looks.begin() + words[i].begin, looks.begin() + end, isMarked);
     }
     return looks;
 }
@@ -239,24 +269,32 @@ int32_t CWordLooks::FindEnd(int32_t begin, int32_t limit) const {
 }
 
 CWordLooks FindWordLooks(const TextLayout::CParagraph& paragraph, const CParagraphFacts& facts,
-                         const CLetterClasses& classes, int32_t letterClass, double scale, bool isBesideBold) {
+                         const CLetterClasses& classes, int32_t letterClass, double scale, bool isAfterBold) {
     const CLetterClass& own = classes.Get()[static_cast<std::size_t>(letterClass)];
     VObj::CArray<CWord> words;
     ForEachWord(paragraph, [&](const CRecognizedText& text, const CRecognizedWord& word, int32_t begin, int32_t end) {
         const auto letters = VObj::CUnicodeStringView(paragraph.text)
                                  .substr(static_cast<std::size_t>(begin), static_cast<std::size_t>(end - begin));
-        const auto count = std::ranges::count_if(letters, [](char16_t letter) { return !TextLayout::IsMark(letter); });
+        const auto count = static_cast<int32_t>(
+            std::ranges::count_if(letters, [](char16_t letter) { return !TextLayout::IsMark(letter); }));
+        const int32_t uprights = TextLayout::CountUprights(letters);
         const double boldness =
             classes.GetBoldness(TextLayout::GetStroke(text, word) * scale, own.GetSeenSize(), facts.page);
+        const int32_t slant = TextLayout::GetSlant(text, word);
         const double bolder = boldness > 0 ? (boldness - classes.GetLeastBoldness()) / 0.15 : 0;
-        const double steeper = (TextLayout::GetSlant(text, word) - TextLayout::LeastSlant) / 4.0;
-        words.push_back({begin, end, std::clamp(bolder, -1.0, 2.0) * static_cast<double>(count),
-                         std::clamp(steeper, -1.0, 1.0) * TextLayout::CountUprights(letters)});
+        const double steeper = (slant - TextLayout::LeastSlant - 1) / 4.0;
+        words.push_back({begin,
+                         end,
+                         {std::clamp(bolder, -1.0, 2.0) * count, std::min(boldness, 2.0), count},
+                         {std::clamp(steeper, -1.0, 1.0) * uprights, static_cast<double>(slant), uprights}});
     });
-    Decide(words, &CWord::boldness, &CWord::isBold, own.isBold || isBesideBold);
-    Decide(words, &CWord::slant, &CWord::isItalic, own.isItalic);
-    return {Spread(words, &CWord::isBold, paragraph.GetLength()),
-            Spread(words, &CWord::isItalic, paragraph.GetLength())};
+    Decide(words, &CWord::bold, own.isBold || isAfterBold, 2.4);
+    Decide(words, &CWord::italic, own.isItalic, 2);
+    if (facts.letters.stroke > 0) {
+        Even(words, &CWord::bold, own.isBold, 0.25);
+    }
+    Even(words, &CWord::italic, own.isItalic, 5);
+    return {Spread(words, &CWord::bold, paragraph.GetLength()), Spread(words, &CWord::italic, paragraph.GetLength())};
 }
 
 }  // namespace Synthesis

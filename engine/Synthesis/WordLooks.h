@@ -31,10 +31,10 @@ struct CWordLooks {
     int32_t FindEnd(int32_t begin, int32_t limit) const;
 };
 
-/// Against the document's ordinary strokes, and sooner bold beside such letters in a row of a table. The page's scale
-/// belongs to the facts.
+/// Against the document's ordinary strokes, and sooner bold below a paragraph that begins so. The page's scale belongs
+/// to the facts.
 CWordLooks FindWordLooks(const TextLayout::CParagraph& paragraph, const CParagraphFacts& facts,
-                         const CLetterClasses& classes, int32_t letterClass, double scale, bool isBesideBold);
+                         const CLetterClasses& classes, int32_t letterClass, double scale, bool isAfterBold);
 
 enum class ELevel : char { OnLine, Raised, Lowered };
 

@@ -24,6 +24,8 @@ struct CSetting {
     bool hasSerifs = true;
     /// Of the letters, against usual ones.
     double width = 1;
+    /// Of the strokes, against usual ones.
+    double weight = 1;
     /// Letters are as high as their font, which is more than their lines are apart, as files may have them.
     bool isFontHigh = false;
     /// Small "l" ends in a bow, as in some faces without serifs.
@@ -174,7 +176,7 @@ inline void CComposedPage::AddLine(VObj::CUnicodeStringView line, const CSetting
             const double weight = !isBold ? 0.13 : setting.hasSerifs ? 0.2 : 0.165;
             const Kavari::CBlockColor ink = setting.colors.ink;
             const bool isLight = ink != Kavari::NoColor && ink.IsLight();  // which scanners make a pixel thicker
-            const double stroke = weight * 0.668 * setting.size + (isLight ? 0.3 : 0);
+            const double stroke = setting.weight * weight * 0.668 * setting.size + (isLight ? 0.3 : 0);
             recognized.words.back().look = {
                 Pixels(1000 * stroke) / (wordBottom - wordTop), isItalic ? 14 : 0,
                 isItalic && setting.slantedColors != TextLayout::CWordColors() ? setting.slantedColors : setting.colors,

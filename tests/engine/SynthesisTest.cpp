@@ -840,6 +840,7 @@ TEST_F(Synthesis, ShortWordsAboveColumnsLookLikeTheOthersThere) {
     Tests::CComposedPage& page = document->AddPage();
     int block = 0;
     for (const auto* const text : {u"No", u"Treatment", u"\u00A3", u"1", u"Blood test and kidneys", u"96.50"}) {
+        page.MoveTo(block < 3 ? 400 : 450);
         page.AddBlock(++block, text, {.isBold = block <= 3});
     }
     PutIntoTable(page, 3);
@@ -1046,6 +1047,51 @@ TEST_F(Synthesis, MakesLettersNoLargerThanTheirWordsAreWide) {
     EXPECT_EQ(sizeOf(1), 220);
     EXPECT_EQ(sizeOf(0.92), 210);
     EXPECT_EQ(sizeOf(0.7), 220);  // another font
+}
+
+/// Letters are wider and bolder than these are high where their line touches what is drawn beside it.
+TEST_F(Synthesis, LinesAreAsLargeAsTheirSistersWhereverTheySeemHigher) {
+    Tests::CComposedPage& page = document->AddPage();
+    page.BeginBlock(1);
+    for (const double seen : {1.0, 1.0, 1.7, 1.0, 1.0}) {
+        page.AddParagraph(u"Link to a page about foxes", {.size = 11 * seen, .width = 1 / seen, .weight = 1 / seen});
+    }
+    page.AddParagraph(u"Of their friends", {.size = 18});
+    page.EndBlock();
+    Run();
+    EXPECT_EQ(Paragraph(1, 1, 2).params.At(0).size, 220);
+    EXPECT_EQ(Paragraph(1, 1, 5).params.At(0).size, 360);
+}
+
+TEST_F(Synthesis, BoldLettersAreAsLargeAsOthersThatAreNearlySo) {
+    Tests::CComposedPage& page = document->AddPage();
+    page.AddBlock(1, u"Where foxes live", {.size = 11.3, .isBold = true});
+    page.AddBlock(2, Body);
+    page.AddBlock(3, u"Of their friends", {.size = 12.5, .isBold = true});
+    Run();
+    EXPECT_EQ(Paragraph(1, 1).params.At(0).size, Paragraph(1, 2).params.At(0).size);
+    EXPECT_GT(Paragraph(1, 3).params.At(0).size, Paragraph(1, 2).params.At(0).size);
+}
+
+/// Each row has the weights of its cells, and whether they are bold.
+TEST_F(Synthesis, FiguresInTablesAreAsBoldAsTheirRow) {
+    Tests::CComposedPage& page = document->AddPage();
+    constexpr std::pair<std::array<double, 4>, bool> rows[] = {
+        {{1.7, 1.2, 1.6, 1.6}, true}, {{1, 1, 1, 1.2}, false}, {{1, 1, 1, 1}, false}, {{1, 1, 1, 1}, false}};
+    int block = 0;
+    for (const auto& [weights, isBold] : rows) {
+        for (const double weight : weights) {
+            const bool isName = block % 4 == 0;
+            page.MoveTo(400 + 50 * (block / 4));
+            page.AddBlock(++block, isName ? u"Foxes and dogs" : u"2007", {.weight = weight});
+        }
+    }
+    PutIntoTable(page, 4);
+    page.AddBlock(block + 1, Body);
+    Run();
+    for (int number = 1; number <= block; ++number) {
+        EXPECT_EQ(Paragraph(1, number).params.At(0).isBold, rows[(number - 1) / 4].second) << number;
+    }
 }
 
 TEST_F(Synthesis, KeepsPapersBoldThatHaveNoOtherLetters) {
@@ -1303,7 +1349,7 @@ TEST_F(Synthesis, KeepsTheStylesOfTypedParagraphs) {
     styles->SetStyles({styles->GetAt(0)}, {});
     Run();
     EXPECT_EQ(StyleAt(Paragraph(1, 3, 1)).id, DefaultStyleId);
-    EXPECT_EQ(Paragraph(1, 3, 1).params.At(0).size, 270);
+    EXPECT_EQ(Paragraph(1, 3, 1).params.At(0).size, 280);
 }
 
 TEST_F(Synthesis, TellsHyphensOfWordsFromThoseOfLines) {

@@ -1,0 +1,11 @@
+#pragma once
+
+#include "Synthesis/DocumentFacts.h"
+
+namespace Synthesis {
+
+/// Lines that touch what is drawn beside them, or lost part of their letters, seem higher or lower than they are. Where
+/// the texts around one have letters as wide and as thick as its own, it is as high as most of them.
+void TakeHeightsOfSisters(CDocumentFacts& facts);
+
+}  // namespace Synthesis
