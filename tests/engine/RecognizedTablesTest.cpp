@@ -755,6 +755,64 @@ TEST(RecognizedTables, FindsRowsBetweenTheLinesOfHeadsAndSums) {
     EXPECT_EQ(table->GetCells().size(), 21);
 }
 
+/// As the summary of a bill, which ends with a sum on a ground.
+TEST(RecognizedTables, FindsTheColumnsOfFewRowsThatOnlyHaveLinesBetweenThem) {
+    Tests::CDrawnPage page({1500, 900});
+    page.Fill({150, 465, 1402, 530}, 190);
+    int y = 200;
+    for (const char* const name : {"Services", "Charges", "Credits", "Taxes", "Total"}) {
+        page.Write(name, 170, y);
+        page.Write("40.25", 1250, y);
+        page.Fill({150, y - 55, 1402, y - 52}, 0);
+        y += 80;
+    }
+    for (const int x : {150, 1400}) {
+        page.Fill({x, 145, x + 3, 465}, 0);
+    }
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_EQ(Describe(work), "Services|40.25 / Charges|40.25 / Credits|40.25 / Taxes|40.25 / Total|40.25");
+}
+
+/// These are told by the lines that begin below them, or by the texts there.
+TEST(RecognizedTables, FindsNamesOverSeveralColumns) {
+    for (const bool hasShortLines : {true, false}) {
+        Tests::CDrawnPage page({1500, 900});
+        const int places[] = {150, 400, 650, 900, 1150, 1400};
+        for (const int x : places) {
+            const bool isShort = hasShortLines && (x == 650 || x == 1150);
+            const bool isOpen = !hasShortLines && (x == 650 || x == 1150);
+            page.Fill({x, isShort ? 215 : 145, x + 3, 625}, isOpen ? 255 : 0);
+        }
+        for (const int y : {145, 305, 622}) {
+            page.Fill({150, y, 1403, y + 3}, 0);
+        }
+        page.Write("Age", 170, 200);
+        page.Write(hasShortLines ? "City" : "In the city", hasShortLines ? 610 : 540, 200);
+        page.Write(hasShortLines ? "Land" : "In the country", hasShortLines ? 1100 : 1010, 200);
+        VObj::CString table =
+            hasShortLines ? "Age|City|Land|Men|Women|Men|Women" : "Age|In the city|In the country|Men|Women|Men|Women";
+        for (const int i : {1, 2, 3, 4}) {
+            page.Write(i % 2 == 1 ? "Men" : "Women", places[i] + 40, 280);
+        }
+        int y = 360;
+        for (const char* const age : {"2", "14", "35", "60"}) {
+            page.Write(age, 170, y);
+            table += VObj::CString(" / ") + age;
+            for (const int i : {1, 2, 3, 4}) {
+                page.Write("4,812", places[i] + 60, y);
+                table += "|4,812";
+            }
+            y += 70;
+        }
+        CWork work(page);
+        work.Analyze();
+        work.Recognize();
+        EXPECT_EQ(Describe(work), table);
+    }
+}
+
 /// What stands on a dark band across the whole table is no cell of it.
 TEST(RecognizedTables, ReadsTitlesOnDarkBandsAboveTheirTables) {
     Tests::CDrawnPage page({1500, 800});

@@ -3,7 +3,6 @@
 #include "Recognition/Page/Pix.h"
 
 #include <algorithm>
-#include <set>
 
 namespace Recognition {
 
@@ -49,36 +48,6 @@ void DivideRows(CTableGrid& grid, const VObj::CArray<VObj::CRect>& places) {
     }
     grid.rows = std::move(rows);
     grid.spans = std::move(spans);
-}
-
-void DivideAsWritten(CTableGrid& grid, const VObj::CArray<VObj::CRect>& words) {
-    const auto find = [](const VObj::CArray<int32_t>& lines, int32_t begin, int32_t end) {
-        return static_cast<int32_t>(std::ranges::upper_bound(lines, (begin + end) / 2) - lines.begin()) - 1;
-    };
-    VObj::CArray<VObj::CRect> rows;
-    std::set<int32_t> written;
-    int32_t lastRow = 0;
-    int32_t lastColumn = 0;
-    for (const VObj::CRect& word : words) {
-        int32_t row = find(grid.rows, word.top, word.bottom);
-        int32_t column = find(grid.columns, word.left, word.right);
-        for (const VObj::CRect& span : grid.spans) {
-            if (span.IncludesRect({column, row, column + 1, row + 1})) {
-                row = span.top;
-                column = span.left;
-                break;
-            }
-        }
-        if (rows.empty() || row != lastRow || (column != lastColumn && written.contains(column))) {
-            rows.push_back(word);
-            written.clear();
-        }
-        rows.back() = Joined(rows.back(), word);
-        written.insert(column);
-        lastRow = row;
-        lastColumn = column;
-    }
-    DivideRows(grid, rows);
 }
 
 }  // namespace Recognition

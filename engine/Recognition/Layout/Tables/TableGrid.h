@@ -29,8 +29,4 @@ VObj::CArray<int32_t> FindGaps(VObj::CArray<VObj::CInterval> spans, int32_t leas
 /// Divides the rows where some places leave room between them.
 void DivideRows(CTableGrid& grid, const VObj::CArray<VObj::CRect>& places);
 
-/// Divides the rows between whose texts no lines are drawn. The words are those of a file: it writes a cell at once, so
-/// a new row begins where it comes back to one.
-void DivideAsWritten(CTableGrid& grid, const VObj::CArray<VObj::CRect>& words);
-
 }  // namespace Recognition

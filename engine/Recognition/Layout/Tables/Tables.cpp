@@ -139,6 +139,29 @@ void AddShortLinesAcross(CTableGrid& grid, PIX* linesAcross, int32_t nearest) {
     AddShortLines(grid.rows, grid.columns, lines, nearest);
 }
 
+/// Where lines between columns begin below the top of their row, the names of several columns stand above them.
+void AddRowsOfNames(CTableGrid& grid, PIX* linesDown, int32_t nearest) {
+    constexpr std::ptrdiff_t fewest = 2;
+    VObj::CArray<int32_t> begins;
+    for (const VObj::CRect& line : FindShapes(linesDown)) {
+        const auto isNear = [&](int32_t row) { return std::abs(line.top - row) < 2 * nearest; };  // no text fits there
+        const auto next = std::ranges::upper_bound(grid.rows, line.top);
+        if (Width(line) < nearest && next != grid.rows.begin() && next != grid.rows.end() &&
+            line.bottom > *next - nearest && std::ranges::none_of(grid.rows, isNear)) {
+            begins.push_back(line.top);
+        }
+    }
+    std::ranges::sort(begins);
+    for (auto begin = begins.begin(); begin != begins.end();) {
+        const auto end = std::ranges::upper_bound(begins, *begin + nearest / 2);
+        if (end - begin >= fewest) {
+            grid.rows.push_back(*begin);
+        }
+        begin = end;
+    }
+    std::ranges::sort(grid.rows);
+}
+
 /// Adds the pieces that a scan has left of lines between rows, which elsewhere would be too short for any.
 void AddPieces(const CTableGrid& grid, PIX* ink, int32_t resolution, PIX* drawn) {
     constexpr int32_t tolerance = 3;
@@ -245,8 +268,14 @@ public:
           lines(FindAllLines()) {}
 
     CLinedTables Find() {
-        for (const VObj::CRect& place : FindPlaces()) {
+        const VObj::CArray<VObj::CRect> places = FindPlaces();
+        for (VObj::CRect place : places) {
             constexpr int32_t margin = 4;
+            const VObj::CRect ground{place.left, place.bottom, place.right, FindEndOfGround(place)};
+            const auto isOver = [&](const VObj::CRect& other) { return !Common(other, ground).IsEmpty(); };
+            if (std::ranges::none_of(places, isOver)) {  // it may be the head of another table
+                place.bottom = ground.bottom;
+            }
             AddTable(Common(Widened(place, margin, margin), BoundsOf(binary.get())), margin);
         }
         return std::move(found);
@@ -285,6 +314,29 @@ private:
             return Width(place) < resolution / 2 || Height(place) < resolution / 5;
         });
         return places;
+    }
+
+    /// Where a ground ends that follows the last line of a table, as wide as this and one text high: it has the sums.
+    int32_t FindEndOfGround(const VObj::CRect& place) const {
+        const int32_t tolerance = resolution / 20;
+        const VObj::CRect below = Common({place.left - tolerance, place.bottom + resolution / 10,
+                                          place.right + tolerance, place.bottom + resolution / 4},
+                                         BoundsOf(binary.get()));
+        const CPix edges = below.IsEmpty() ? CPix() : FindLinesAcross(Cut(grounds.edges.get(), below).get());
+        const auto measure = [&](int32_t top, int32_t bottom) {
+            l_uint32 usual = 255;
+            pixGetRankValue(Cut(page.gray.get(), {place.left, top, place.right, bottom}).get(), 1, 0.5f, &usual);
+            return usual;
+        };
+        for (const VObj::CRect& edge : edges != nullptr ? FindShapes(edges.get()) : VObj::CArray<VObj::CRect>()) {
+            constexpr l_uint32 faintest = 8;
+            const int32_t end = below.top + edge.bottom;
+            if (5 * Width(edge) > 4 * Width(place) && Width(edge) < Width(below) &&
+                measure(place.bottom + 2, end - 4) + faintest < measure(end + 2, end + tolerance)) {
+                return end;
+            }
+        }
+        return place.bottom;
     }
 
     /// Whether lines only go around one part of the page, maybe several times. What stands in there has its own.
@@ -343,6 +395,7 @@ private:
         }
         AddEdgesOfGrounds(grid, place, drawn.get());
         AddShortLinesAcross(grid, across.get(), resolution / 20);
+        AddRowsOfNames(grid, down.get(), resolution / 20);
         AddOpenSides(grid.columns, {margin, Width(place) - margin}, resolution / 5);
         AddOpenSides(grid.rows, {margin, Height(place) - margin}, resolution / 5);
         AddPieces(grid, region.get(), resolution, drawn.get());

@@ -98,6 +98,20 @@ bool DividesTexts(const VObj::CArray<CTextsOfCell>& cells, int32_t y) {
     });
 }
 
+/// Whether many cells have the same lines: texts that go on in some of them would end at other heights.
+bool HaveSameLines(const VObj::CArray<CTextsOfCell>& cells) {
+    constexpr std::ptrdiff_t fewest = 5;
+    const auto isWritten = [](const CTextsOfCell& cell) { return !cell.lines.empty(); };
+    const auto first = std::ranges::find_if(cells, isWritten);
+    const auto areLevel = [](const CPiece& line, const CPiece& other) {
+        return std::abs(line.baseline - other.baseline) < 2 * SameLine * line.size;
+    };
+    return std::ranges::count_if(cells, isWritten) >= fewest &&
+           std::all_of(first, cells.end(), [&](const CTextsOfCell& cell) {
+               return !isWritten(cell) || std::ranges::equal(cell.lines, first->lines, areLevel);
+           });
+}
+
 /// What the letters of each row take, from above to below.
 VObj::CArray<VObj::CRect> FindTextRows(const VObj::CArray<CTextsOfCell>& cells) {
     CPieces lines;
@@ -105,12 +119,13 @@ VObj::CArray<VObj::CRect> FindTextRows(const VObj::CArray<CTextsOfCell>& cells) 
         std::ranges::copy(cell.lines, std::back_inserter(lines));
     }
     std::ranges::sort(lines, {}, &CPiece::baseline);
+    const bool areAllRows = HaveSameLines(cells);
     VObj::CArray<VObj::CRect> rows;
     for (const CPiece& line : lines) {
         const auto top = static_cast<int32_t>(line.baseline - 0.75 * line.size);  // below raised figures
         const VObj::CRect letters{line.rect.left, top, line.rect.right, static_cast<int32_t>(line.baseline)};
-        if (rows.empty() ||
-            (letters.top >= rows.back().bottom && DividesTexts(cells, (letters.top + rows.back().bottom) / 2))) {
+        if (rows.empty() || (letters.top >= rows.back().bottom &&
+                             (areAllRows || DividesTexts(cells, (letters.top + rows.back().bottom) / 2)))) {
             rows.push_back(letters);
         } else {
             rows.back() = Joined(rows.back(), letters);
@@ -123,36 +138,51 @@ VObj::CArray<VObj::CRect> FindTextRows(const VObj::CArray<CTextsOfCell>& cells) 
     return rows;
 }
 
-/// The rows of texts between each two lines of a table. Where some show that several stand there, with a text in each
-/// cell, others may only have a heading above the last one.
-VObj::CArray<VObj::CRect> FindRowsBetweenLines(const CPieces& words, const CTableGrid& grid, std::size_t first) {
-    constexpr std::size_t fewestColumns = 3;
-    constexpr std::ptrdiff_t fewestRows = 2;
-    struct CBand {
-        VObj::CArray<CTextsOfCell> cells;
-        VObj::CArray<VObj::CRect> rows;
+/// Less are texts beside each other.
+constexpr std::size_t FewestColumns = 3;
 
-        std::size_t CountTexts(const VObj::CRect& row) const {
-            const auto hasText = [&](const CTextsOfCell& cell) {
-                return std::ranges::any_of(cell.lines, [&](const CPiece& line) {
-                    return line.baseline > row.top && line.baseline <= row.bottom + 1;
-                });
-            };
-            return static_cast<std::size_t>(std::ranges::count_if(cells, hasText));
-        }
-        bool HasSeveral() const {
-            const auto isFull = [this](const VObj::CRect& row) { return CountTexts(row) == cells.size(); };
-            return std::ranges::count_if(rows, isFull) >= fewestRows;
-        }
-    };
+/// What stands between two lines of a table, with the rows that its texts make.
+struct CBand {
+    VObj::CArray<CTextsOfCell> cells;
+    VObj::CArray<VObj::CRect> rows;
+
+    CBand(const CPieces& words, const CTableGrid& grid, std::size_t row)
+        : cells(FindCells(words, grid, row)), rows(FindTextRows(cells)) {}
+
+    std::size_t CountTexts(const VObj::CRect& row) const {
+        const auto hasText = [&](const CTextsOfCell& cell) {
+            return std::ranges::any_of(cell.lines, [&](const CPiece& line) {
+                return line.baseline > row.top && line.baseline <= row.bottom + 1;
+            });
+        };
+        return static_cast<std::size_t>(std::ranges::count_if(cells, hasText));
+    }
+    /// Whether several rows have a text in each cell that isn't empty.
+    bool HasSeveral() const {
+        constexpr std::ptrdiff_t fewestRows = 2;
+        const auto isWritten = [](const CTextsOfCell& cell) { return !cell.lines.empty(); };
+        const auto written = static_cast<std::size_t>(std::ranges::count_if(cells, isWritten));
+        const auto isFull = [&](const VObj::CRect& row) { return CountTexts(row) == written; };
+        return written >= FewestColumns && std::ranges::count_if(rows, isFull) >= fewestRows;
+    }
+};
+
+/// The rows of texts between each two lines of a table below its head. Where some show that several stand there, others
+/// may only have a heading above the last one.
+VObj::CArray<VObj::CRect> FindRowsBetweenLines(const CPieces& words, const CTableGrid& grid, std::size_t headCount) {
     VObj::CArray<CBand> bands;
-    for (std::size_t row = first; row + 1 < grid.rows.size(); ++row) {
-        VObj::CArray<CTextsOfCell> cells = FindCells(words, grid, row);
-        if (cells.size() >= fewestColumns) {
-            VObj::CArray<VObj::CRect> rows = FindTextRows(cells);
-            bands.push_back({std::move(cells), std::move(rows)});
+    for (std::size_t row = headCount; row + 1 < grid.rows.size(); ++row) {
+        bands.emplace_back(words, grid, row);
+    }
+    if (const CBand first(words, grid, 0); headCount == 1 && HaveSameLines(first.cells)) {  // it may be no head
+        const auto isAlike = [&](const CBand& band) {
+            return band.rows.size() > 1 && band.rows.size() == first.rows.size() && HaveSameLines(band.cells);
+        };
+        if (std::ranges::any_of(bands, isAlike)) {
+            bands.insert(bands.begin(), first);
         }
     }
+    std::erase_if(bands, [](const CBand& band) { return band.cells.size() < FewestColumns; });
     VObj::CArray<VObj::CRect> rows;
     if (std::ranges::any_of(bands, &CBand::HasSeveral)) {
         for (const CBand& band : bands) {
@@ -209,8 +239,7 @@ bool AddRooms(const VObj::CInterval& column, const CRow& row, CRooms& rooms) {
 
 /// Where most rows of a column have room for a line between their texts: few lines are drawn between groups of columns
 /// only. The texts of some rows may go over it.
-VObj::CArray<int32_t> FindColumnsIn(const VObj::CInterval& column, const VObj::CArray<CRow>& rows) {
-    constexpr int32_t fewest = 5;
+VObj::CArray<int32_t> FindColumnsIn(const VObj::CInterval& column, const VObj::CArray<CRow>& rows, int32_t fewest) {
     CRooms rooms;
     const auto rowCount = static_cast<int32_t>(
         std::ranges::count_if(rows, [&](const CRow& row) { return AddRooms(column, row, rooms); }));
@@ -276,22 +305,79 @@ void AddSpans(const CPieces& words, const VObj::CInterval& column, int32_t headC
     }
 }
 
+/// Whether a text stands over several ones of the line below it, between which a line of the table runs.
+bool IsNameOfSeveral(const CPiece& name, const CRow& below, const CTableGrid& grid) {
+    return std::ranges::any_of(grid.columns, [&](int32_t line) {
+        const auto isLeft = [&](const CPiece& text) {
+            return text.rect.right <= line && text.rect.right > name.rect.left;
+        };
+        const auto isRight = [&](const CPiece& text) {
+            return text.rect.left >= line && text.rect.left < name.rect.right;
+        };
+        return std::ranges::any_of(below, isLeft) && std::ranges::any_of(below, isRight);
+    });
+}
+
+/// Divides the first row below names that stand over several columns. Answers whether it has any.
+bool DivideHead(const CPieces& words, CTableGrid& grid) {
+    const VObj::CRect head{grid.columns.front(), grid.rows[0], grid.columns.back(), grid.rows[1]};
+    VObj::CArray<CRow> lines = FindRowsOfTexts(FindTextsIn(words, head));
+    std::ranges::transform(lines, lines.begin(), [](const CRow& line) { return JoinWords(line); });
+    const auto below = std::ranges::adjacent_find(lines, [&](const CRow& line, const CRow& next) {
+        return std::ranges::any_of(line, [&](const CPiece& text) { return IsNameOfSeveral(text, next, grid); });
+    });
+    if (below == lines.end()) {
+        return false;
+    }
+    const int32_t line = (GetFrame(*below).bottom + GetFrame(*(below + 1)).top) / 2;
+    DivideRows(grid, {{0, grid.rows[0], 1, line - 1}, {0, line + 1, 1, grid.rows[1]}});
+    std::erase_if(grid.spans, [&](const VObj::CRect& span) {
+        const auto isInside = [&](const CPiece& text) {
+            const int32_t middle = MiddleOf(text.rect).x;
+            return middle > grid.columns[static_cast<std::size_t>(span.left)] &&
+                   middle < grid.columns[static_cast<std::size_t>(span.right)];
+        };
+        return span.top == 1 && span.bottom == 2 && std::ranges::count_if(*(below + 1), isInside) > 1;
+    });
+    return true;
+}
+
+/// Adds the cells of a divided head: names that stand over several columns, and others that go on in its second row.
+void AddCellsOfHead(const CPieces& words, CTableGrid& grid) {
+    const VObj::CRect first{grid.columns.front(), grid.rows[0], grid.columns.back(), grid.rows[1]};
+    for (const CPiece& name : JoinWords(FindTextsIn(words, first))) {
+        AddSpan(name.rect, name.size, 0, grid);
+    }
+    for (int32_t column = 0; column + 1 < std::ssize(grid.columns); ++column) {
+        const VObj::CRect cell{column, 0, column + 1, 2};
+        if (std::ranges::none_of(grid.spans, [&](const VObj::CRect& span) { return !Common(span, cell).IsEmpty(); })) {
+            grid.spans.push_back(cell);
+        }
+    }
+}
+
 }  // namespace
 
 void DivideAsTexts(const CPieces& words, CTableGrid& grid) {
     const VObj::CArray<int32_t> drawn = grid.columns;
     const CPieces inside = FindTextsIn(words, grid.GetRect());
     const VObj::CArray<CRow> lines = FindRowsOfTexts(JoinWords(inside));
+    const int32_t fewest = drawn.size() > 2 ? 5 : 3;  // a table with lines across only has columns
     for (std::size_t column = drawn.size() - 1; column > 0; --column) {
-        DivideColumn(grid, column - 1, FindColumnsIn({drawn[column - 1], drawn[column]}, lines));
+        DivideColumn(grid, column - 1, FindColumnsIn({drawn[column - 1], drawn[column]}, lines, fewest));
     }
-    const std::size_t first = grid.rows.size() > 2 ? 1 : 0;  // heads have long names
+    const bool hasHead = grid.rows.size() > 2;
+    const bool hasNamesOfSeveral = hasHead && DivideHead(inside, grid);
+    const std::size_t first = (hasHead ? 1 : 0) + (hasNamesOfSeveral ? 1 : 0);
     const VObj::CArray<VObj::CRect> rows = FindRowsBetweenLines(inside, grid, first);
     const int32_t below = rows.empty() ? grid.rows[first] : rows.front().bottom;
     DivideRows(grid, rows);
     const auto headCount = static_cast<int32_t>(std::ranges::upper_bound(grid.rows, below) - grid.rows.begin()) - 1;
     for (std::size_t column = 1; column < drawn.size(); ++column) {
         AddSpans(inside, {drawn[column - 1], drawn[column]}, headCount, grid);
+    }
+    if (hasNamesOfSeveral) {
+        AddCellsOfHead(inside, grid);
     }
     grid.hasLines = grid.hasLines && grid.columns.size() == drawn.size();  // or some, which are looked for
 }
