@@ -252,6 +252,27 @@ TEST(RecognizedWords, TellsSmallCommasFromPoints) {
     EXPECT_THAT(work.GetRows(), testing::EndsWith("\n0,3057\n0,3057\n0,3057\n0.3057"));
 }
 
+/// At low resolutions, the engine takes them for others that look alike.
+TEST(RecognizedWords, TellsFiguresByTheirShapes) {
+    Tests::CDrawnPage page({1500, 1100});
+    page.Write(Story, 200, 250);
+    for (const int y : {700, 770, 840}) {
+        page.Write("3,89", 200, y);
+        for (const int middle : {y - 20, y - 9}) {  // serifs, which nearly make the "3" an "8"
+            page.Fill({200, middle - 7, 202, middle - 3}, 0);
+            page.Fill({200, middle + 4, 202, middle + 6}, 0);
+        }
+        page.Write("3", 400, y);
+        page.Fill({423, y - 27, 429, y - 20}, 0);
+        page.Write("949.75", 434, y);
+    }
+    page.Scale(0.6f);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_THAT(work.GetRows(), testing::EndsWith("\n3,89 3'949.75\n3,89 3'949.75\n3,89 3'949.75"));
+}
+
 TEST(RecognizedWords, LosesNoFiguresOfPrices) {
     const char* const names[] = {"Milk", "Bread, brown", "Apples", "Butter", "Tea", "Total", "Cash", "Change"};
     const char* const prices[] = {"1.15", "2.40", "1.97", "2.25", "3.10", "10.87", "20.00", "9.13"};

@@ -1,5 +1,6 @@
 #include "Recognition/Texts/WordCorrection.h"
 
+#include "Recognition/Page/Shapes.h"
 #include "Recognition/Texts/LetterPlaces.h"
 
 #include <TextLayout/Letters.h>
@@ -113,8 +114,44 @@ static void TellCommas(CReadWord& word) {
     }
 }
 
+/// The one in "3'949.75" is taken for a point or a figure.
+static void TellApostrophes(CReadWord& word) {
+    VObj::CArray<CReadLetter>& letters = word.letters;
+    for (std::size_t i = 1; i + 1 < letters.size(); ++i) {
+        const VObj::CRect& before = letters[i - 1].found.rect;
+        if (letters[i].found.rect.bottom < MiddleOf(before).y && letters[i].MayBe(u"'", 50) &&
+            IsFigure(letters[i - 1]) && IsFigure(letters[i + 1])) {
+            letters[i].text = u"'";
+        }
+    }
+}
+
+static bool HasHole(const CReadWord& word, const VObj::CRect& letter) {
+    const CPix pixels = Cut(word.ink, letter);
+    const CPix framed = pixels != nullptr ? Checked(pixAddBorder(pixels.get(), 1, 0)) : nullptr;
+    return framed != nullptr && FindShapes(Checked(pixInvert(nullptr, framed.get())).get(), 4).size() > 1;
+}
+
+/// Where the strokes of a 3 or a 5 come close to each other, it is taken for an 8 or a 6. These have holes.
+static void TellOpenFigures(CReadWord& word) {
+    constexpr uint8_t leastQuality = 60;
+    if (word.letters.size() != word.shapes.size()) {
+        return;
+    }
+    for (CReadLetter& letter : word.letters) {
+        const auto open = std::ranges::find_if(letter.others, [](const TextLayout::CReading& other) {
+            return other.quality >= leastQuality && (other.text == u"3" || other.text == u"5");
+        });
+        if (letter.IsOneOf(u"68") && open != letter.others.end() && !HasHole(word, letter.found.rect)) {
+            letter.text = open->text;
+        }
+    }
+}
+
 void CorrectWord(CReadWord& word, bool isTypewritten) {
     PlaceLetters(word);
+    TellOpenFigures(word);
+    TellApostrophes(word);
     AddLostPoint(word);
     TellCommas(word);
     // Letters that touch each other may be typewritten, too, where nothing tells it.
