@@ -219,6 +219,16 @@ TEST(RecognizedWords, ReadsBullets) {
     EXPECT_THAT(work.GetText(), testing::HasSubstr("\n\u2022 the shadow"));
 }
 
+TEST(RecognizedWords, ReadsDashesBeforeTheItemsOfLists) {
+    Tests::CDrawnPage page({1500, 1000});
+    page.Write(Story, 200, 250);
+    page.Fill({142, 358, 182, 361}, 0);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_THAT(work.GetText(), testing::HasSubstr("\n\u2014 so the children"));
+}
+
 TEST(RecognizedWords, FindsThePointsOfSmallNumbers) {
     Tests::CDrawnPage page({1500, 1000});
     page.Write(Story, 200, 250);

@@ -231,8 +231,10 @@ const VObj::CUnicodeString& CTextReader::GetLanguage(const CReadPlace& place) co
 
 /// To the last word.
 void CTextReader::AddLetters(std::span<CReadLetter> letters, TextLayout::CRecognizedText& text) const {
-    if (letters.size() == 1 && !IsBox(letters[0]) && text.words.back().begin == text.lines.back().begin &&
-        IsBullet(text.words.back().look)) {
+    const VObj::CRect& first = letters[0].found.rect;
+    const bool isDash = Width(first) > 2 * Height(first);
+    if (letters.size() == 1 && !IsBox(letters[0]) && !isDash &&
+        text.words.back().begin == text.lines.back().begin && IsBullet(text.words.back().look)) {
         letters[0] = {u"\u2022", {letters[0].found.rect, letters[0].found.confidence, false}, {}};
     }
     VObj::CUnicodeString word;

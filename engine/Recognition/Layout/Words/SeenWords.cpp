@@ -19,8 +19,9 @@ using CLetters = VObj::CArray<VObj::CRect>;
 bool LooksLikeBullet(const VObj::CRect& mark, const CSeenLine& line) {
     const double middle = (mark.top + mark.bottom) / 2.0;
     const int32_t larger = std::max(Width(mark), Height(mark));
+    const double largest = Height(mark) * 8 < Width(mark) ? 1.2 : 0.7;  // the longest dash is as wide as its size
     return middle > line.baseline - 0.6 * line.size && middle < line.baseline - 0.1 * line.size &&
-           Height(mark) < 0.4 * line.size && larger < 0.7 * line.size && larger > 0.12 * line.size &&
+           Height(mark) < 0.4 * line.size && larger < largest * line.size && larger > 0.12 * line.size &&
            Height(mark) * 2 < Width(mark) * 3;
 }
 
