@@ -438,6 +438,19 @@ TEST(RecognizedWords, ReadsLinksWhoseLineTouchesTheLetters) {
     EXPECT_EQ(work.GetText(), VObj::CString(Story) + "\nvillage-people");
 }
 
+TEST(RecognizedWords, ReadsUnderlinedTextsOnPagesThatLieAskew) {
+    Tests::CDrawnPage page({1500, 1000});
+    page.Write(Story, 150, 150);
+    const VObj::CString sender = "Quality Young, George Way 9, Gypsy Grange";
+    page.Write(sender, 150, 700);
+    page.Fill({150, 706, 150 + page.Measure(sender), 709}, 0);
+    page.Skew(0.4f);
+    CWork work(page, VObj::CreateObject<Ocr::IRecognizerSession>(u"RecognizerSession"), 200);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_EQ(work.GetText(), VObj::CString(Story) + "\n" + sender);
+}
+
 TEST(RecognizedWords, ReadsColouredWordsBesideOthers) {
     Tests::CDrawnPage page({1500, 1000});
     page.Write(Story, 150, 150);

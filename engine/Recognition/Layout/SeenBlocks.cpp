@@ -50,7 +50,10 @@ static VObj::CArray<VObj::CRect> FindShapesBetweenLines(PIX* binary, const VObj:
     }
     const CPix thick = Checked(pixDilateBrick(nullptr, binary, 1, 3));  // they may slope a little
     const CPix lines = FindBricks(thick.get(), shortest, 1);
+    const CPix sure = FindBricks(lines.get(), 2 * shortest, 1);  // no stroke of a letter is as long
+    pixSubtract(sure.get(), sure.get(), FindBricks(sure.get(), 1, std::max(thickest, 7)).get());
     pixSubtract(lines.get(), lines.get(), FindBricks(lines.get(), 1, thickest).get());
+    pixOr(lines.get(), lines.get(), sure.get());
     const int32_t margin = resolution / 6;  // nothing is printed there, but shadows end
     pixSetOrClearBorder(lines.get(), margin, margin, margin, margin, PIX_CLR);
     for (const VObj::CRect& line : FindShapes(lines.get())) {  // flat parts of curves are none
