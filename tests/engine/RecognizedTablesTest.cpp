@@ -247,6 +247,25 @@ TEST(RecognizedTables, FindsTheCellsOfTablesWithoutLines) {
     EXPECT_THAT(callback.tips, ElementsAre(ETip::TableNotAnalyzed));
 }
 
+TEST(RecognizedTables, TakesNoStrokesOfLettersForUprightLines) {
+    Tests::CDrawnPage page({1500, 1200});
+    int y = 250;
+    for (const char* const name : {"acre", "hill", "acre", "hill"}) {  // close below each other
+        page.Write(name, 150, y);
+        page.Write("12.50", 620, y);
+        page.Write("17.25", 1000, y);
+        y += 34;
+    }
+    page.Write(Story, 150, 600);
+    CWork work(page);
+    work.Analyze();
+    const auto table = work.Find<ITableBlock>();
+    ASSERT_NE(table, nullptr);
+    for (int32_t line = 0; line <= table->GetColumnCount(); ++line) {
+        EXPECT_LT(table->GetColumnLineKind(line, 0), 0) << line;
+    }
+}
+
 TEST(RecognizedTables, ReadsCellsWithoutTheLinesThatCrossThem) {
     Tests::CDrawnPage page({1500, 900});
     page.Write("Apples", 150, 250);

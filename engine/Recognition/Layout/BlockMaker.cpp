@@ -143,6 +143,7 @@ void CBlockMaker::HideLinesOutside(ITableBlock& table, const VObj::CInterval& dr
 void CBlockMaker::MarkUnseenLines(ITableBlock& table, bool isToSign) const {
     constexpr int32_t unseen = -1;
     const int32_t margin = straight.resolution / 20;
+    const int32_t length = straight.resolution / 4;  // longer than the strokes of letters below each other
     // From the middle of the cells before a line to the middle of those behind it.
     const auto around = [&](int32_t (ITableBlock::*lineAt)(int32_t) const, int32_t index, int32_t count) {
         const int32_t line = (table.*lineAt)(index);
@@ -163,10 +164,16 @@ void CBlockMaker::MarkUnseenLines(ITableBlock& table, bool isToSign) const {
     for (int32_t line = 0; line <= columnCount; ++line) {
         const VObj::CInterval x = around(&ITableBlock::GetColumnLine, line, columnCount);
         // Those of a table go on from row to row. Boxes to tick have sides, too, and letters strokes.
+        const auto runsThrough = [&](int32_t top, int32_t bottom) {
+            return HasRule({x.begin, top, x.end, bottom}, false);
+        };
         int32_t count = 0;
         for (int32_t i = 1; i < rowCount; ++i) {
             const int32_t y = table.GetRowLine(i);
-            count += HasRule({x.begin, y - margin, x.end, y + margin}, false) ? 1 : 0;
+            count += runsThrough(y - margin, y + margin) && runsThrough(std::max(table.GetRowLine(i - 1), y - length),
+                                                                        std::min(table.GetRowLine(i + 1), y + length))
+                         ? 1
+                         : 0;
         }
         const bool isSeen =
             rowCount > 1 ? count * 2 >= rowCount
