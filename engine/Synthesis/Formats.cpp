@@ -45,10 +45,8 @@ bool IsSetFromRight(const CParagraphFacts& paragraph) {
            2 * std::ranges::count_if(paragraph.lines, beginsInside) >= std::ssize(paragraph.lines);
 }
 
-double GetEdge(const CParagraphFacts& paragraph, EAlignment edge) {
-    return edge == EAlignment::Left    ? paragraph.GetLeft()
-           : edge == EAlignment::Right ? paragraph.GetRight()
-                                       : (paragraph.GetLeft() + paragraph.GetRight()) / 2;
+double GetEdge(double left, double right, EAlignment edge) {
+    return edge == EAlignment::Left ? left : edge == EAlignment::Right ? right : (left + right) / 2;
 }
 
 /// Less than half a digit.
@@ -175,10 +173,14 @@ VObj::COptional<CPageFormats::CSharedEdge> CPageFormats::FindSharedEdge(const VO
     const CTextFacts& column = facts.TextOf(facts.paragraphs[texts.front()]);
     const double end = column.left + column.width;
     double left = end;
+    VObj::CArray<const CLineFacts*> lines;
     VObj::CArray<double> tolerances;
     for (const std::size_t index : texts) {
         left = std::min(left, facts.paragraphs[index].GetLeft());
-        tolerances.push_back(GetTolerance(facts.paragraphs[index]));
+        for (const CLineFacts& line : facts.paragraphs[index].lines) {
+            lines.push_back(&line);
+            tolerances.push_back(GetTolerance(facts.paragraphs[index]));
+        }
     }
     const double tolerance = TextLayout::MedianOf(std::move(tolerances));
     std::ptrdiff_t most = 1;
@@ -186,14 +188,15 @@ VObj::COptional<CPageFormats::CSharedEdge> CPageFormats::FindSharedEdge(const VO
     VObj::COptional<CSharedEdge> shared;
     for (const EAlignment edge : {EAlignment::Left, EAlignment::Center, EAlignment::Right}) {
         VObj::CArray<double> places;
-        for (const std::size_t index : texts) {
-            places.push_back(GetEdge(facts.paragraphs[index], edge));
-        }
+        std::ranges::transform(lines, std::back_inserter(places),
+                               [=](const CLineFacts* line) { return GetEdge(line->left, line->right, edge); });
         const double usual = TextLayout::MedianOf(places);
-        // Texts at the right have no more room there than the longest has at the left.
-        const bool isInside = edge == EAlignment::Right && end - usual > left - column.left + 3 * tolerance;
         const std::ptrdiff_t count =
             std::ranges::count_if(places, [=](double place) { return std::abs(place - usual) < tolerance; });
+        // Texts at the right have no more room there than the longest has at the left, unless most end there and few
+        // have their middles together.
+        const bool isInside =
+            edge == EAlignment::Right && 2 * count < 3 * most && end - usual > left - column.left + 3 * tolerance;
         const double spread = std::accumulate(places.begin(), places.end(), 0.0,
                                               [=](double sum, double place) { return sum + std::abs(place - usual); });
         if (count < most || isInside) {
@@ -228,8 +231,12 @@ EAlignment CPageFormats::FindAlignment(const CParagraphFacts& paragraph, const C
         return column.right - line.right < 0.5 * em && line.left - column.left > leastRoom;
     };
     const auto shared = sharedEdges.find(GetTableColumn(facts.TextOf(paragraph)));
+    const auto isAtSharedEdge = [&](const CLineFacts& line) {
+        return std::abs(GetEdge(line.left, line.right, shared->second->edge) - shared->second->place) <
+               GetTolerance(paragraph);
+    };
     if (!isInFlow && shared != sharedEdges.end() && shared->second &&
-        std::abs(GetEdge(paragraph, shared->second->edge) - shared->second->place) < GetTolerance(paragraph)) {
+        std::ranges::all_of(paragraph.lines, isAtSharedEdge)) {
         return shared->second->edge;
     }
     // The first line of any paragraph may stand inside.
@@ -261,7 +268,7 @@ VObj::COptional<EAlignment> CPageFormats::FindEdgeOfOthers(std::size_t index) co
         if (right < GetTolerance(own) && left > 0.6 * own.GetSize() && own.lines.size() + beside.lines.size() == 2) {
             edge = EAlignment::Right;
         }
-        const double middle = std::abs(GetEdge(beside, EAlignment::Center) - GetEdge(own, EAlignment::Center));
+        const double middle = std::abs(beside.GetLeft() + beside.GetRight() - own.GetLeft() - own.GetRight()) / 2;
         if (middle < 0.5 * GetTolerance(own) && std::min(left, right) > 0.6 * own.GetSize() &&
             own.lines.size() + beside.lines.size() == 2) {
             edge = EAlignment::Center;

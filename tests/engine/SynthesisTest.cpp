@@ -966,20 +966,23 @@ TEST_F(Synthesis, CellsOfATableAreOfOneSize) {
 }
 
 TEST_F(Synthesis, AlignsTheNumbersOfAColumnAlike) {
-    Tests::CComposedPage& page = document->AddPage();
-    const Tests::CSetting setting{.alignment = EAlignment::Right, .left = 72, .right = 132};
-    page.AddBlock(1, u"1,234,567", setting);
-    page.AddBlock(2, u"12", setting);
-    page.AddBlock(3, u"999", setting);
-    // The head begins where the longest one does.
-    const int32_t begin = page.texts->GetRecognizedText(IdOf(1))->chars.front().rect.left;
-    page.AddBlock(4, u"No.", {.left = begin * 72.0 / page.resolution});
-    PutIntoTable(page, 1);
-    Run();
-    for (int number = 1; number <= 3; ++number) {
-        EXPECT_EQ(Paragraph(1, number).format.alignment, EAlignment::Right);
+    for (const double right : {132, 122}) {  // at the edge of their cells, and with more room there than at the left
+        document->pages.clear();
+        Tests::CComposedPage& page = document->AddPage();
+        const Tests::CSetting setting{.alignment = EAlignment::Right, .left = 72, .right = right};
+        page.AddBlock(1, u"1,234,567", setting);
+        page.AddBlock(2, u"12", setting);
+        page.AddBlock(3, u"999", setting);
+        // The head begins where the longest one does.
+        const int32_t begin = page.texts->GetRecognizedText(IdOf(1))->chars.front().rect.left;
+        page.AddBlock(4, u"No.", {.left = begin * 72.0 / page.resolution});
+        PutIntoTable(page, 1);
+        Run();
+        for (int number = 1; number <= 3; ++number) {
+            EXPECT_EQ(Paragraph(1, number).format.alignment, EAlignment::Right) << right;
+        }
+        EXPECT_EQ(Paragraph(1, 4).format.alignment, EAlignment::Left) << right;
     }
-    EXPECT_EQ(Paragraph(1, 4).format.alignment, EAlignment::Left);
 }
 
 /// The longest of them reaches further than a line that stands alone at the right.
