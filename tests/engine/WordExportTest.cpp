@@ -831,9 +831,12 @@ TEST(WordExport, RowsOverleafStandInTheColumnsOfTheirTable) {
                                                   }),
                                                   *document)["word/document.xml"]);
     EXPECT_EQ(docx.FindAll("w:tr").size(), 3u);
-    const auto indents = docx.FindAll("w:ind");  // of names and prices by turns
-    ASSERT_EQ(indents.size(), 6u);
-    EXPECT_EQ(indents[3]->Get("w:left"), indents[5]->Get("w:left"));
+    std::vector<std::string> indents;  // of prices
+    for (const auto& row : docx.FindAll("w:tr")) {
+        const auto indent = row->FindAll("w:tc").at(1)->FindAll("w:ind");
+        indents.push_back(indent.empty() ? "" : indent.front()->Get("w:left"));
+    }
+    EXPECT_EQ(indents.at(1), indents.at(2));
 }
 
 TEST(WordExport, TitlesAtTheRightMayBeginLeftOfTheMiddle) {
@@ -924,7 +927,7 @@ TEST(WordExport, TextsStandInTheirCellsAsOnThePage) {
                                   Synthesis::TParagraphExtraction::SingleLines);
     const std::string written = Write(EFormat::Docx, MakeWordParams(Word::Columns), *document)["word/document.xml"];
     const CXmlElement table = *Tests::ReadXml(written).FindAll("w:tbl").at(0);
-    EXPECT_EQ(table.FindAll("w:tblCellMar").at(0)->FindAll("w:left").at(0)->Get("w:w"), "24");
+    EXPECT_EQ(table.FindAll("w:tblCellMar").at(0)->FindAll("w:left").at(0)->Get("w:w"), "57");
     const auto distances = table.FindAll("w:spacing");
     ASSERT_EQ(distances.size(), 4u);
     const int baseline = (360 + 20 - 300) * 1440 / 300;
@@ -933,6 +936,19 @@ TEST(WordExport, TextsStandInTheirCellsAsOnThePage) {
     // The paragraph behind a table at the end of a column must not be the section's last one.
     const std::string below = written.substr(written.find("</w:tbl>"));
     EXPECT_LT(below.find("</w:p>"), below.rfind("<w:p>"));
+}
+
+/// Else a page that is full would run over.
+TEST(WordExport, RowsGiveBackWhatThoseAboveThemTakeMore) {
+    const auto document = VObj::Make<CExportedDocument>();
+    document->AddPage().AddTable(1, {200, 800}, {300, 330, 400},
+                                 {{{0, 0, 1, 1}, u"too high"}, {{0, 1, 1, 2}, u"with room"}});
+    const CXmlElement docx =
+        Tests::ReadXml(Write(EFormat::Docx, MakeWordParams(Word::Columns), *document)["word/document.xml"]);
+    const auto rows = docx.FindAll("w:trHeight");
+    const int first = std::stoi(rows.at(0)->Get("w:val"));
+    EXPECT_GT(first, 30 * 1440 / 300);
+    EXPECT_NEAR(first + std::stoi(rows.at(1)->Get("w:val")), 100 * 1440 / 300, 5);
 }
 
 TEST(WordExport, TextsOfATablesColumnBeginBelowEachOther) {
@@ -981,7 +997,7 @@ TEST(WordExport, TextsInColumnsWithoutLinesCanBecomeLonger) {
         return widths;
     };
     const std::vector<int> widths = findWidths();
-    EXPECT_NEAR(widths.at(0), 470, 10);
+    EXPECT_NEAR(widths.at(0), 700 - 200, 10);  // with the room before its text and the next one
     EXPECT_GT(widths.at(1), 600);
     table.SetColumnLineKind(1, 0, 0);
     EXPECT_NEAR(findWidths().at(0), 220, 1);

@@ -74,17 +74,38 @@ int32_t FindEdge(const CPage& page, const CTableGrid& grid, int32_t padding, int
         before.Add(*cell);
         behind.Add(*next);
     }
-    const int32_t begin = before.GetRect().right + padding * page.resolution / 1440;
-    const int32_t end = behind.GetRect().left - FindDistance(page, padding);
-    if (!before.CanMoveEdge() || !behind.CanMoveEdge() || begin >= end) {
+    const int32_t gap = behind.GetRect().left - before.GetRect().right;
+    if (!before.CanMoveEdge() || !behind.CanMoveEdge() || gap <= 0) {
         return own;
     }
+    const int32_t beside = std::min(padding * page.resolution / 1440, gap / 2);
+    const int32_t begin = before.GetRect().right + beside;
+    const int32_t end = behind.GetRect().left - FindDistance(page, padding);
     if (before.AreAtRight()) {
-        return behind.AreAtRight() ? begin : own;
+        return behind.AreAtRight() ? begin : std::clamp(own, begin, behind.GetRect().left - beside);
+    }
+    if (begin >= end) {
+        return std::clamp(own, begin, behind.GetRect().left - beside);
     }
     // Words become longer sooner than figures, which keep as much room again as they need.
     const int32_t latest = behind.AreAtRight() ? end - (behind.GetRect().right - behind.GetRect().left) : end;
-    return std::max(own, std::min(latest, before.GetLatestEnd()));
+    return std::max(std::max(own, begin), std::min(latest, before.GetLatestEnd()));
+}
+
+/// Texts of the first column begin where those above the table do, if nothing shows where the cells begin.
+int32_t FindFirstEdge(const CPage& page, const CBlock& table, int32_t padding) {
+    int32_t textLeft = table.columns.back();
+    for (const CTableCell& cell : table.cells) {
+        if (cell.grid.left > 0) {
+            continue;
+        }
+        if (cell.ground != Kavari::NoColor || std::ranges::find(cell.borders, true) != cell.borders.end()) {
+            return table.columns.front();
+        }
+        ForEachLine(std::span(&cell.content, 1),
+                    [&](const CLine& line, const CBlock&) { textLeft = std::min(textLeft, line.rect.left); });
+    }
+    return std::min(table.columns.front(), textLeft - padding * page.resolution / 1440);
 }
 
 /// Where the last column can end, if nothing shows that it does.
@@ -116,6 +137,7 @@ CBlock GiveTextsRoom(const CPage& page, CBlock table, int32_t roomBehind) {
         int32_t& edge = edges[static_cast<std::size_t>(column)];
         edge = FindEdge(page, grid, padding, column, edge);
     }
+    edges.front() = FindFirstEdge(page, table, padding);
     edges.back() = FindLastEdge(page, table, roomBehind);
     const auto move = [&](int32_t& edge, int32_t column) {
         edge += edges[static_cast<std::size_t>(column)] - table.columns[static_cast<std::size_t>(column)];

@@ -29,6 +29,13 @@ CMeasures Measure(const CPage& page, const CParagraph& paragraph) {
     return measures;
 }
 
+int32_t FindLeastLineDistance(const CParagraph& paragraph) {
+    constexpr int32_t leastHeight = 93;  // of capitals and what reaches below the line, in hundredths of the size
+    const int32_t size =
+        std::ranges::max(paragraph.runs, {}, [](const CRun& run) { return run.params.size; }).params.size;
+    return size * leastHeight / 100;
+}
+
 int32_t FindMostWidth(const CParagraph& paragraph) {
     if (paragraph.lines.size() < 2) {
         return std::numeric_limits<int32_t>::max() / 2;

@@ -16,6 +16,9 @@ struct CMeasures {
 
 CMeasures Measure(const CPage& page, const CParagraph& paragraph);
 
+/// How close a line may follow the one above it without losing parts of its letters, in twentieths of a point.
+int32_t FindLeastLineDistance(const CParagraph& paragraph);
+
 /// Where the first line of a block begins, with the room above the letters.
 inline int32_t GetTextTop(const CPage& page, const CBlock& block) {
     return block.paragraphs.empty() ? page.ToTwips(block.rect.top) : Measure(page, block.paragraphs.front()).top;

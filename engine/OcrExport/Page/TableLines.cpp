@@ -16,22 +16,28 @@ struct CSeenLine {
     int32_t ink = 0;
 };
 
-/// Looks for what lies between a cell and the next one, other than both.
+/// Looks for what lies between a cell and the next one, other than both. Letters close to it are no part of it.
 CSeenLine CrossEdge(const CPageColors& colors, int32_t x, int32_t edge, int32_t reach) {
     constexpr int32_t leastContrast = 12;
     const CBlockColor above = colors.Get(x, edge - reach);
     const CBlockColor below = colors.Get(x, edge + reach);
+    CSeenLine darkest;
     CSeenLine crossing;
     for (int32_t y = edge - reach; y < edge + reach; ++y) {
         const CBlockColor seen = colors.Get(x, y);
         const int32_t contrast = std::min(TextLayout::GetDistance(seen, above), TextLayout::GetDistance(seen, below));
-        crossing.ink += contrast > leastContrast ? contrast : 0;
-        if (contrast > std::max(crossing.contrast, leastContrast)) {
+        if (contrast <= leastContrast) {
+            crossing = {};
+            continue;
+        }
+        crossing.ink += contrast;
+        if (contrast > crossing.contrast) {
             crossing.contrast = contrast;
             crossing.color = seen;
         }
+        darkest = crossing.contrast >= darkest.contrast ? crossing : darkest;
     }
-    return crossing;
+    return darkest;
 }
 
 using CSeenLines = VObj::CArray<CSeenLine>;

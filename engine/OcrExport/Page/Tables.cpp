@@ -45,15 +45,15 @@ VObj::CArray<int32_t> GetColumnWidths(const CPage& page, const CBlock& table) {
 
 int32_t FindPadding(const CPage& page, const CBlock& table) {
     int32_t padding = page.resolution / 12;
-    for (const CTableCell& cell : table.cells) {
-        const VObj::CRect& rect = cell.content.rect;
-        for (const CParagraph& paragraph : cell.content.paragraphs) {
-            for (const CLine& line : paragraph.lines) {
-                padding = std::min({padding, line.rect.left - rect.left, rect.right - line.rect.right});
-            }
-        }
-    }
-    return std::max(page.ToTwips(padding), 0);
+    int32_t readable = page.resolution / 25;
+    ForEachLine(std::span(&table, 1), [&](const CLine& line, const CBlock& cell) {
+        const int32_t atLeft = line.rect.left - cell.rect.left;
+        const int32_t atRight = cell.rect.right - line.rect.right;
+        const int32_t spare = (line.rect.right - line.rect.left) / 40;  // or letters of another font would break
+        padding = std::min({padding, atLeft, atRight});
+        readable = std::min(readable, (atLeft + atRight - spare) / 2);
+    });
+    return std::max(page.ToTwips(std::max(padding, readable)), 0);
 }
 
 static int32_t GetTextEdge(const CTableCell& cell) {

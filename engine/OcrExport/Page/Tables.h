@@ -12,7 +12,8 @@ Kavari::CBlockColor FindGround(std::span<const CParagraph> paragraphs, Kavari::C
 /// In twentieths of a point. Where no line ends it, the last column has a little room: a font that is wider than the
 /// page's must not break its lines.
 VObj::CArray<int32_t> GetColumnWidths(const CPage& page, const CBlock& table);
-/// The least room that a table's texts leave between them and the edges of their cells, in twentieths of a point.
+/// The room between a table's texts and the edges of their cells, in twentieths of a point: what all of them leave at
+/// both sides, or else as much as keeps them readable, if they have it at one side.
 int32_t FindPadding(const CPage& page, const CBlock& table);
 
 /// Where the texts in each column of a table begin, or end if they stand at the right.

@@ -20,7 +20,7 @@ CTextFitter::CWidth CTextFitter::Measure(VObj::CUnicodeStringView text, const Te
     double width = 0;
     if (font != nullptr) {
         for (const Fonts::CGlyph& glyph : font->Shape(text)) {
-            width += glyph.advance / 1000;
+            width += font->GetWidth(glyph.number) / 1000;  // office programs don't move pairs of letters together
         }
     } else {
         width = TextLayout::GetUsualWidth(text);

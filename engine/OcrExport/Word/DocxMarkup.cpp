@@ -14,12 +14,14 @@ std::string MakeFrame(const CRect& place) {
                   std::max(place.top, 1), "'/>");
 }
 
-/// Cells have the lines of their table, unless these are others.
-static std::string MakeBorders(const CTableCell& cell, const CTableLooks& looks) {
+/// Cells have the lines of their table, unless these are others. One over several rows has none between these, but some
+/// programs look for all of its lines in the first one.
+static std::string MakeBorders(const CTableCell& cell, const CTableLooks& looks, const CCellPart& part) {
     std::string borders;
     for (std::size_t i = 0; i < cell.borders.size(); ++i) {
         const CStroke& stroke = looks.lines.Get(cell, i);
-        const bool isOwn = looks.hasLines ? &stroke != &looks.lines.usual : cell.borders[i];
+        const bool isInside = !part.isFirst && (i == TopSide || (i == BottomSide && !part.isLast));
+        const bool isOwn = !isInside && (looks.hasLines ? &stroke != &looks.lines.usual : cell.borders[i]);
         borders += isOwn ? MakeStroke(CellSides[i], stroke) : "";
     }
     return borders.empty() ? "" : "<w:tcBorders>" + borders + "</w:tcBorders>";
@@ -176,13 +178,13 @@ std::string MakeTableProperties(const CTableLooks& looks, int32_t leftMargin) {
 }
 
 std::string MakeCellProperties(const CTableCell& cell, const CTableLooks& looks, int32_t width, int32_t columnCount,
-                               bool beginsHere) {
+                               const CCellPart& part) {
     std::string properties = Markup("<w:tcPr><w:tcW w:w='", width, "' w:type='dxa'/>");
     properties += columnCount > 1 ? Markup("<w:gridSpan w:val='", columnCount, "'/>") : "";
     properties += cell.GetRowCount() <= 1 ? ""
-                  : beginsHere            ? "<w:vMerge w:val='restart'/>"
+                  : part.isFirst          ? "<w:vMerge w:val='restart'/>"
                                           : "<w:vMerge w:val='continue'/>";
-    properties += MakeBorders(cell, looks);
+    properties += MakeBorders(cell, looks, part);
     properties += MakeShade(cell.ground);
     properties += cell.content.turn == ETurn::Clockwise          ? "<w:textDirection w:val='btLr'/>"
                   : cell.content.turn == ETurn::CounterClockwise ? "<w:textDirection w:val='tbRl'/>"

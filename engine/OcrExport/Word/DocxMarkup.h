@@ -40,7 +40,11 @@ std::string MakeRunText(VObj::CUnicodeStringView text, std::string_view element 
 /// With the widths of its columns.
 std::string MakeTableProperties(const CTableLooks& looks, int32_t leftMargin);
 /// A cell that spans rows is written once in each of them; all but the first say that they continue it.
+struct CCellPart {
+    bool isFirst = true;
+    bool isLast = true;
+};
 std::string MakeCellProperties(const CTableCell& cell, const CTableLooks& looks, int32_t width, int32_t columnCount,
-                               bool beginsHere);
+                               const CCellPart& part);
 
 }  // namespace OcrExport

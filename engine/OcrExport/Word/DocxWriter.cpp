@@ -222,7 +222,8 @@ void CDocxWriter::AddTable(const CPage& page, const CBlock& table, const CTableL
                        row < looks.headRowCount ? "'/><w:tblHeader/></w:trPr>" : "'/></w:trPr>");
         grid.ForEachCell(row, [&](const CTableCell& cell, int32_t column, int32_t span, bool beginsHere) {
             const int32_t width = looks.GetWidth(column, span);
-            tail += "<w:tc>" + MakeCellProperties(cell, looks, width, span, beginsHere);
+            tail += "<w:tc>" + MakeCellProperties(cell, looks, width, span,
+                                                  {beginsHere, cell.GetRowCount() <= 1 || row + 1 == cell.grid.bottom});
             AddCellContent(page, looks, beginsHere ? cell : nothing, width);
             tail += "</w:tc>";
         });

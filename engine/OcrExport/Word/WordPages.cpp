@@ -193,9 +193,6 @@ VObj::COptional<int32_t> CWordWriter::GoOnWithTable(const CPage& page, CBand::CC
     }
     CTableLooks& looks = waitingTable->looks;
     looks.headRowCount = std::max(looks.headRowCount, *repeated);
-    for (std::size_t i = static_cast<std::size_t>(*repeated) + 1; i < table.rows.size(); ++i) {
-        looks.heights.push_back(std::max(page.ToTwips(table.rows[i] - table.rows[i - 1]), 1));
-    }
     column.blocks.erase(column.blocks.begin());
     return page.ToTwips(table.rect.bottom);
 }

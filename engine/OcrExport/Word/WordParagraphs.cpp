@@ -141,11 +141,8 @@ int32_t CWordWriter::FitLines(const CParagraph& paragraph, CMeasures& measures) 
 /// come onto another page.
 static void LowerLine(const CParagraph& paragraph, int32_t lastBottom, CMeasures& measures, int32_t& share) {
     constexpr int32_t nearly = 5;
-    constexpr int32_t leastHeight = 93;  // of capitals and what reaches below the line, in hundredths of the size
     const int32_t end = measures.top + measures.lineDistance;
-    const int32_t size =
-        std::ranges::max(paragraph.runs, {}, [](const CRun& run) { return run.params.size; }).params.size;
-    const int32_t distance = std::max(end - lastBottom, size * leastHeight / 100);
+    const int32_t distance = std::max(end - lastBottom, FindLeastLineDistance(paragraph));
     if (100 * distance < (100 - nearly) * measures.lineDistance) {
         measures = {measures.rect, distance, end - distance};
         share = 0;

@@ -330,7 +330,8 @@ private:
     void AddGap(int32_t top, int32_t& bottom);
     void AddRoomyTable(const CPage& page, const CBlock& block, CTableLooks looks, double scale);
     void AddNonText(const CPage& page, const CBlock& block, int32_t width, CPosition position);
-    int32_t FindHeight(const CPage& page, const CBlock& cell, bool hasLines);
+    int32_t FindHeight(const CPage& page, const CBlock& cell, bool areClose);
+    void FitRows(const CPage& page, const CTableLines& lines, CBlock& table);
     int32_t FindGrowth(const CPage& page, const CBlock& table);
     void AddPlacedText(const CPage& page, const CBlock& block);
     void AddSidewaysTexts(const CPage& page);
