@@ -59,6 +59,17 @@ static bool EndsWithLink(VObj::CUnicodeStringView word) {
     return std::ranges::any_of(links, [=](VObj::CUnicodeStringView each) { return word.ends_with(each); });
 }
 
+/// Whether English links a word to the one before it, as in "school-related". Behind a prefix it is one word with that.
+static bool IsLinked(VObj::CUnicodeStringView first, VObj::CUnicodeStringView second) {
+    constexpr VObj::CUnicodeStringView linked[] = {u"adjusted", u"based",    u"depth",     u"driven",   u"employed",
+                                                   u"funded",   u"granting", u"income",    u"known",    u"level",
+                                                   u"oriented", u"owned",    u"providing", u"related",  u"scale",
+                                                   u"sized",    u"specific", u"term",      u"weighted", u"year"};
+    constexpr VObj::CUnicodeStringView prefixes[] = {u"un", u"re", u"dis", u"mis", u"inter", u"over", u"under"};
+    return std::ranges::find(linked, second) != std::end(linked) &&
+           std::ranges::find(prefixes, first) == std::end(prefixes);
+}
+
 bool CDocumentWords::IsOnlyAtLineEnd(VObj::CUnicodeStringView before, VObj::CUnicodeStringView after) const {
     const auto firstOf = [](auto begin, auto end) { return std::find_if_not(begin, end, IsInWord); };
     const VObj::CUnicodeString first = ToSmall({firstOf(before.rbegin(), before.rend()).base(), before.end()});
@@ -68,7 +79,7 @@ bool CDocumentWords::IsOnlyAtLineEnd(VObj::CUnicodeStringView before, VObj::CUni
     }
     // Who breaks words breaks several. But a half of two letters is a syllable.
     const bool isOnlyHyphen = hyphens == 1 && lineEnds >= 6 && std::min(first.size(), second.size()) > 2;
-    if (EndsWithLink(first) || TextLayout::BeginsWithConjunction(after)) {
+    if (EndsWithLink(first) || IsLinked(first, second) || TextLayout::BeginsWithConjunction(after)) {
         return false;
     }
     if (isOnlyHyphen || first.size() == 1) {  // nobody breaks one behind its first letter, but there are e-mails

@@ -1390,6 +1390,16 @@ TEST_F(Synthesis, KeepsHyphensBesideWordsThatLinkOthers) {
     EXPECT_NE(Paragraph(1, 1, 1).text.find(u"je\u00AC\ndem"), VObj::CUnicodeString::npos);
 }
 
+TEST_F(Synthesis, KeepsHyphensBeforeWordsThatEnglishLinks) {
+    document->AddPage().AddBlock(1,
+                                 u"The report counts all school-\nrelated accidents of the year. Un-\nrelated ones are "
+                                 u"left out, and in-\ndepth answers follow in the ap-\npendix.");
+    Run();
+    EXPECT_EQ(Paragraph(1, 1).text,
+              u"The report counts all school-\nrelated accidents of the year. Un\u00AC\nrelated "
+              u"ones are left out, and in-\ndepth answers follow in the ap\u00AC\npendix.");
+}
+
 TEST_F(Synthesis, KeepsTheOnlyHyphenAtALineEnd) {
     document->AddPage().AddBlock(
         1,
