@@ -86,6 +86,24 @@ void CBlockReader::AddText(const VObj::CPtr<IBlock>& block, const VObj::COptiona
     jobs.push_back({text, table || text->isInCell, table, page.GetRecognizer().GetParamsId(own), {}, -1, {}, {}});
 }
 
+VObj::CArray<VObj::CArray<VObj::CRect>> CBlockReader::FindFileRegions(const CFileText& file) const {
+    VObj::CArray<VObj::CRect> taken;
+    for (const CGroup& group : groups) {
+        std::ranges::copy(group.block->region->GetRects(), std::back_inserter(taken));
+    }
+    VObj::CArray<VObj::CArray<VObj::CRect>> regions;
+    std::ranges::transform(jobs, std::back_inserter(regions),
+                           [](const CJob& job) { return job.block->region->GetRects(); });
+    for (const VObj::CRect& word : file.FindWordsOutside(taken)) {
+        const auto getShare = [&](const CJob& job) { return job.block->region->GetCommonArea(word); };
+        const auto most = std::ranges::max_element(jobs, {}, getShare);
+        if (5 * getShare(*most) >= 2 * Area(word)) {
+            regions[static_cast<std::size_t>(most - jobs.begin())].push_back(word);
+        }
+    }
+    return regions;
+}
+
 void CBlockReader::TakeFileText() {
     using enum Recognizer::TRecognizerFlag;
     const CFileText* const file = jobs.empty() ? nullptr : page.GetFileText(jobs.front().block->recognizerParams);
@@ -95,12 +113,14 @@ void CBlockReader::TakeFileText() {
     const auto wants = [&](const CJob& job, Recognizer::TRecognizerFlag flag) {
         return job.block->recognizerParams.flags.Has(flag);
     };
-    for (CJob& job : jobs) {
+    const VObj::CArray<VObj::CArray<VObj::CRect>> regions = FindFileRegions(*file);
+    for (std::size_t i = 0; i < jobs.size(); ++i) {
+        CJob& job = jobs[i];
         const Recognizer::CRecognizerParams& params = job.block->recognizerParams;
         const bool isUsed =
             job.block->extractionParams.xInfoMode != Kavari::TObjectsExtractionXInfoMode::OnlyRasterInfo;
         if (isUsed && file->IsWanted(params)) {
-            CFileText::CBlockText found = file->Read(job.block->region->GetRects(), params);
+            CFileText::CBlockText found = file->Read(regions[i], params);
             if (found.isWhole || wants(job, UseOnlyPdfText)) {
                 job.text = std::move(found.content.text);
                 job.fonts = std::move(found.content.fonts);

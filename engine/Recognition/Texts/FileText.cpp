@@ -192,6 +192,17 @@ void CFileText::FindStrays() {
     }
 }
 
+VObj::CArray<VObj::CRect> CFileText::FindWordsOutside(const VObj::CArray<VObj::CRect>& regions) const {
+    VObj::CArray<VObj::CRect> outside;
+    for (const AuxInfo::CPdfWord& word : words) {
+        const VObj::CRect place = page.placement.ToPicture(word.rect);
+        if (std::ranges::none_of(regions, [&](const VObj::CRect& rect) { return Holds(rect, MiddleOf(place)); })) {
+            outside.push_back(place);
+        }
+    }
+    return outside;
+}
+
 CFileText::CBlockText CFileText::Read(const VObj::CArray<VObj::CRect>& region,
                                       const Recognizer::CRecognizerParams& params) const {
     VObj::CArray<VObj::CRect> rects;
@@ -226,7 +237,13 @@ CFileText::CBlockText CFileText::Read(const VObj::CArray<VObj::CRect>& region,
         }
     }
     const int32_t length = block.content.text.GetLength();
-    block.isWhole = length > 0 && inWords * 200 <= length && (beside <= mostMarks || beside * 10 <= length);
+    // A cell may hold nothing but the end of a word that belongs to the next one.
+    const bool isOfOthers = length == 0 && std::ranges::any_of(words, [&](const AuxInfo::CPdfWord& word) {
+                                return std::ranges::any_of(
+                                    rects, [&](const VObj::CRect& rect) { return !Common(rect, word.rect).IsEmpty(); });
+                            });
+    block.isWhole =
+        (length > 0 || isOfOthers) && inWords * 200 <= length && (beside <= mostMarks || beside * 10 <= length);
     return block;
 }
 

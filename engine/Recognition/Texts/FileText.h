@@ -27,6 +27,8 @@ public:
         /// Whether the file names all letters that one sees.
         bool isWhole = false;
     };
+    /// On the picture, the words whose middle stands in none of these places.
+    VObj::CArray<VObj::CRect> FindWordsOutside(const VObj::CArray<VObj::CRect>& regions) const;
     /// What stands in a region of the picture.
     CBlockText Read(const VObj::CArray<VObj::CRect>& region, const Recognizer::CRecognizerParams& params) const;
     /// Whether the file names most of the letters that one sees in a place, outside those that are covered.
