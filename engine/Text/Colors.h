@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <array>
 #include <cstdlib>
+#include <numeric>
 
 namespace TextLayout {
 
@@ -28,7 +29,7 @@ public:
         all += count;
     }
     int64_t GetCount() const { return all; }
-    /// The one that most have; black without any.
+    /// The one that most have, or nearly have, as on a ground that becomes darker to one side; black without any.
     Kavari::CBlockColor GetMost() const {
         return Kavari::CBlockColor::FromChannels(FindMost(levels[0]), FindMost(levels[1]), FindMost(levels[2]));
     }
@@ -44,7 +45,19 @@ private:
     int64_t all = 0;
 
     static uint8_t FindMost(const CLevels& channel) {
-        return static_cast<uint8_t>(std::ranges::max_element(channel) - channel.begin());
+        constexpr std::ptrdiff_t near = 24;
+        auto first = channel.begin();
+        int64_t most = 0;
+        int64_t count = std::accumulate(channel.begin(), channel.begin() + near, int64_t{0});
+        for (auto begin = channel.begin(), end = begin + near; end != channel.end(); ++begin, ++end) {
+            count += *end;
+            if (count > most) {
+                most = count;
+                first = begin;
+            }
+            count -= *begin;
+        }
+        return static_cast<uint8_t>(std::max_element(first, first + near + 1) - channel.begin());
     }
     uint8_t Find(const CLevels& channel, int32_t percent) const {
         std::size_t level = 0;

@@ -1566,6 +1566,18 @@ TEST_F(PagesWithLetterMaps, ShowFormulasThatNobodyCanRead) {
     EXPECT_EQ(layout->root->children[1]->GetKind(), EBlockKind::RasterPicture);
 }
 
+TEST_F(DigitalPages, HaveTheColorsOfLettersOnShadedGrounds) {
+    VObj::CString sky;
+    for (int i = 0; i < 100; ++i) {
+        sky += std::to_string(0.6 + i * 0.002) + " 0.8 0.9 rg 0 " + std::to_string(100 + i) + " 480 1.2 re f ";
+    }
+    Read({.content = sky + "0 0 0.4 rg " + Write("MILLION", 60, 130, 60), .entries = Page});
+    const auto read = data->texts->GetRecognizedText(layout->root->children.front()->id);
+    ASSERT_TRUE(read && !read->words.empty());
+    EXPECT_TRUE(read->words.front().look.colors.ground.IsLight());
+    EXPECT_FALSE(read->words.front().look.colors.ink.IsLight());
+}
+
 TEST_F(DigitalPages, HaveTheSignsOfFormulas) {
     const std::string map =
         "1 begincodespacerange <00> <ff> endcodespacerange 1 beginbfrange <20> <7a> <f020> endbfrange";

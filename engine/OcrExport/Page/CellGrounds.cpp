@@ -53,7 +53,7 @@ private:
     /// What was seen at each height of the page, by x: all cells of a shaded column look for the same ends.
     mutable std::map<int32_t, VObj::CArray<VObj::COptional<CBlockColor>>> columns;
 
-    /// A marker covers letters, a ground also what is above and below them.
+    /// A marker covers letters, a ground also what is above and below them, as far as letters don't stand there.
     bool SurroundsText(const CRect& inside, CBlockColor ground) const {
         constexpr int32_t tolerated = 12;
         constexpr int32_t size = 5;
@@ -65,7 +65,7 @@ private:
                     GetDistance(colors.GetUsual({x, y, x + size, y + size}, size, size), ground) <= tolerated ? 1 : 0;
             });
         }
-        return filled * 5 >= 2 * count * 4;
+        return filled * 5 >= 2 * count * 3;
     }
 
     /// A shadow ends little by little.
