@@ -68,17 +68,17 @@ std::vector<ELevel> FindLevels(const CParagraph& paragraph, const CTextFacts& te
     return levels;
 }
 
-/// Which characters are underlined: words, and the blanks between two of them.
-std::vector<char> FindUnderlined(const CParagraph& paragraph) {
-    std::vector<char> isUnderlined(paragraph.text.size());
+/// Which characters have a line below or through them: words, and the blanks between two of them.
+std::vector<char> FindLined(const CParagraph& paragraph, bool CWordLook::*hasLine) {
+    std::vector<char> isLined(paragraph.text.size());
     int32_t before = -1;
     ForEachWord(paragraph, [&](const auto&, const CRecognizedWord& word, int32_t begin, int32_t end) {
-        if (word.look.isUnderlined) {
-            std::fill(isUnderlined.begin() + (before >= 0 ? before : begin), isUnderlined.begin() + end, true);
+        if (word.look.*hasLine) {
+            std::fill(isLined.begin() + (before >= 0 ? before : begin), isLined.begin() + end, true);
         }
-        before = word.look.isUnderlined ? end : -1;
+        before = word.look.*hasLine ? end : -1;
     });
-    return isUnderlined;
+    return isLined;
 }
 
 }  // namespace
@@ -187,6 +187,7 @@ struct CPageWriter::CSeenLetters {
     TRuns<CWordColors> colors;
     std::vector<ELevel> levels;
     std::vector<char> underlined;
+    std::vector<char> struckOut;
 
     /// Gives letters the look of the first one. Answers where that ends.
     int32_t Show(CCharParams& letters, int32_t usualSize, int32_t begin, int32_t end) const {
@@ -196,9 +197,12 @@ struct CPageWriter::CSeenLetters {
         letters.isSubscript = level == ELevel::Lowered;
         letters.size = level != ELevel::OnLine ? usualSize : letters.size;
         letters.isUnderlined = underlined[static_cast<std::size_t>(begin)];
+        letters.isStruckOut = struckOut[static_cast<std::size_t>(begin)];
         int32_t same = begin + 1;
-        while (same < end && levels[static_cast<std::size_t>(same)] == level &&
-               underlined[static_cast<std::size_t>(same)] == underlined[static_cast<std::size_t>(begin)]) {
+        const auto isAlike = [&](const auto& looks) {
+            return looks[static_cast<std::size_t>(same)] == looks[static_cast<std::size_t>(begin)];
+        };
+        while (same < end && isAlike(levels) && isAlike(underlined) && isAlike(struckOut)) {
             ++same;
         }
         if (colors.GetLength() > 0) {
@@ -215,10 +219,13 @@ CPageWriter::CSeenLetters CPageWriter::FindSeen(const CParagraph& old, const CPa
                                                 bool hasFileFonts) {
     const CTextFacts& text = facts.TextOf(paragraph);
     const bool hasLevels = looks.Wants(TFontFormatting::SubscriptsSuperscripts) && text.place != ETextPlace::Turned;
-    const bool hasLines = looks.Wants(TFontFormatting::UnderlineStrikeout);
+    const auto findLined = [&](bool CWordLook::*hasLine) {
+        return looks.Wants(TFontFormatting::UnderlineStrikeout) ? FindLined(old, hasLine)
+                                                                : std::vector<char>(old.text.size());
+    };
     return {colors.Find(old, facts.pages[static_cast<std::size_t>(paragraph.page)], hasFileFonts),
             hasLevels ? FindLevels(old, text, hasFileFonts) : std::vector<ELevel>(old.text.size()),
-            hasLines ? FindUnderlined(old) : std::vector<char>(old.text.size())};
+            findLined(&CWordLook::isUnderlined), findLined(&CWordLook::isStruckOut)};
 }
 
 TRuns<CCharParams> CPageWriter::FormatLetters(const CParagraph& old, std::size_t index, bool hasFileFonts) {

@@ -132,6 +132,9 @@ void SerializeWords(VObj::CArchive& archive, CRecognizedText& text, int32_t form
             archive.SerializeSmallValue(word.look.feet);
             archive.Check(word.look.feet >= 0);
         }
+        if (form >= 5) {
+            archive.Serialize(word.look.isStruckOut);
+        }
         before = word.end;
     }
 }

@@ -18,7 +18,8 @@ namespace TextLayout {
 ///     1  without the colours of words
 ///     2  without what is underlined
 ///     3  without the feet of letters
-constexpr int32_t CurrentTextForm = 4;
+///     4  without what is struck out
+constexpr int32_t CurrentTextForm = 5;
 
 struct CRecognizedChar {
     /// Empty for blanks and line ends.
@@ -39,8 +40,8 @@ struct CWordColors {
     friend auto operator<=>(const CWordColors&, const CWordColors&) = default;
 };
 
-/// What a word's pixels tell of its font, all 0 when nobody has measured them, of its colours, and whether a
-/// line underlines it.
+/// What a word's pixels tell of its font, all 0 when nobody has measured them, of its colours, and whether a line runs
+/// below it or through it.
 struct CWordLook {
     /// The width of its strokes, in thousandths of the word's height.
     int32_t stem = 0;
@@ -50,6 +51,7 @@ struct CWordLook {
     bool isUnderlined = false;
     /// The width of the feet of upright strokes, in hundredths of the strokes: serifs are wider.
     int32_t feet = 0;
+    bool isStruckOut = false;
 
     friend auto operator<=>(const CWordLook&, const CWordLook&) = default;
 };

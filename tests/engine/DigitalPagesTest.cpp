@@ -1566,6 +1566,21 @@ TEST_F(PagesWithLetterMaps, ShowFormulasThatNobodyCanRead) {
     EXPECT_EQ(layout->root->children[1]->GetKind(), EBlockKind::RasterPicture);
 }
 
+TEST_F(DigitalPages, TellWhatIsStruckOut) {
+    const VObj::CString text = "The price is ninety euros for all members\nand stays so until the next spring comes";
+    EXPECT_EQ(Read({.content = Write(text, 60, 200, 18) + "0.8 w 158 205 m 256 205 l S",
+                    .entries = Page,
+                    .font = "/Subtype /Type1 /BaseFont /Helvetica"}),
+              text);
+    VObj::CUnicodeString struckOut;
+    const auto read = data->texts->GetRecognizedText(layout->root->children.front()->id);
+    for (const TextLayout::CRecognizedWord& word : read->words) {
+        const auto begin = static_cast<std::size_t>(word.begin);
+        struckOut += word.look.isStruckOut ? read->text.substr(begin, static_cast<std::size_t>(word.end) - begin) : u"";
+    }
+    EXPECT_EQ(struckOut, u"ninetyeuros");
+}
+
 TEST_F(DigitalPages, HaveTheColorsOfLettersOnShadedGrounds) {
     VObj::CString sky;
     for (int i = 0; i < 100; ++i) {

@@ -260,6 +260,16 @@ static CPix FindLongLines(const CStraightPage& page, bool isLevel, int32_t short
     return Checked(pixErodeBrick(nullptr, lines.get(), isLevel ? 1 : 3, isLevel ? 3 : 1));
 }
 
+/// Whether a line strikes words out: these reach from the highest to the lowest place of their font.
+static bool RunsThrough(const VObj::CArray<VObj::CRect>& words, const VObj::CRect& line) {
+    int32_t covered = 0;
+    for (const VObj::CRect& word : words) {
+        const int32_t depth = (MiddleOf(line).y - word.top) * 100 / std::max(Height(word), 1);
+        covered += depth > 30 && depth < 72 ? std::max(Width(Common(word, line)), 0) : 0;
+    }
+    return covered * 2 > Width(line);
+}
+
 /// The lines that are drawn between texts.
 void CLayoutFinder::FindRules(CThings& things, const VObj::CRect& part) const {
     if (params.page.prohibitSeparatorDetection) {
@@ -280,6 +290,8 @@ void CLayoutFinder::FindRules(CThings& things, const VObj::CRect& part) const {
         return thickness < thick ||
                (thickness * 8 < straight.resolution && thickness * 20 < length && printed.IncludesRect(line));
     };
+    const VObj::CArray<VObj::CRect> words =
+        filePictures ? page.GetFileText(params.recognizer)->GetWordPlaces() : VObj::CArray<VObj::CRect>();
     const auto add = [&](const VObj::CRect& line) {
         things.Add({line, CPageItem::EKind::Rule}, maker.MakeSeparator(line));
     };
@@ -295,8 +307,9 @@ void CLayoutFinder::FindRules(CThings& things, const VObj::CRect& part) const {
     };
     std::ranges::for_each(FindDashedRules(shapes, straight.resolution), addLine);
     for (const bool isLevel : {true, false}) {
-        const CPix lines = FindLongLines(straight, isLevel, shortest);
-        std::ranges::for_each(FindShapes(lines.get()), addLine);
+        VObj::CArray<VObj::CRect> lines = FindShapes(FindLongLines(straight, isLevel, shortest).get());
+        std::erase_if(lines, [&](const VObj::CRect& line) { return RunsThrough(words, line); });
+        std::ranges::for_each(lines, addLine);
     }
 }
 

@@ -162,8 +162,9 @@ VObj::CArray<CUnderlinedWord> FindWords(const CRecognizedText& placed, const CRe
     return words;
 }
 
-/// A line that is wider than the words above it belongs to a table, a letterhead or a place to fill in.
-void MarkWords(const CStroke& stroke, int32_t size, const VObj::CArray<CUnderlinedWord>& words) {
+/// A line that is wider than its words belongs to a table, a letterhead or a place to fill in.
+void MarkWords(const CStroke& stroke, int32_t size, const VObj::CArray<CUnderlinedWord>& words,
+               bool TextLayout::CWordLook::*hasLine) {
     const int32_t tolerance = size * 3 / 5;
     VObj::CArray<CUnderlinedWord> above;
     std::ranges::copy_if(words, std::back_inserter(above), [&](const CUnderlinedWord& word) {
@@ -175,7 +176,18 @@ void MarkWords(const CStroke& stroke, int32_t size, const VObj::CArray<CUnderlin
     if (!above.empty() && !isOneLetter && std::abs(above.front().rect.left - stroke.left) <= tolerance &&
         std::abs(above.back().rect.right - stroke.right) <= tolerance) {
         for (const CUnderlinedWord& word : above) {
-            word.word->look.isUnderlined = true;
+            word.word->look.*hasLine = true;
+        }
+    }
+}
+
+/// Only where a file tells the letters: scans join them with other things than lines.
+void FindStruckOut(PIX* binary, int32_t size, int32_t baseline, const VObj::CArray<CUnderlinedWord>& words) {
+    const CStrokeFinder finder(binary, size, baseline - size / 2, baseline - size / 6);
+    for (const CStroke& stroke : finder.Find(words.front().rect.left - size, words.back().rect.right + size)) {
+        const int32_t length = stroke.right - stroke.left;
+        if (length > 2 * size && stroke.solid > 0.9 * length) {
+            MarkWords(stroke, size, words, &TextLayout::CWordLook::isStruckOut);
         }
     }
 }
@@ -206,8 +218,11 @@ void FindUnderlines(const CStraightPage& page, bool isFromFile, CRecognizedText&
             const int32_t length = stroke.right - stroke.left;
             if (length * 2 > size && stroke.solid > std::min(0.9 * size, 0.9 * length) && stroke.free > 0.5 &&
                 !finder.IsCorner(stroke.left, stroke.bottom) && !finder.IsCorner(stroke.right - 1, stroke.bottom)) {
-                MarkWords(stroke, size, words);
+                MarkWords(stroke, size, words, &TextLayout::CWordLook::isUnderlined);
             }
+        }
+        if (isFromFile) {
+            FindStruckOut(page.pix.binary.get(), size, baseline, words);
         }
     }
 }
