@@ -109,31 +109,52 @@ std::string ReadNumberedSign(const std::string& name) {
     return place < signs.size() ? ToUtf16(signs.substr(place, 1)) : std::string();
 }
 
-/// What the names of a font's glyphs tell and its table doesn't.
-CTable FindMissing(QPDFObjectHandle font) {
-    CTable missing;
-    QPDFObjectHandle encoding = font.isDictionary() ? font.getKey("/Encoding") : QPDFObjectHandle::newNull();
-    QPDFObjectHandle names = encoding.isDictionary() ? encoding.getKey("/Differences") : QPDFObjectHandle::newNull();
-    const std::optional<CTable> table =
-        names.isArray() && font.hasKey("/ToUnicode") ? ReadTable(font.getKey("/ToUnicode")) : std::nullopt;
-    if (!table) {
-        return missing;
+/// What a font calls the glyphs of its codes. Of those that it leaves to a usual encoding, only capitals matter.
+std::map<int64_t, std::string> ReadNames(QPDFObjectHandle encoding) {
+    std::map<int64_t, std::string> names;
+    QPDFObjectHandle usual = encoding.isDictionary() ? encoding.getKey("/BaseEncoding") : encoding;
+    if (usual.isName()) {
+        for (char letter = 'A'; letter <= 'Z'; ++letter) {
+            names[letter] = letter;
+        }
     }
+    QPDFObjectHandle own = encoding.isDictionary() ? encoding.getKey("/Differences") : QPDFObjectHandle::newNull();
     int64_t code = 0;
-    for (QPDFObjectHandle each : names.getArrayAsVector()) {
+    for (QPDFObjectHandle each : own.isArray() ? own.getArrayAsVector() : std::vector<QPDFObjectHandle>()) {
         if (each.isInteger()) {
             code = each.getIntValue();
         } else if (each.isName() && code >= 0 && code <= LastCode) {
-            const std::string name = each.getName().substr(1);
-            const std::string letters = ReadLigature(name);
-            const std::string sign = ReadNumberedSign(name);
-            const auto known = table->find(code);
-            if (known == table->end() && !sign.empty()) {
-                missing[code] = sign;
-            } else if (known != table->end() && known->second.size() == 2 && letters.ends_with(known->second)) {
-                missing[code] = letters;
-            }
-            ++code;
+            names[code++] = each.getName().substr(1);
+        }
+    }
+    return names;
+}
+
+/// Whether a glyph is the capital of the letter that stands for it.
+bool IsCapitalOf(const std::string& name, const std::string& letter) {
+    return name.size() == 1 && name[0] >= 'A' && name[0] <= 'Z' && letter.size() == 2 && letter[0] == 0 &&
+           letter[1] == (name[0] | 0x20);
+}
+
+/// What the names of a font's glyphs tell and its table doesn't.
+CTable FindMissing(QPDFObjectHandle font) {
+    CTable missing;
+    const bool isSimple = font.isDictionary() && font.hasKey("/ToUnicode") && !font.hasKey("/DescendantFonts");
+    const auto names = isSimple ? ReadNames(font.getKey("/Encoding")) : std::map<int64_t, std::string>();
+    const std::optional<CTable> table = !names.empty() ? ReadTable(font.getKey("/ToUnicode")) : std::nullopt;
+    if (!table) {
+        return missing;
+    }
+    for (const auto& [code, name] : names) {
+        const std::string letters = ReadLigature(name);
+        const std::string sign = ReadNumberedSign(name);
+        const auto known = table->find(code);
+        if (known == table->end() && !sign.empty()) {
+            missing[code] = sign;
+        } else if (known != table->end() && known->second.size() == 2 && letters.ends_with(known->second)) {
+            missing[code] = letters;
+        } else if (known != table->end() && IsCapitalOf(name, known->second)) {
+            missing[code] = {0, name[0]};
         }
     }
     return missing;

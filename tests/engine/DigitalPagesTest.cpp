@@ -1547,6 +1547,25 @@ TEST_F(PagesWithLetterMaps, HaveAllLettersThatTheNamesOfGlyphsTell) {
               Story + "\nThe office is often at \u22127 degrees");
 }
 
+TEST_F(PagesWithLetterMaps, HaveTheCapitalsThatOneSees) {
+    const std::string map =
+        "2 beginbfrange <20> <53> <0020> <55> <7a> <0055> endbfrange 1 beginbfchar <54> <0074> "
+        "endbfchar";
+    EXPECT_EQ(Read({.content = Write(Story + "\nTABLE 2", 60, 260),
+                    .entries = Page,
+                    .font = "/Subtype /Type1 /BaseFont /Helvetica /ToUnicode 4 0 R /Encoding /WinAnsiEncoding"},
+                   {"null", "<< /Length " + std::to_string(map.size()) + " >>\nstream\n" + map + "\nendstream"}),
+              Story + "\nTABLE 2");
+}
+
+TEST_F(PagesWithLetterMaps, HaveSignsThatTheirTextTells) {
+    // The first one is before a unit, the second one shares its glyph with a letter.
+    EXPECT_EQ(ReadWithMap("2 beginbfrange <20> <79> <0020> <7a> <7a> <0001> endbfrange 1 beginbfchar <51> <0007004F> "
+                          "endbfchar",
+                          Write(Story + "\nQnly 18 zg/kg were found", 60, 260)),
+              Story + "\nOnly 18 \u00B5g/kg were found");
+}
+
 TEST_F(PagesWithLetterMaps, KeepTheMarksOfListsThatRunToTheLeft) {
     // One is drawn, the other one a small letter that is written first.
     EXPECT_EQ(ReadWithMap("2 beginbfrange <20> <60> <0020> <61> <7a> <05d0> endbfrange",
