@@ -231,6 +231,48 @@ TEST(RecognizedColumns, ReadsStretchedLinesOfFewWords) {
               "could be mended before winter came.");
 }
 
+/// Behind a sentence they have more room than between its words, and a dash has it at both sides.
+TEST(RecognizedColumns, ReadsStretchedLinesWithUnevenBlanks) {
+    Tests::CDrawnPage page({1500, 1000});
+    const VObj::CString longest = "The old clock on the wall had stopped";
+    page.Write(longest, 150, 300);
+    const int right = 150 + page.Measure(longest);
+    const auto stretch = [&](std::initializer_list<const char*> words, int wide, int y) {
+        int room = right - 150;
+        for (const char* const word : words) {
+            room -= page.Measure(word);
+        }
+        const int blank = room / static_cast<int>(words.size());  // one is twice as wide
+        int x = 150;
+        for (const char* const word : words) {
+            word == *(words.end() - 1) ? page.WriteBefore(word, right, y) : page.Write(word, x, y);
+            x += page.Measure(word) + blank * (--wide == 0 ? 2 : 1);
+        }
+    };
+    stretch({"long", "ago", "in", "summer.", "It", "seemed"}, 4, 360);
+    stretch({"older", "-", "even", "older", "than", "he"}, 0, 420);
+    page.Write("who had mended it before winter came.", 150, 480);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_EQ(work.GetText(), longest +
+                                  "\nlong ago in summer. It seemed\nolder - even older than he\n"
+                                  "who had mended it before winter came.");
+}
+
+TEST(RecognizedColumns, KeepsTextsWholeBesideALongUprightLine) {
+    Tests::CDrawnPage page({1500, 1000});
+    page.Write(Tests::Story, 150, 300);
+    page.Fill({1350, 318, 1353, 900}, 0);
+    page.Write("A page of a book", 150, 850);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    VObj::CString story = Tests::Story;
+    std::ranges::replace(story, '\n', ' ');
+    EXPECT_EQ(Describe(work), story + "; A page of a book; (picture)");
+}
+
 /// Headings as large as their texts, as those of tables are.
 TEST(RecognizedColumns, ReadsShortTextsSideBySide) {
     const VObj::CString texts[] = {"Price\nTwo pounds a day for all children\nwho eat at the school",

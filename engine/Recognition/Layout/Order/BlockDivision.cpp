@@ -305,6 +305,27 @@ CPieces TakeOuterLine(CPieces& pieces, bool isFirst) {
     return {line};
 }
 
+/// An upright line that has texts at one side only stands between none of them, however long it is.
+CPieces TakeOuterRules(CPieces& pieces) {
+    const auto isOuter = [&](const CPiece& rule) {
+        const auto hasTexts = [&](auto isAtSide) {
+            return std::ranges::any_of(pieces, [&](const CPiece& piece) {
+                const int32_t middle = MiddleOf(piece.rect).y;
+                return IsText(piece) && middle > rule.rect.top && middle < rule.rect.bottom && isAtSide(piece.rect);
+            });
+        };
+        return rule.isRule && Height(rule.rect) > Width(rule.rect) &&
+               !(hasTexts([&](const VObj::CRect& text) { return text.left < rule.rect.left; }) &&
+                 hasTexts([&](const VObj::CRect& text) { return text.right > rule.rect.right; }));
+    };
+    CPieces outer;
+    std::ranges::copy_if(pieces, std::back_inserter(outer), isOuter);
+    std::erase_if(pieces, [&](const CPiece& piece) {
+        return piece.thing && std::ranges::find(outer, piece.thing, &CPiece::thing) != outer.end();
+    });
+    return outer;
+}
+
 void CBlockDivision::AddThings(const CPieces& pieces) {
     for (const CPiece& piece : pieces) {
         if (piece.thing && !piece.isRule) {
@@ -320,11 +341,13 @@ void CBlockDivision::DivideColumn(CPieces pieces) {
 
 void CBlockDivision::DividePage(CPieces pieces) {
     AddThings(pieces);
+    CPieces rules = TakeOuterRules(pieces);
     CPieces above = TakeOuterLine(pieces, true);
     CPieces below = TakeOuterLine(pieces, false);
     Divide(std::move(above));
     Divide(std::move(pieces));
     Divide(std::move(below));
+    AddTexts(std::move(rules));
 }
 
 /// A text's region goes round what stands beside it, so that nothing is read twice.

@@ -64,19 +64,60 @@ bool GoesOn(const CPiece& part, const CPiece& word, double least, bool isLast) {
 
 using CWords = std::span<const CPiece>;
 
-/// Whether a line was stretched to fill its column: its words stand equally far from each other, and a long one right
-/// above or below begins and ends where it does. The cells of a row only do so by chance.
+/// Whether the wide blanks of a line stand between cells, as no words above or below it cross most of them, or between
+/// columns, as lines around it begin again where it does.
+bool HoldsCells(CWords line, std::span<const CWords> lines) {
+    std::ptrdiff_t blankCount = 0;
+    std::ptrdiff_t crossedCount = 0;
+    for (std::size_t i = 1; i < line.size(); ++i) {
+        const CPiece& word = line[i];
+        if (RoomBetween(line[i - 1], word) < WideRoom) {
+            continue;
+        }
+        const int32_t middle = (line[i - 1].rect.right + word.rect.left) / 2;
+        const auto crosses = [=](const CPiece& each) { return each.rect.left < middle && each.rect.right > middle; };
+        const auto beginsThere = [&](const CPiece& each) {
+            return AreFlush(each.rect.left, word.rect.left, word.size);
+        };
+        bool isCrossed = false;
+        bool isColumn = true;
+        for (const CWords& other : lines) {
+            const double lineCount = std::abs(other.front().baseline - word.baseline) / (MostStep * word.size);
+            if (lineCount > 0.3 && lineCount < 2) {
+                isCrossed = isCrossed || (lineCount < 1 && std::ranges::any_of(other, crosses));
+                isColumn = isColumn && std::ranges::any_of(other, beginsThere);
+            }
+        }
+        if (isColumn) {
+            return true;
+        }
+        ++blankCount;
+        crossedCount += isCrossed ? 1 : 0;
+    }
+    return crossedCount * 2 < blankCount;
+}
+
+/// Whether a line was stretched to fill its column: a long one right above or below begins and ends where it does, and
+/// its words stand equally far from each other. Where all letters take the same room, some blanks are wider by one or
+/// two letters. The cells of a row only stand so by chance.
 bool IsStretched(CWords line, std::span<const CWords> lines) {
+    constexpr std::size_t fewest = 5;
+    constexpr double widest = 2.5;  // behind a sentence
     const CPiece& first = line.front();
-    return AreEvenlyApart(line) && std::ranges::any_of(lines, [&](CWords other) {
-               const double step = std::abs(other.front().baseline - first.baseline);
-               return step > 0.5 * first.size && step < MostStep * first.size &&
-                      AreFlush(other.front().rect.left, first.rect.left, first.size) &&
-                      AreFlush(other.back().rect.right, line.back().rect.right, first.size) &&
-                      std::accumulate(other.begin(), other.end(), 0, [](int32_t count, const CPiece& word) {
-                          return count + word.letterCount;
-                      }) >= LongLine;
-           });
+    const auto isApart = [](const CPiece& word, const CPiece& next) { return RoomBetween(word, next) > widest; };
+    const bool areEven = AreEvenlyApart(line);
+    const bool mayBeUneven = line.size() >= fewest && std::ranges::adjacent_find(line, isApart) == line.end();
+    const bool fillsColumn =
+        (areEven || mayBeUneven) && std::ranges::any_of(lines, [&](CWords other) {
+            const double step = std::abs(other.front().baseline - first.baseline);
+            return step > 0.5 * first.size && step < MostStep * first.size &&
+                   AreFlush(other.front().rect.left, first.rect.left, first.size) &&
+                   AreFlush(other.back().rect.right, line.back().rect.right, first.size) &&
+                   std::accumulate(other.begin(), other.end(), 0, [](int32_t count, const CPiece& word) {
+                       return count + word.letterCount;
+                   }) >= LongLine;
+        });
+    return fillsColumn && (areEven || !HoldsCells(line, lines));
 }
 
 }  // namespace

@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cmath>
 #include <map>
+#include <span>
 
 namespace Recognition {
 
@@ -254,6 +255,44 @@ void FollowNeighbours(VObj::CArray<CSeenLine>& lines) {
     }
 }
 
+/// Whether a few letters stand within the height of a line, and closer to its letters than words do to each other.
+bool StandAmong(const CSeenLine& few, const CSeenLine& line) {
+    constexpr double close = 0.25;
+    const auto isWithin = [&](const VObj::CRect& letter) {
+        return letter.top > line.baseline - 0.9 * line.size && letter.bottom < line.baseline + 0.3 * line.size;
+    };
+    const auto isClose = [&](const VObj::CRect& letter) {
+        const auto next = std::ranges::upper_bound(line.letters, letter.left, {}, &VObj::CRect::left);
+        return (next != line.letters.begin() && letter.left - (next - 1)->right < close * line.size) ||
+               (next != line.letters.end() && next->left - letter.right < close * line.size);
+    };
+    return std::ranges::all_of(few.letters, isWithin) && (isClose(few.letters.front()) || isClose(few.letters.back()));
+}
+
+/// Digits and letters whose feet are broken off seem to stand higher than their line, and so are apart from it.
+void JoinBroken(VObj::CArray<CSeenLine>& lines) {
+    constexpr std::size_t few = 4;
+    constexpr std::size_t many = 12;
+    const auto scraps =
+        std::ranges::stable_partition(lines, [](const CSeenLine& line) { return line.letters.size() > few; });
+    const std::span others(lines.begin(), scraps.begin());
+    VObj::CArray<CSeenLine> apart;
+    for (const CSeenLine& scrap : scraps) {
+        const auto own = std::ranges::find_if(others, [&](const CSeenLine& line) {
+            return line.letters.size() >= many && std::abs(line.baseline - scrap.baseline) < line.size &&
+                   StandAmong(scrap, line);
+        });
+        if (own != others.end()) {
+            std::ranges::copy(scrap.letters, std::back_inserter(own->letters));
+            std::ranges::sort(own->letters, {}, &VObj::CRect::left);
+        } else {
+            apart.push_back(scrap);
+        }
+    }
+    lines.erase(scraps.begin(), scraps.end());
+    std::ranges::move(apart, std::back_inserter(lines));
+}
+
 /// The heights of letters are whole pixels. Lines that only one of these tells apart have the size of most letters.
 void JoinSizes(VObj::CArray<CSeenLine>& lines) {
     constexpr double pixel = 1.1 / Capital;
@@ -281,6 +320,7 @@ VObj::CArray<CSeenLine> FindSeenLines(VObj::CArray<VObj::CRect> letters,
     CorrectSizes(lines);
     FollowNeighbours(lines);
     JoinSizes(lines);
+    JoinBroken(lines);
     std::ranges::sort(lines, {}, &CSeenLine::baseline);
     return lines;
 }

@@ -72,24 +72,43 @@ void AddBullets(CLetters marks, VObj::CArray<CSeenLine>& lines) {
 /// How far an opening quote stands from the next letter at most.
 constexpr double Close = 0.15;
 
+/// Whether a mark is a dash between two words, which stand equally far from it.
+bool IsDashBetween(const VObj::CRect& mark, double size, int32_t roomBefore, int32_t roomBehind) {
+    constexpr double farthest = 1.5;
+    return Width(mark) * 2 > Height(mark) * 3 && Width(mark) > 0.2 * size && roomBefore < farthest * size &&
+           std::abs(roomBefore - roomBehind) < 0.3 * size;
+}
+
 /// Gives a point, a comma or a hyphen to the line that it stands in, so that no room seems to be there. Signs of
 /// degrees and opening quotes may stand far behind the letter before them, but are close to the next one.
 bool AddMark(const VObj::CRect& mark, VObj::CArray<CSeenLine>& lines) {
+    constexpr int32_t far = INT32_MAX / 2;
     const int32_t middle = (mark.top + mark.bottom) / 2;
+    CSeenLine* before = nullptr;  // the line of the nearest letter at each side
+    CSeenLine* behind = nullptr;
+    int32_t roomBefore = far;
+    int32_t roomBehind = far;
     for (CSeenLine& line : lines) {
         if (middle < line.baseline - line.size || middle > line.baseline + line.size / 4 ||
             Height(mark) > 0.6 * line.size) {
             continue;
         }
         const auto next = std::ranges::upper_bound(line.letters, mark.left, {}, &VObj::CRect::left);
-        const bool isBehind =
-            next != line.letters.begin() && mark.left - (next - 1)->right < std::max(line.size / 2, 2 * line.pitch);
-        if (isBehind || (next != line.letters.end() && next->left - mark.right < Close * line.size)) {
-            line.letters.insert(next, mark);
-            return true;
-        }
+        const int32_t ownBefore = next != line.letters.begin() ? mark.left - (next - 1)->right : far;
+        const int32_t ownBehind = next != line.letters.end() ? next->left - mark.right : far;
+        before = ownBefore < roomBefore ? &line : before;
+        behind = ownBehind < roomBehind ? &line : behind;
+        roomBefore = std::min(roomBefore, ownBefore);
+        roomBehind = std::min(roomBehind, ownBehind);
     }
-    return false;
+    const bool isBehind = before != nullptr && (roomBefore < std::max(before->size / 2, 2 * before->pitch) ||
+                                                IsDashBetween(mark, before->size, roomBefore, roomBehind));
+    const bool isBefore = behind != nullptr && roomBehind < Close * behind->size;
+    CSeenLine* const own = isBefore && (!isBehind || roomBehind < roomBefore) ? behind : isBehind ? before : nullptr;
+    if (own != nullptr) {
+        own->letters.insert(std::ranges::upper_bound(own->letters, mark.left, {}, &VObj::CRect::left), mark);
+    }
+    return own != nullptr;
 }
 
 /// What stands among larger letters are marks, too, and the dots above them.
