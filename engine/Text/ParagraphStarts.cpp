@@ -29,6 +29,7 @@ public:
             lines[i].weight = !isBold ? 0 : *isBold ? 2 : 1;
         }
         if (!lines.empty()) {
+            CorrectSizes();
             edges = GetEdges();
             FindHeights();
             FindRooms();
@@ -197,6 +198,23 @@ private:
         constexpr std::size_t longest = 3;
         const std::size_t end = letters.find_first_not_of(u"0123456789");
         return end <= longest ? VObj::Value<int32_t>(letters.substr(0, end)) : std::nullopt;
+    }
+
+    /// How wide letters are against those of a usual font.
+    static double GetWidth(const CLine& line) {
+        return (line.right - line.left) / std::max(GetUsualWidth(line.letters), 0.1);
+    }
+    /// The heights of a few letters tell their size badly. The rest of a sentence has that of the line above if it is
+    /// as wide as it would then be.
+    void CorrectSizes() {
+        constexpr std::size_t few = 16;
+        constexpr double nearly = 1.2;
+        for (std::size_t i = 1; i < lines.size() && text.fonts.empty(); ++i) {
+            const auto [least, most] = std::minmax(GetWidth(lines[i - 1]), GetWidth(lines[i]));
+            if (lines[i].letters.size() < few && IsInSentence(lines[i - 1], lines[i]) && most < nearly * least) {
+                lines[i].size = lines[i - 1].size;
+            }
+        }
     }
 
     void FindHeights() {
@@ -484,7 +502,8 @@ private:
         return lines[paragraph].isItem && lines[index].left >= lines[paragraph].left + 0.8 * height;
     }
     static bool IsInSentence(const CLine& above, const CLine& line) {
-        return above.isBroken || (!above.endsSentence && line.beginsSmall);
+        const bool goesOn = line.letters.starts_with(u'(') || (above.letters.ends_with(u',') && !line.isItem);
+        return above.isBroken || (!above.endsSentence && (line.beginsSmall || (above.IsProse() && goesOn)));
     }
     bool LooksDifferent(const CLine& above, const CLine& line) const {
         const auto differ = [](double a, double b, double ratio) {
@@ -543,10 +562,11 @@ private:
     /// The line had room for the next word. Where lines are stretched, as those of headings are not, it ends before the
     /// edge, which for a passage set narrower is where a neighbour ends too.
     bool IsShort(const CLine& line, const CLine& next) const {
+        const double earliest = face == EFace::Monospaced ? 3 : 1.5;  // blanks may end a line, too
         const auto endsWith = [&](const CLine& other) { return std::abs(line.right - other.right) < 0.5 * height; };
         const bool isFull = endsWith(next) || (&line != lines.data() && endsWith(*(&line - 1)));
         return HadRoom(line, next) ||
-               (isJustified && !HasLargeLetters(line) && edges.right - line.right > 1.5 * height &&
+               (isJustified && !HasLargeLetters(line) && edges.right - line.right > earliest * height &&
                 !(isFull && std::abs(line.left - next.left) < 0.7 * height));
     }
     bool StartsLikeOthers(std::size_t index) const {
