@@ -1808,6 +1808,8 @@ TEST(WordExport, ListsNotesAndTitlesAreWhatWordProcessorsKnow) {
     EXPECT_EQ(docxBody.FindAll("w:numId").size(), 2u);
     EXPECT_EQ(docxBody.FindAll("w:footnoteReference").size(), 1u);
     EXPECT_EQ(Tests::ReadXml(docx["word/footnotes.xml"]).text, " to few");
+    EXPECT_THAT(docx["word/footnotes.xml"], HasSubstr("<w:rStyle w:val='FootnoteReference'/>"));
+    EXPECT_THAT(docx["word/styles.xml"], HasSubstr("w:styleId='FootnoteReference'"));
     EXPECT_EQ(docxBody.FindAll("w:numStart").at(0)->Get("w:val"), "7");
     EXPECT_EQ(Tests::ReadXml(docx["word/header1.xml"]).text, "OneMy book41");
     const CXmlElement numbering = Tests::ReadXml(docx["word/numbering.xml"]);
@@ -1876,6 +1878,18 @@ TEST(WordExport, MarksThatStandApartBelongToTheirNotes) {
     const CXmlElement notes = Tests::ReadXml(docx["word/footnotes.xml"]);
     EXPECT_EQ(notes.FindAll("w:p").back()->text, " to many");
     EXPECT_EQ(Tests::ReadXml(docx["word/document.xml"]).FindAll("w:footnoteReference").size(), 2u);
+}
+
+/// A scan may have read its raised number as another raised sign.
+TEST(WordExport, NotesWhoseNumberIsSpoiledInTheTextAreNotes) {
+    const auto document = MakeBook();
+    auto& page = *document->pages[0];
+    page.AddParagraph(20, {{u"more facts\u2122 follow", 200, 700}});
+    page.AddParagraph(22, {{u"8 to many", 200, 3100}}, [](auto& paragraph) { SetStyle(paragraph, Tests::IdOf(90)); });
+    page.structure->SetContent({{{{{{Tests::IdOf(6), {}}}, {{Tests::IdOf(22), {}}}}}}, {}, {}});
+    auto docx = Write(EFormat::Docx, MakeWordParams(Word::Columns), *document);
+    EXPECT_EQ(Tests::ReadXml(docx["word/footnotes.xml"]).FindAll("w:p").back()->text, " to many");
+    EXPECT_THAT(Tests::ReadXml(docx["word/document.xml"]).text, HasSubstr("more facts follow"));
 }
 
 /// "A new word" came in the place of "An old word", on the first page.

@@ -49,6 +49,43 @@ CRun* FindReference(CPage& page, const VObj::CUnicodeString& mark) {
     return nullptr;
 }
 
+/// What a scan has read for the raised number of a note, if it can be only one place; it becomes a run of its own. No
+/// text has these signs right behind its words as often as notes.
+CRun* FindSpoiledReference(CPage& page) {
+    constexpr VObj::CUnicodeStringView signs = u"\u2122\u00AE\u00B0";
+    CParagraph* own = nullptr;
+    std::size_t index = 0;
+    std::size_t place = 0;
+    int32_t count = 0;
+    const auto look = [&](CParagraph& paragraph) {
+        for (std::size_t i = 0; i < paragraph.runs.size(); ++i) {
+            const VObj::CUnicodeString& text = paragraph.runs[i].text;
+            const std::size_t at = text.find_first_of(signs);
+            if (at != text.npos && at > 0 && TextLayout::IsSmallLetter(text[at - 1])) {
+                own = &paragraph;
+                index = i;
+                place = at;
+                count += text.find_first_of(signs, at + 1) == text.npos ? 1 : 2;
+            }
+        }
+    };
+    for (CBlock& block : page.blocks) {
+        if (!block.isAside && !block.isRunningTitle) {
+            std::ranges::for_each(block.paragraphs, look);
+        }
+    }
+    if (count != 1) {
+        return nullptr;
+    }
+    const CRun whole = own->runs[index];
+    VObj::CArray<CRun> parts(3, whole);
+    parts[0].text.resize(place);
+    parts[1].text = whole.text.substr(place, 1);
+    parts[2].text.erase(0, place + 1);
+    const auto run = own->runs.erase(own->runs.begin() + static_cast<std::ptrdiff_t>(index));
+    return &*(own->runs.insert(run, parts.begin(), parts.end()) + 1);
+}
+
 /// Whether a note's number may be the next one. Others only begin a line, as that of a page does.
 bool Follows(const VObj::CUnicodeString& mark, const VObj::CUnicodeString& last) {
     const auto number = VObj::Value<int32_t>(mark);
@@ -116,7 +153,10 @@ void MoveNotes(CPage& page) {
         for (CParagraph& paragraph : block.paragraphs) {
             const bool isNote = paragraph.role == TextLayout::EStyleRole::Footnote;
             const CNoteMark mark = isNote ? FindMark(paragraph) : CNoteMark();
-            CRun* const reference = mark.length > 0 ? FindReference(page, mark.text) : nullptr;
+            CRun* reference = mark.length > 0 ? FindReference(page, mark.text) : nullptr;
+            if (reference == nullptr && mark.length > 0 && TextLayout::IsDigit(mark.text.front())) {
+                reference = FindSpoiledReference(page);
+            }
             if (reference != nullptr) {
                 note = std::make_shared<CNote>();
                 note->mark = mark.text;

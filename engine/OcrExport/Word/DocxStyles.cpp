@@ -78,6 +78,9 @@ std::string CDocxWriter::MakeStyleSheet() {
                         "'><w:name w:val='", GetStyleName(id), "'/><w:basedOn w:val='Normal'/>", makeLooks(0, id),
                         "</w:style>");
     }
+    sheet += notes.empty() ? ""
+                           : "<w:style w:type='character' w:styleId='FootnoteReference'><w:name w:val='footnote "
+                             "reference'/><w:rPr><w:vertAlign w:val='superscript'/></w:rPr></w:style>";
     return sheet;
 }
 

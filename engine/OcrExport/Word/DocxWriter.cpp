@@ -182,7 +182,10 @@ std::string CDocxWriter::MakeNote(const CRun& mark) {
     const CNote& note = *mark.note;
     const auto raise = [&](CRun run) {
         run.params.isSuperscript = true;
-        return "<w:r>" + MakeRunProperties(GetLooks(run), false);
+        std::string properties = MakeRunProperties(GetLooks(run), false);
+        // Some programs raise a note's own number only by this style.
+        properties.insert(std::string_view("<w:rPr>").size(), "<w:rStyle w:val='FootnoteReference'/>");
+        return "<w:r>" + properties;
     };
     const int32_t id = ++noteCount;
     std::string content = WriteApart([&] {

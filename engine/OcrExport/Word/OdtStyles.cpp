@@ -70,9 +70,13 @@ std::string COdtWriter::MakeStyleSheet() {
         sheet += Markup("<style:style style:name='Style", GetStyleNumber(id), "' style:display-name='",
                         GetStyleName(id), "' style:family='paragraph' style:parent-style-name='Standard'/>");
     }
-    sheet += Markup("<text:notes-configuration text:note-class='footnote' style:num-suffix=' ' text:start-value='",
-                    GetNoteNumbering().first - 1, "' text:start-numbering-at='",
-                    GetNoteNumbering().isByPage ? "page" : "document", "'/></office:styles><office:automatic-styles>");
+    sheet += Markup(
+        "<style:style style:name='Footnote_20_Symbol' style:display-name='Footnote Symbol' "
+        "style:family='text'><style:text-properties style:text-position='super 58%'/></style:style>"
+        "<text:notes-configuration text:note-class='footnote' "
+        "text:citation-style-name='Footnote_20_Symbol' style:num-suffix=' ' text:start-value='",
+        GetNoteNumbering().first - 1, "' text:start-numbering-at='", GetNoteNumbering().isByPage ? "page" : "document",
+        "'/></office:styles><office:automatic-styles>");
     for (std::size_t i = 0; i < pageStyles.size(); ++i) {
         sheet +=
             Markup("<style:page-layout style:name='Layout", i + 1, "'>", pageStyles[i].layout, "</style:page-layout>");

@@ -209,6 +209,17 @@ CRect CWordWriter::PrepareForColumns(CPage& page) const {
     return frame;
 }
 
+/// Programs put notes where the text of their page ends. So that is hardly lower than on the page, if the text above
+/// has room for what becomes a little longer.
+static int32_t GetMarginBelow(const CPage& page, const CRect& notes) {
+    constexpr int32_t enough = 1200;
+    int32_t bottom = 0;
+    for (const CBlock& block : page.blocks) {
+        bottom = std::max(bottom, block.isRunningTitle ? 0 : page.ToTwips(block.rect.bottom));
+    }
+    return page.paper.height - notes.bottom - std::max(enough - std::max(notes.top - bottom, 0), 0);
+}
+
 /// What all sections of a page have in common.
 CSectionLooks CWordWriter::MakePageLooks(const CPage& wholePage, const CRect& frame, const CBand& first) {
     const int32_t left = first.columns.front().left;
@@ -271,6 +282,9 @@ void CWordWriter::AddColumns(const CPage& writtenPage) {
         KeepNear(page, frame, bands);
     }
     CSectionLooks looks = MakePageLooks(wholePage, frame, bands.front());
+    if (!notes.IsEmpty() && std::ranges::none_of(page.blocks, &CBlock::isAside)) {
+        looks.margins.bottom = std::max(looks.margins.bottom, GetMarginBelow(page, notes));
+    }
     const int32_t pageTop = looks.margins.top;
     const bool isAlone = !frame.IsEmpty() || !page.grounds.empty() || !page.logos.empty() || !beside.empty() ||
                          std::ranges::any_of(writtenPage.blocks, &CBlock::IsSideways);

@@ -169,6 +169,7 @@ int32_t CWordWriter::GoOnWithSection(const CPage& page, bool isAlone, VObj::CArr
         lastTable = looks.canGrow ? FindLastTable(bands.back()) : nullptr;
         return looks.margins.top;
     }
+    section->margins.bottom = std::min(section->margins.bottom, looks.margins.bottom);
     int32_t bottom = TurnPage(page, bands.front(), looks);
     AddBand(page, bands.front(), bottom);
     bands.erase(bands.begin());
