@@ -85,6 +85,34 @@ VObj::COptional<std::pair<int32_t, int32_t>> CTextFitter::FindRoom(const CParagr
     return std::pair(fewest, std::max(static_cast<int32_t>(most), fewest));
 }
 
+std::size_t CTextFitter::CountLines(const CParagraph& paragraph, double width, int32_t firstLineIndent,
+                                    int32_t markerLength) {
+    const double scale = paragraph.runs.front().params.scaling / 1000.0;
+    std::size_t count = 1;
+    double end = firstLineIndent;
+    double word = 0;
+    bool goesOn = false;  // the last word, in the next line
+    for (const CLine& line : paragraph.lines) {
+        const CWidth blank = Measure(u" ", line.params.GetRuns().front().value);
+        for (const CWord& each : line.words) {
+            const int32_t begin = &line == &paragraph.lines.front() ? std::max(each.begin, markerLength) : each.begin;
+            const bool isBroken = line.breaksWord && &each == &line.words.back();
+            const CWidth part = Measure(line, begin, each.end - (isBroken ? 1 : 0));
+            if (part.isGuessed) {
+                return 0;
+            }
+            word = (goesOn ? word : 0) + part.width * scale;
+            goesOn = isBroken;
+            if (!isBroken && begin < each.end) {
+                const bool isNext = end + word > width;
+                count += isNext ? 1 : 0;
+                end = (isNext ? 0 : end) + word + blank.width * scale;
+            }
+        }
+    }
+    return count;
+}
+
 double CTextFitter::FindScale(const CPage& page, const CParagraph& paragraph, VObj::COptional<int32_t> cell) {
     constexpr std::size_t fewLetters = 6;  // their size is uncertain, and they need no other line
     VObj::CRect rect;

@@ -34,6 +34,9 @@ public:
     VObj::COptional<std::pair<int32_t, int32_t>> FindRoom(const CParagraph& paragraph, int32_t firstLineIndent,
                                                           int32_t markerLength);
 
+    /// How many lines a text has of such a width; 0 where widths are guessed.
+    std::size_t CountLines(const CParagraph& paragraph, double width, int32_t firstLineIndent, int32_t markerLength);
+
     /// From line to line as the font has it, in twentieths of a point; 0 if the font can't be had.
     int32_t FindLineHeight(const TextLayout::CCharParams& looks);
 

@@ -375,13 +375,12 @@ void CRtfWriter::AddPicture(const CPackedPicture& picture, CSize size, const CPo
     hasFrames = hasFrames || position.place;
     text += isInTable && !text.empty() ? "\\par\n" : "";
     const bool isShape = position.isInText || position.isBehindText || position.isOverText;
-    text += isShape
-                ? BeginRtfShape(*position.place) +
-                      (position.isInText ? "\\shpwr2\\shpwrk3"
-                                         : Markup("\\shpwr3\\shpfblwtxt", position.isBehindText ? 1 : 0)) +
-                      "{\\sp{\\sn shapeType}{\\sv 75}}{\\sp{\\sn pib}{\\sv "
-                : Markup("\\pard\\plain", isInTable ? "\\intbl" : "", MakeRtfPlace(position.place), "\\li",
-                         position.left, " ");
+    text += isShape ? BeginRtfShape(*position.place) +
+                          (position.isInText ? "\\shpwr2\\shpwrk3"
+                                             : Markup("\\shpwr3\\shpfblwtxt", position.isBehindText ? 1 : 0)) +
+                          "{\\sp{\\sn shapeType}{\\sv 75}}{\\sp{\\sn pib}{\\sv "
+                    : Markup("\\pard\\plain", isInTable ? "\\intbl" : "", MakeRtfPlace(position.place), "\\li",
+                             position.left, " ");
     text += Markup("{\\pict", picture.type == "jpeg" ? "\\jpegblip" : "\\pngblip", "\\picw", picture.size.width,
                    "\\pich", picture.size.height, "\\picwgoal", size.width, "\\pichgoal", size.height, "\n");
     constexpr std::string_view digits = "0123456789abcdef";

@@ -60,6 +60,7 @@ struct CLineRoom {
     bool isRightToLeft = false;
 
     int32_t GetWidth() const { return page.ToTwips(column.right - column.left); }
+    int32_t GetSpare() const { return page.ToTwips(column.spare); }
     /// How far inside the column something begins.
     int32_t GetStart(const CRect& rect) const {
         return page.ToTwips(isRightToLeft ? column.right - rect.right : rect.left - column.left);
@@ -149,28 +150,62 @@ static void LowerLine(const CParagraph& paragraph, int32_t lastBottom, CMeasures
     }
 }
 
+/// Where the lines of stretched paragraphs end, before the end of their column: texts below each other end together,
+/// however straight their scan is.
+int32_t CWordWriter::FindSharedEnd(int32_t end) {
+    constexpr int32_t nearly = 120;
+    const auto known = std::ranges::find_if(textEnds, [=](int32_t each) { return std::abs(each - end) < nearly; });
+    return known != textEnds.end() ? *known : textEnds.emplace_back(end);
+}
+
+/// Stretched lines all end where others do, so the letters of another font become a little narrower or wider to break
+/// where they do on the page. `widths` are those that lines may have for that.
+void CWordWriter::FillColumn(const CLineRoom& column, CParagraph& paragraph, int32_t width, int32_t firstLineIndent,
+                             const VObj::COptional<std::pair<int32_t, int32_t>>& widths, CParagraphLooks& looks) {
+    constexpr int32_t inside = 10;  // other programs measure a little differently
+    constexpr double narrowest = 0.95;
+    constexpr double widest = 1.06;
+    int32_t end = width;
+    std::ranges::for_each(paragraph.lines, [&](const CLine& line) { end = std::min(end, column.GetRest(line.rect)); });
+    looks.endIndent = FindSharedEnd(std::max(end - 2 * inside, 0));
+    if (!Has(TRtfExportOptions::KeepCharacterSpacing)) {
+        return;
+    }
+    const int32_t own = width - looks.endIndent;
+    const double least = widths ? std::ceil(100.0 * (own + inside) / widths->second) / 100 : 1;
+    const double most = widths ? std::floor(100.0 * (own - inside) / widths->first) / 100 : 1;
+    double scale = std::min(std::max(least, 1.0), most);
+    if (!widths || scale < narrowest || scale > widest) {  // then there are at least no more lines
+        const int32_t markerLength = looks.item ? looks.item->markerLength : 0;
+        const auto isLonger = [&] {
+            return fitter.CountLines(paragraph, (own - inside) / scale, firstLineIndent, markerLength) >
+                   paragraph.lines.size();
+        };
+        for (scale = 1; scale > narrowest && isLonger();) {
+            scale -= 0.01;
+        }
+    }
+    for (CRun& run : paragraph.runs) {
+        run.params.scaling = static_cast<int32_t>(std::lround(run.params.scaling * scale));
+    }
+}
+
 /// Columns are a little wider than their texts. Lines that would break elsewhere for that end where they do on the
-/// page. Those that fill their column also end at its edge: there a font that is a little narrower than that of the
-/// page gets wider letters.
-void CWordWriter::KeepLineBreaks(CParagraph& paragraph, int32_t width, int32_t firstLineIndent, int32_t spare,
+/// page. Those of an item may begin further out than its text.
+void CWordWriter::KeepLineBreaks(const CLineRoom& column, CParagraph& paragraph, int32_t further,
                                  CParagraphLooks& looks) {
     if (paragraph.lines.size() < 2 || looks.alignment != TextLayout::EAlignment::Left || !looks.tabs.empty()) {
         return;
     }
-    const auto room = fitter.FindRoom(paragraph, firstLineIndent, looks.item ? looks.item->markerLength : 0);
-    const int32_t own = width - looks.indent - looks.endIndent;
-    if (room && looks.isJustified && own - spare >= room->second) {
-        constexpr double widest = 1.06;
-        looks.endIndent += spare;
-        const double scale = std::ceil(100.0 * (own - spare + 10) / room->second) / 100;
-        const bool canBeWider = Has(TRtfExportOptions::KeepCharacterSpacing) && scale <= widest;
-        for (CRun& run : paragraph.runs) {
-            run.params.scaling = static_cast<int32_t>(std::lround(run.params.scaling * (canBeWider ? scale : 1)));
-        }
-    } else if (room && (looks.isJustified || own >= room->second || own < room->first)) {
-        // Other programs measure a little differently.
-        const int32_t inside = std::min((room->second - room->first) / 2, looks.isJustified ? 10 : 60);
-        const int32_t kept = std::clamp(own - spare, room->first + inside, room->second - inside);
+    const int32_t firstLineIndent = looks.item ? further : looks.firstLineIndent;
+    const auto widths = fitter.FindRoom(paragraph, firstLineIndent, looks.item ? looks.item->markerLength : 0);
+    const int32_t width = column.GetWidth() + further - looks.indent;
+    const int32_t own = width - looks.endIndent;
+    if (looks.isJustified) {
+        FillColumn(column, paragraph, width, firstLineIndent, widths, looks);
+    } else if (widths && (own >= widths->second || own < widths->first)) {
+        const int32_t inside = std::min((widths->second - widths->first) / 2, 60);
+        const int32_t kept = std::clamp(own - column.GetSpare(), widths->first + inside, widths->second - inside);
         looks.endIndent = std::max(looks.endIndent + own - kept, 0);
     }
 }
@@ -231,7 +266,7 @@ void CWordWriter::AddColumnParagraph(const CPage& page, CParagraph paragraph, co
         return;
     }
     if (!box) {
-        KeepLineBreaks(paragraph, room.GetWidth(), looks.firstLineIndent, page.ToTwips(column.spare), looks);
+        KeepLineBreaks(room, paragraph, 0, looks);
     }
     AddParagraph(paragraph, looks);
 }
@@ -256,8 +291,7 @@ void CWordWriter::AddColumnItem(const CLineRoom& room, CParagraph paragraph, CPa
     const int32_t markerWidth = looks.indent - marker;
     const int32_t beforeText = further ? markerWidth + *further : 0;
     if (!box) {  // whose paragraphs all end where it does
-        KeepLineBreaks(paragraph, room.GetWidth() + beforeText, beforeText, room.page.ToTwips(room.column.spare),
-                       looks);
+        KeepLineBreaks(room, paragraph, beforeText, looks);
     }
     AddItem(paragraph, std::move(looks), markerWidth, further);
 }

@@ -235,6 +235,8 @@ private:
     CListReader lists;
     /// Where the text of the first item of each list begins.
     std::map<int32_t, int32_t> itemIndents;
+    /// Where stretched lines end, before the end of their column.
+    VObj::CArray<int32_t> textEnds;
     CLanguageFinder languages;
     CNoteNumbering noteNumbering;
     int32_t lastNote = 0;
@@ -320,8 +322,10 @@ private:
     int32_t AddBand(const CPage& page, const CBand& band, int32_t& bottom);
     void AddColumnBlock(const CPage& page, const CBlock& block, const CBand::CColumn& column, int32_t& bottom);
     int32_t FitLines(const CParagraph& paragraph, CMeasures& measures);
-    void KeepLineBreaks(CParagraph& paragraph, int32_t width, int32_t firstLineIndent, int32_t spare,
-                        CParagraphLooks& looks);
+    int32_t FindSharedEnd(int32_t end);
+    void FillColumn(const CLineRoom& column, CParagraph& paragraph, int32_t width, int32_t firstLineIndent,
+                    const VObj::COptional<std::pair<int32_t, int32_t>>& widths, CParagraphLooks& looks);
+    void KeepLineBreaks(const CLineRoom& column, CParagraph& paragraph, int32_t further, CParagraphLooks& looks);
     void AddColumnParagraph(const CPage& page, CParagraph paragraph, const CBand::CColumn& column, int32_t& bottom);
     void AddColumnItem(const CLineRoom& room, CParagraph paragraph, CParagraphLooks looks);
     static CBox MakeBox(const CPage& page, const CBlock& block, const CBand::CColumn& column);
