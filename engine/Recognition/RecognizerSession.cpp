@@ -152,7 +152,7 @@ void Hide(const CSigns& signs, PIX* ink, PIX* page) {
         Fill(page, Widened(mark.rect, 1, 1), PIX_SET);
         Fill(ink, mark.rect, PIX_CLR);
     }
-    ShowAsRings(signs.boxes, ink, page);
+    ShowAsCrosses(signs.boxes, ink, page);
 }
 
 VObj::CArray<VObj::CRect> GetLines(const tesseract::PageIterator& block) {

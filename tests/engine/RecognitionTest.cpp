@@ -785,20 +785,22 @@ TEST(Recognition, KeepsPaleBoxesToTickOnTheirLine) {
                                                   "Is there a dog? \u2610 Never \u2610 Often \u2610 Always"));
 }
 
-TEST(Recognition, KeepsLargeBoxesWithThinFrames) {
+TEST(Recognition, KeepsLargeBoxesWithThinFramesAndWornCorners) {
     Tests::CDrawnPage page({1500, 1000});
     page.Write("What do you want to order?", 150, 250);
     int x = 150;
-    for (const char* const name : {"Pears", "Bread", "Apples"}) {
+    for (const char* const name : {"Pears", "Bread", "Other"}) {
         page.Fill({x, 408, x + 48, 456}, 150);
         page.Fill({x + 2, 410, x + 46, 454}, 255);
+        page.Fill({x, 408, x + 2, 410}, 255);
+        page.Fill({x + 46, 454, x + 48, 456}, 255);
         page.Write(name, x + 67, 450);
         x += 240;
     }
     CWork work(page);
     work.Analyze();
     work.Recognize();
-    EXPECT_THAT(work.GetText(), testing::EndsWith("\u2610 Pears \u2610 Bread \u2610 Apples"));
+    EXPECT_THAT(work.GetText(), testing::EndsWith("\u2610 Pears \u2610 Bread \u2610 Other"));
 }
 
 /// The frame of each reaches over the one before it.

@@ -128,10 +128,13 @@ void CTextReader::AddBlock(CReadPlace& place, TextLayout::CRecognizedText& text)
                 text.AddLine(GetRect(place, RIL_TEXTLINE));
                 AddMarkBefore(place, text);
                 AddBlankBetween(0, GetRect(place, RIL_WORD).left, place, text);
+                AddLostBoxes(0, GetRect(place, RIL_WORD).left, place, text);
             }
             AddWord(place, spacing, text);
             AddLeader(place, text);
-            AddBlankBetween(GetRect(place, RIL_WORD).right, FindNextBegin(place).value_or(INT32_MAX), place, text);
+            const int32_t next = FindNextBegin(place).value_or(INT32_MAX);
+            AddBlankBetween(GetRect(place, RIL_WORD).right, next, place, text);
+            AddLostBoxes(GetRect(place, RIL_WORD).right, next, place, text);
         }
     } while (place.Next(RIL_WORD) && !place.IsAtBeginningOf(RIL_BLOCK));
     text.text = InWantedCase(std::move(text.text));  // which corrections may have left
@@ -334,6 +337,20 @@ void CTextReader::AddBlankBetween(int32_t begin, int32_t end, const CReadPlace& 
     });
     if (blank != signs.blanks.end()) {
         AddBlank(*blank, place, text);
+    }
+}
+
+/// The boxes to tick between two places of a line, where the engine has seen nothing.
+void CTextReader::AddLostBoxes(int32_t begin, int32_t end, const CReadPlace& place,
+                               TextLayout::CRecognizedText& text) const {
+    const VObj::CRect line = text.lines.back().rect;
+    for (const CTickBox& box : signs.boxes) {
+        const int32_t middle = MiddleOf(box.rect).y;
+        if (box.rect.left >= begin && box.rect.right <= end && middle > line.top && middle < line.bottom) {
+            text.AddWord(GetLanguage(place));
+            CReadLetter letter = GetLetter(box);
+            AddLetters({&letter, 1}, text);
+        }
     }
 }
 

@@ -84,6 +84,7 @@ private:
     void AddMarkBefore(const CReadPlace& place, TextLayout::CRecognizedText& text) const;
     void AddLeader(const CReadPlace& place, TextLayout::CRecognizedText& text) const;
     void AddBlankBetween(int32_t begin, int32_t end, const CReadPlace& place, TextLayout::CRecognizedText& text) const;
+    void AddLostBoxes(int32_t begin, int32_t end, const CReadPlace& place, TextLayout::CRecognizedText& text) const;
     void AddBlank(const VObj::CRect& blank, const CReadPlace& place, TextLayout::CRecognizedText& text) const;
     CReadWord ReadWord(const CReadPlace& place) const;
     const VObj::CUnicodeString& GetLanguage(const CReadPlace& place) const;

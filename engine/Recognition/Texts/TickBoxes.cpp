@@ -3,6 +3,7 @@
 #include "Recognition/Page/Shapes.h"
 
 #include <algorithm>
+#include <cstdlib>
 
 namespace Recognition {
 
@@ -12,10 +13,11 @@ constexpr const char16_t* EmptyBox = u"\u2610";
 constexpr const char16_t* TickedBox = u"\u2612";
 
 /// Whether a corner is empty, as with a bold "o", whose lines are shorter than its sides.
-bool IsRound(PIX* binary, const VObj::CRect& frame, int32_t resolution) {
+bool IsRound(PIX* binary, const VObj::CRect& frame, int32_t resolution, bool isWorn) {
     const int32_t beyond = resolution / 100;
     const VObj::CRect outer = Widened(frame, beyond, beyond);
-    const VObj::CRect inner = Widened(frame, -2, -2);
+    const int32_t worn = isWorn ? std::max(std::min(Width(frame), Height(frame)) / 10, 2) : 2;
+    const VObj::CRect inner = Widened(frame, -worn, -worn);
     const VObj::CRect corners[] = {{outer.left, outer.top, inner.left, inner.top},
                                    {inner.right, outer.top, outer.right, inner.top},
                                    {outer.left, inner.bottom, inner.left, outer.bottom},
@@ -29,7 +31,7 @@ bool IsRound(PIX* binary, const VObj::CRect& frame, int32_t resolution) {
 
 }  // namespace
 
-VObj::CArray<VObj::CRect> FindCheckmarkFrames(PIX* binary, int32_t resolution) {
+VObj::CArray<VObj::CRect> FindCheckmarkFrames(PIX* binary, int32_t resolution, bool areWorn) {
     const int32_t least = resolution / 12;
     // What was written into a frame has no such lines.
     const CPix lines = FindBricks(binary, least, 1);
@@ -53,7 +55,7 @@ VObj::CArray<VObj::CRect> FindCheckmarkFrames(PIX* binary, int32_t resolution) {
         };
         const auto [left, top, right, bottom] = frame;
         const CPix inside = Cut(lines.get(), Widened(frame, -rim, -rim));
-        return IsRound(binary, frame, resolution) || isOpen({left, top, right, top + rim}) ||
+        return IsRound(binary, frame, resolution, areWorn) || isOpen({left, top, right, top + rim}) ||
                isOpen({left, bottom - rim, right, bottom}) || isOpen({left, top, left + rim, bottom}) ||
                isOpen({right - rim, top, right, bottom}) || GetBlackShare(inside.get()) > 0.5f;
     });
@@ -69,7 +71,7 @@ VObj::CArray<CTickBox> FindTickBoxes(PIX* ink, const VObj::CArray<VObj::CRect>& 
             continue;
         }
         const CPix part = Cut(ink, shape);
-        for (const VObj::CRect& frame : FindCheckmarkFrames(part.get(), resolution)) {
+        for (const VObj::CRect& frame : FindCheckmarkFrames(part.get(), resolution, true)) {
             const CPix inside = Cut(part.get(), Widened(frame, -Width(frame) / 5, -Height(frame) / 5));
             boxes.push_back({Moved(frame, shape.left, shape.top), GetBlackShare(inside.get()) > leastInk});
         }
@@ -77,7 +79,7 @@ VObj::CArray<CTickBox> FindTickBoxes(PIX* ink, const VObj::CArray<VObj::CRect>& 
     return boxes;
 }
 
-void ShowAsRings(const VObj::CArray<CTickBox>& boxes, PIX* ink, PIX* page) {
+void ShowAsCrosses(const VObj::CArray<CTickBox>& boxes, PIX* ink, PIX* page) {
     for (const CTickBox& box : boxes) {
         const int32_t size = std::min(Width(box.rect), Height(box.rect));
         const VObj::CRect around = Common(Widened(box.rect, size / 2, size / 2), BoundsOf(ink));
@@ -90,12 +92,11 @@ void ShowAsRings(const VObj::CArray<CTickBox>& boxes, PIX* ink, PIX* page) {
         pixSetMaskedGeneral(page, own.get(), 255, around.left, around.top);
 
         const VObj::CPoint middle = MiddleOf(box.rect);
-        const int32_t outer = size * 9 / 20;
-        const int32_t inner = size * 7 / 20;
-        for (int32_t y = -outer; y <= outer; ++y) {
-            for (int32_t x = -outer; x <= outer; ++x) {
-                const int32_t distance = x * x + y * y;
-                if (distance <= outer * outer && distance >= inner * inner) {
+        const int32_t reach = size * 9 / 20;
+        const int32_t thickness = std::max(size / 14, 1);
+        for (int32_t y = -reach; y <= reach; ++y) {
+            for (int32_t x = -reach; x <= reach; ++x) {
+                if (std::abs(std::abs(x) - std::abs(y)) <= thickness) {
                     pixSetPixel(page, middle.x + x, middle.y + y, 0);
                     pixSetPixel(ink, middle.x + x, middle.y + y, 1);  // a thin frame lies around it
                 }
@@ -104,12 +105,16 @@ void ShowAsRings(const VObj::CArray<CTickBox>& boxes, PIX* ink, PIX* page) {
     }
 }
 
+CReadLetter GetLetter(const CTickBox& box) {
+    return {box.isTicked ? TickedBox : EmptyBox, {box.rect, SeenConfidence, false}, {}};
+}
+
 /// One may be read as two letters.
 void RestoreBoxes(CReadWord& word, const VObj::CArray<CTickBox>& boxes) {
     VObj::CArray<CReadLetter>& letters = word.letters;
     for (const CTickBox& box : boxes) {
         const VObj::CRect place = Widened(box.rect, 2, 2);
-        const auto isRing = [&](const CReadLetter& letter) {
+        const auto isCross = [&](const CReadLetter& letter) {
             VObj::CRect rest = letter.found.rect;
             if (Common(place, rest).IsEmpty()) {
                 return false;
@@ -122,10 +127,10 @@ void RestoreBoxes(CReadWord& word, const VObj::CArray<CTickBox>& boxes) {
             const CPix other = Cut(word.ink, rest);
             return other == nullptr || GetBlackShare(other.get()) == 0;
         };
-        const auto ring = std::ranges::find_if(letters, isRing);
-        if (ring != letters.end()) {
-            *ring = {box.isTicked ? TickedBox : EmptyBox, {box.rect, SeenConfidence, false}, {}};
-            letters.erase(std::remove_if(ring + 1, letters.end(), isRing), letters.end());
+        const auto cross = std::ranges::find_if(letters, isCross);
+        if (cross != letters.end()) {
+            *cross = GetLetter(box);
+            letters.erase(std::remove_if(cross + 1, letters.end(), isCross), letters.end());
         }
     }
 }

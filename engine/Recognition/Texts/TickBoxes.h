@@ -4,8 +4,9 @@
 
 namespace Recognition {
 
-/// The square frames that are as large as those of checkmarks.
-VObj::CArray<VObj::CRect> FindCheckmarkFrames(PIX* binary, int32_t resolution);
+/// The square frames that are as large as those of checkmarks. Scans may have worn off their corners; on a whole page
+/// the cells of tables look like such ones.
+VObj::CArray<VObj::CRect> FindCheckmarkFrames(PIX* binary, int32_t resolution, bool areWorn = false);
 
 /// A box to tick that stands in a text. The engine takes it for some letters or other, or loses it.
 struct CTickBox {
@@ -15,10 +16,12 @@ struct CTickBox {
 
 /// Those among the shapes of a page.
 VObj::CArray<CTickBox> FindTickBoxes(PIX* ink, const VObj::CArray<VObj::CRect>& shapes, int32_t resolution);
-/// Puts a ring in the place of each on a grey page, which is read as one letter.
-void ShowAsRings(const VObj::CArray<CTickBox>& boxes, PIX* ink, PIX* page);
+/// Puts a cross in the place of each on a grey page, which is read as one letter. Hardly any word beside it begins with
+/// an "X": of two letters that are alike the engine may lose one.
+void ShowAsCrosses(const VObj::CArray<CTickBox>& boxes, PIX* ink, PIX* page);
 /// Puts the boxes back into a word that was read so.
 void RestoreBoxes(CReadWord& word, const VObj::CArray<CTickBox>& boxes);
+CReadLetter GetLetter(const CTickBox& box);
 bool IsBox(const CReadLetter& letter);
 
 }  // namespace Recognition
