@@ -7,10 +7,11 @@ import torch
 
 import drawing, network
 
-LETTERS = '#%&*+<=>@[]{}Qq§°©'
+LETTERS = '#%&*+<=>@[]{}Qq§°©≥≤±×µ½₹†‡'
+BADLY_KNOWN = '¥'  # models that have it learn it again
 OWN_LETTERS = {'fin': 'åÅ', 'por': 'ª', 'spa': 'üºª'}
 UNWANTED = {'por': '°', 'spa': '°'}  # looks like "º" there
-LINES, LINES_PER_STEP = 4500, 32
+LINES, LINES_PER_STEP = 8000, 32
 ROUNDS, RATE = 6, 0.05
 RARITY = 1.5  # texts have them less often than the drawn lines, by this power of e
 
@@ -32,6 +33,7 @@ class Texts:
         self.with_q = [word for word in self.words if 'q' in word.lower()]
         word, number = self.word, self.number
         either = lambda: r.choice([word, number])()
+        small = lambda: r.choice(['%d', '%d', '0.%02d', '%d%%', '%d)']) % r.randint(0, 99)
         self.marks = [
             lambda: f'{word().lower()}{r.choice(["", "." + word().lower(), r.randint(1, 99)])}@{word().lower()}.'
             + r.choice(['com', 'org', 'net', 'es', 'pl', 'eu', 'pt', 'cz', 'hu', 'fi', 'se', 'dk']),
@@ -43,9 +45,24 @@ class Texts:
             lambda: r.choice(['{%s}', '<%s>', '[%s]', '+%s', '%s*']) % either(),
             lambda: either() + r.choice([' + ', '+', '=', ' = ']) + either(),
             lambda: r.choice([str.lower, str.upper, str.title])(r.choice(self.with_q)),
+            lambda: r.choice(['', '(', 'p ', word() + ' ']) + r.choice('≥≤') + r.choice(['', ' ']) + small(),
+            lambda: r.choice(['', '(', 'p ', word() + ' ']) + r.choice('≥≤') + r.choice(['', ' ']) + small(),
+            lambda: r.choice(['', small(), small() + ' ']) + r.choice('±±×') + r.choice(['', ' ']) + small(),
+            lambda: r.choice(['', '(', small() + ' ']) + 'µ' + r.choice(['g', 'g/kg', 'g/l', 'g/m', 'm', 'l', 'L', 's']),
+            lambda: r.choice(['', str(r.randint(1, 12)), f'{r.randint(1, 12)} ']) + '½' + r.choice(' "'),
+            lambda: r.choice(['₹', '₹ ', '(₹) ']) + number(),
+            lambda: r.choice([word().title() + r.choice('†‡'), r.choice('†‡') + word().title()]),
             lambda: re.sub('u', 'ü', word(), count=1),
             lambda: re.sub('a', 'å', word(), count=1),
             lambda: re.sub('A', 'Å', word().title(), count=1),
+        ]
+        self.alike = [  # to some of these
+            lambda: r.choice('2 s z x p t f $ E F ( |'.split()) + r.choice(['', ' ']) + small(),
+            lambda: small() + r.choice(['x', ' x ', '/', ' / ']) + small(),
+            lambda: small() + ' ' + r.choice(['mg', 'ug', 'pg', 'kg', 'ml', 'mm', 'um', 'mg/kg']),
+            lambda: r.choice(['%', '¥', '¥', '%' + word().title(), '% ' + word().title()]),
+            lambda: r.choice('$£€¥¥') + r.choice(['', ' ']) + number(),
+            lambda: word().title() + r.choice(['*', '+', '#', '$', '*+', '+#']),
         ]
 
     def word(self):
@@ -62,9 +79,10 @@ class Texts:
         share = r.choice([0, 0.4, 0.4])
         text = ''
         for _ in range(r.randint(1, 7)):
-            text += (r.choice(self.marks) if r.random() < share else r.choice([self.word] * 5 + [self.number]))()
+            others = [self.word] * 6 + [self.number] + self.alike
+            text += r.choice(self.marks if r.random() < share else others)()
             text += r.choice([' '] * 20 + [', ', ': ', '. ', ' - ', '/', ' ('])
-        return (text.upper() if r.random() < 0.12 else text)[:60].strip()
+        return (text.upper() if r.random() < 0.12 and 'µ' not in text else text)[:60].strip()
 
 
 def draw(folder, packages, words):
@@ -87,7 +105,7 @@ def draw(folder, packages, words):
 
 
 def teach(model, lines, gather):
-    """The weights of the letters that the model's network has more than its own one."""
+    """The codes of the letters that the model's network has yet to learn, and their weights."""
     torch.set_num_threads(1)
     codes = model.codes.codes
     known = [
@@ -105,15 +123,17 @@ def teach(model, lines, gather):
         with torch.no_grad():
             layers(gathered)
     weights, biases = layers.letters.weight.detach(), layers.letters.bias.detach()
-    first = model.original.count_results()
-    new = [weights[first:].clone().requires_grad_(), (biases[first:] - 2).requires_grad_()]
+    again = [codes[letter] for letter in BADLY_KNOWN if codes.get(letter, model.known) < model.known]
+    learned = torch.tensor(again + list(range(model.known, len(weights))))
+    unlikely = 2 * (learned >= model.known)
+    new = [weights[learned].clone().requires_grad_(), (biases[learned] - unlikely).requires_grad_()]
     optimizer = torch.optim.Adam(new, lr=RATE)
     for round in range(ROUNDS):
         random.Random(round).shuffle(steps)
         optimizer.param_groups[0]['lr'] = RATE * (1 - round / ROUNDS)
         losses = []
         for lengths, texts, cells in steps:
-            found = cells @ torch.cat([weights[:first], new[0]]).T + torch.cat([biases[:first], new[1]])
+            found = cells @ weights.index_copy(0, learned, new[0]).T + biases.index_copy(0, learned, new[1])
             loss = torch.nn.functional.ctc_loss(
                 found.log_softmax(2),
                 torch.tensor([code for text in texts for code in text]),
@@ -129,4 +149,4 @@ def teach(model, lines, gather):
             optimizer.step()
             losses.append(loss.item())
         print(f'round {round + 1}: {sum(losses) / len(losses):.4f}', flush=True)
-    return torch.cat([new[0], new[1][:, None] - RARITY], 1).detach().double().numpy()
+    return learned.tolist(), torch.cat([new[0], new[1][:, None] - RARITY], 1).detach().double().numpy()

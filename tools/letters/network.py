@@ -206,34 +206,31 @@ class Network:
         """One for each letter, and what stands between them."""
         return len(self.matrices[-1])
 
-    def add_results(self, count):
-        """For letters that it has yet to learn."""
+    def set_results(self, count):
+        """Without the last ones, or with more for letters that it has yet to learn."""
         known, cells = self.matrices[-1].shape
         for part, place in self.sizes:
             _, results, weights = struct.unpack_from('<3i', self.parts[part], place)
             if results == known:
                 changed = bytearray(self.parts[part])
-                struct.pack_into('<2i', changed, place + 4, results + count, weights + count * cells)
+                struct.pack_into('<2i', changed, place + 4, count, weights + (count - known) * cells)
                 self.parts[part] = bytes(changed)
-        unlikely = np.repeat(self.matrices[-1].mean(0, keepdims=True), count, 0)  # as letters are on the average
-        self.matrices[-1] = np.concatenate([self.matrices[-1], unlikely])
+        unlikely = self.matrices[-1].mean(0, keepdims=True)  # as letters are on the average
+        self.matrices[-1] = np.concatenate([self.matrices[-1][:count], np.repeat(unlikely, max(count - known, 0), 0)])
 
-    def store_more(self, weights):
-        """The network as it was, with these for the results that were added."""
+    def store_more(self, codes, weights):
+        """The network as it was, with these for the results of some codes, among them all that were added."""
         *matrices, last = self.stored_matrices
-        known, cells = struct.unpack_from('<ii', last, 1)
-        end = 10 + known * cells
-        scales = np.maximum(np.abs(weights).max(1), 1e-9) / 127
-        last = b''.join(
-            [
-                struct.pack('<Biib', INTEGERS, known + len(weights), cells, 0),
-                last[10:end],
-                np.rint(weights / scales[:, None]).astype(np.int8).tobytes(),
-                struct.pack('<i', known + len(weights)),
-                last[end + 4 :],
-                scales.tobytes(),
-            ]
-        )
+        stored, cells = struct.unpack_from('<ii', last, 1)
+        results, end = self.count_results(), 10 + stored * cells
+        matrix, scales = np.zeros((results, cells), np.int8), np.zeros(results)
+        kept = min(stored, results)
+        matrix[:kept] = np.frombuffer(last[10:end], np.int8).reshape(stored, cells)[:kept]
+        scales[:kept] = np.frombuffer(last[end + 4 :])[:kept]
+        scales[codes] = np.maximum(np.abs(weights).max(1), 1e-9) / 127
+        matrix[codes] = np.rint(weights / scales[codes, None])
+        head, count = struct.pack('<Biib', INTEGERS, results, cells, 0), struct.pack('<i', results)
+        last = head + matrix.tobytes() + count + scales.tobytes()
         return b''.join(map(bytes.__add__, self.parts, [*matrices, last])) + self.stored[self.begin :]
 
     def make_layers(self):

@@ -3,8 +3,9 @@
 
     tools/letters/train eng [lines=60000] [minutes=60] [workers=4] [rate=0.001]
 
-Models without texts in texts.py only learn further letters (further.py), which takes some minutes. "marks" is a network
-of its own for what stands small above a line or below it (marks.py).
+Then, or at once with minutes=0, it learns letters that it doesn't know (further.py), which takes some minutes; so do
+models without texts in texts.py. "marks" is a network of its own for what stands small above a line or below it
+(marks.py).
 
 The result goes to engine/Recognition/Networks, and back into training when it is run again. What was drawn stays in
 build/letters; delete it after a change to texts.py or drawing.py."""
@@ -32,23 +33,22 @@ WORST = 3  # the loss that one line may have: some can't be read by anybody
 class Model:
     """A model's network and letters. What was trained before from this very network takes its place."""
 
-    def __init__(self, name):
+    def __init__(self, name, further_letters=''):
         self.parts = network.read_parts(open(f'{MODELS}/{name}.traineddata', 'rb').read())
         self.name, self.result = name, f'{ROOT}/engine/Recognition/Networks/{name}'
         self.original, more = network.Network(self.parts[NETWORK]), MORE_LETTERS.get(name, '')
-        self.results = self.original.count_results() + len(more)
-        self.letters = network.add_letters(more, self.original.count_results(), self.parts[LETTERS], self.parts[CODES])
+        self.known = self.original.count_results() + len(more)
+        self.letters = network.add_letters(
+            more + further_letters, self.original.count_results(), self.parts[LETTERS], self.parts[CODES]
+        )
         self.codes = network.Codes(*self.letters)
         self.checksum = struct.pack('<I', zlib.crc32(self.parts[NETWORK]))
         trained = open(self.result, 'rb').read() if os.path.exists(self.result) else b''
-        self.network = self.read(trained if trained.startswith(self.checksum) else None)
-
-    def read(self, trained):
-        """A network that was stored, or the model's own, with all letters that it shall have."""
-        parts = self.parts | (network.read_parts(trained[4:]) if trained else {})
-        result = network.Network(parts[NETWORK])
-        result.add_results(self.results - result.count_results())
-        return result
+        own = network.read_parts(trained[4:]) if trained.startswith(self.checksum) else {}
+        self.was_trained = NETWORK in own
+        self.network = network.Network(own.get(NETWORK, self.parts[NETWORK]))
+        self.network.set_results(self.known)  # without letters that it learned further
+        self.network.set_results(self.known + len(further_letters))
 
     def unpack_dictionary(self):
         for kind in (WORDS, LETTERS):
@@ -76,12 +76,13 @@ class Model:
             parts = {NETWORK: self.network.store(layers), LETTERS: letters, CODES: codes}
             file.write(self.checksum + network.join_parts(parts))
 
-    def store_further(self, weights):
-        """The same for letters that were added to the model's own network, as what is different."""
-        parts = dict(zip((LETTERS, CODES), self.letters)) | {NETWORK: self.network.store_more(weights)}
-        changes = {kind + CHANGES: network.find_changes(self.parts[kind], part) for kind, part in parts.items()}
+    def store_further(self, codes, weights):
+        """The same for further letters; of a network that else is the model's own, only what is different."""
+        parts = dict(zip((LETTERS, CODES), self.letters)) | {NETWORK: self.network.store_more(codes, weights)}
+        if not self.was_trained:
+            parts = {kind + CHANGES: network.find_changes(self.parts[kind], part) for kind, part in parts.items()}
         with open(self.result, 'wb') as file:
-            file.write(self.checksum + network.join_parts(changes))
+            file.write(self.checksum + network.join_parts(parts))
 
 
 def gather(lines):
@@ -205,16 +206,14 @@ def train(worker, name, workers, seconds, rate, meeting):
 
 
 def teach_further(name):
-    MORE_LETTERS[name] = further.get_letters(name, Model(name).codes.codes)
-    words, model = Model('eng'), Model(name)
+    words, model = Model('eng'), Model(name, further.get_letters(name, Model(name).codes.codes))
     words.unpack_dictionary()
     lines = further.draw(f'{FOLDER}/further', f'{FOLDER}/packages', words.read_dictionary())
-    model.store_further(further.teach(model, lines, gather))
+    model.store_further(*further.teach(model, lines, gather))
 
 
 def teach_marks(minutes, workers, rate):
-    MORE_LETTERS['eng'], part = marks.MORE_LETTERS, marks.LINES // workers
-    model = Model('eng')
+    model, part = Model('eng', marks.MORE_LETTERS), marks.LINES // workers
     with ProcessPoolExecutor(workers) as drawers:
         parts = drawers.map(marks.draw, [f'{FOLDER}/packages'] * workers, range(workers), [part] * workers)
         lines = [line for part in parts for line in part]
@@ -227,14 +226,14 @@ def teach_marks(minutes, workers, rate):
 
 if __name__ == '__main__':
     name = sys.argv[1]
-    if name not in texts.RUNNING_TEXT and name != 'marks':
-        sys.exit(teach_further(name))
     chosen = {'lines': 60000, 'minutes': 60, 'workers': 4, 'rate': 0.001} | {
         key: float(value) for key, value in (each.split('=') for each in sys.argv[2:])
     }
     workers = int(chosen['workers'])
     if name == 'marks':
         sys.exit(teach_marks(chosen['minutes'], workers, chosen['rate']))
+    if name not in texts.RUNNING_TEXT or not chosen['minutes']:
+        sys.exit(teach_further(name))
     os.makedirs(f'{FOLDER}/{name}', exist_ok=True)
     for each in {name, 'lat'} if name == 'deu' else {name}:
         Model(each).unpack_dictionary()
@@ -244,3 +243,4 @@ if __name__ == '__main__':
     if os.path.exists(meeting):
         os.remove(meeting)
     torch.multiprocessing.spawn(train, (name, workers, chosen['minutes'] * 60, chosen['rate'], meeting), nprocs=workers)
+    teach_further(name)
