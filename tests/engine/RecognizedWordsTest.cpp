@@ -356,18 +356,34 @@ TEST(RecognizedWords, ReadsWhatIsRaisedBehindWords) {
     page.Write(Story, 150, 150);
     L_BMF* small = bmfCreate(nullptr, 6);
     int y = 700;
-    for (const auto& [word, mark, width] : {std::tuple("On the 24", "th", 27), std::tuple("the clock", "2", 13)}) {
+    for (const auto& [word, mark, width, behind] :
+         {std::tuple("On the 24", "th", 27, "was gone"), std::tuple("the clock", "2", 13, "was gone"),
+          std::tuple("the clock", "4", 3, ", too")}) {
         const int end = 151 + page.Measure(word);
         page.Write(word, 150, y);
         pixSetTextline(page.Get(), small, mark, 0, end, y - 13, nullptr, nullptr);
-        page.Write("was gone", end + width + 14, y);
+        page.Write(behind, end + width + 14, y);
         y += 70;
     }
     bmfDestroy(&small);
     CWork work(page);
     work.Analyze();
     work.Recognize();
-    EXPECT_THAT(work.GetText(), testing::EndsWith("On the 24th was gone\nthe clock2 was gone"));
+    EXPECT_THAT(work.GetText(), testing::EndsWith("On the 24th was gone\nthe clock2 was gone\nthe clock4, too"));
+}
+
+TEST(RecognizedWords, ReadsSignsThatTheModelDoesNotKnow) {
+    Tests::CDrawnPage page({1500, 1000});
+    page.Write(Story, 150, 150);
+    page.Write("Children aged", 150, 700);
+    const int begin = 165 + page.Measure("Children aged");
+    page.Write(">", begin, 696);
+    page.Fill({begin + 2, 698, begin + page.Measure(">") - 2, 701}, 0);
+    page.Write("18 years", begin + page.Measure(">") + 2, 700);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_THAT(work.GetText(), testing::EndsWith("Children aged \u226518 years"));
 }
 
 TEST(RecognizedWords, TellsTheWordIFromBars) {

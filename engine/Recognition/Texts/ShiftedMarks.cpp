@@ -62,9 +62,16 @@ CLineBeside FindLineBeside(const VObj::CRect& mark, bool isRaised, const CShapes
     return line;
 }
 
+/// As "#" and "$" may be.
+bool IsTallMark(const VObj::CRect& shape, const CLineBeside& line) {
+    const double height = line.GetHeight(shape);
+    const double rise = line.GetRise(shape);
+    return height < 1 && rise > 0.28 && height + rise > 1.2;
+}
+
 /// Whether a shape may be of a mark, or a piece of one.
 bool IsAbove(const VObj::CRect& shape, const CLineBeside& line) {
-    return line.GetRise(shape) > 0.2 && line.GetHeight(shape) < 0.8;
+    return (line.GetRise(shape) > 0.2 && line.GetHeight(shape) < 0.8) || IsTallMark(shape, line);
 }
 bool IsBelow(const VObj::CRect& shape, const CLineBeside& line) {
     return line.GetRise(shape) < -0.05 && line.GetHeight(shape) + line.GetRise(shape) < 0.62;
@@ -91,8 +98,10 @@ bool IsShifted(const VObj::CRect& shape, bool isRaised, const CLineBeside& line)
     const double height = line.GetHeight(shape);
     const double rise = line.GetRise(shape);
     const bool isWide = Width(shape) * 5 > Height(shape) * 4 && height > 0.37 && rise < 0.65;
-    return (height > 0.48 || isWide) && height < (isRaised ? 0.8 : 0.68) && Width(shape) < 2 * Height(shape) &&
-           (isRaised ? rise > 0.38 && rise < 0.95
+    const bool isTall = isRaised && IsTallMark(shape, line);
+    return (height > 0.48 || isWide) && (height < (isRaised ? 0.8 : 0.68) || isTall) &&
+           Width(shape) < 2 * Height(shape) &&
+           (isRaised ? (rise > 0.38 || isTall) && rise < 0.95
                      : rise < -0.1 && rise > -0.5 && height + rise > 0.28 && height + rise < 0.62) &&
            HasColumnForItself(shape, isRaised, line);
 }
@@ -154,7 +163,7 @@ VObj::COptional<CCandidate> FindCandidate(const VObj::CRect& shape, bool isRaise
     }
     const bool beginsLine = before > 3 * line.capital / 2 && behind < 5 * line.capital / 2;
     const bool endsWord = before >= 0 && before < line.capital * 4 / 5 && behind > line.capital / 4;
-    const bool isSmall = Width(rect) < 3 * line.capital && line.GetHeight(rect) < 0.8;
+    const bool isSmall = Width(rect) < 3 * line.capital && (line.GetHeight(rect) < 0.8 || IsTallMark(rect, line));
     return (beginsLine || endsWord) && isSmall && StandsApart(rect, line)
                ? VObj::COptional<CCandidate>({rect, std::min({before, behind, line.capital / 2}), beginsLine})
                : std::nullopt;
@@ -173,6 +182,41 @@ CPix Draw(const CCandidate& mark, PIX* page, PIX* pale) {
     pixSetBlackOrWhite(line.get(), L_SET_WHITE);
     pixRasterop(line.get(), beside, above, width, height, PIX_SRC, scaled.get(), 0, 0);
     return line;
+}
+
+/// One for each column of ink in a mark.
+VObj::CArray<CCandidate> Divide(const CCandidate& mark, const CShapes& shapes) {
+    VObj::CArray<CCandidate> parts;
+    for (const VObj::CRect& shape : shapes) {
+        if (!mark.rect.IncludesRect(shape)) {
+            continue;
+        }
+        if (!parts.empty() && shape.left < parts.back().rect.right) {
+            parts.back().rect = Joined(parts.back().rect, shape);
+        } else {
+            parts.push_back({shape, 0, mark.beginsLine});
+        }
+    }
+    return parts;
+}
+
+/// Several signs that the network can't tell together, it may tell one by one.
+VObj::CUnicodeString Read(const CCandidate& mark, const CShapes& shapes, PIX* page, PIX* pale, const CReadMark& read) {
+    VObj::CUnicodeString text = read(Draw(mark, page, pale).get());
+    const VObj::CArray<CCandidate> parts = Divide(mark, shapes);
+    if (text.size() >= parts.size()) {
+        return text;
+    }
+    VObj::CUnicodeString single;
+    for (const CCandidate& part : parts) {
+        const VObj::CUnicodeString own = read(Draw(part, page, pale).get());
+        if (own.empty() || std::ranges::any_of(own, TextLayout::IsDigit) ||
+            std::ranges::any_of(own, TextLayout::IsLetter)) {
+            return text;  // a figure that fell into pieces
+        }
+        single += own;
+    }
+    return single;
 }
 
 /// Letters that fell into pieces may look like other ones.
@@ -207,7 +251,7 @@ VObj::CArray<CShiftedMark> FindShiftedMarks(PIX* page, PIX* pale, VObj::CArray<V
             const VObj::COptional<CCandidate> found = Height(shape) >= least && std::ranges::none_of(marks, isKnown)
                                                           ? FindCandidate(shape, isRaised, shapes)
                                                           : std::nullopt;
-            VObj::CUnicodeString text = found ? read(Draw(*found, page, pale).get()) : VObj::CUnicodeString();
+            VObj::CUnicodeString text = found ? Read(*found, shapes, page, pale, read) : VObj::CUnicodeString();
             if (!text.empty() && IsUsual(text, isRaised, found->beginsLine)) {
                 marks.push_back({found->rect, std::move(text), found->beginsLine});
             }

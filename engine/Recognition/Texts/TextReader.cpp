@@ -189,8 +189,13 @@ bool CTextReader::BelongsToLastWord(const CReadWord& word, const CReadPlace& pla
     const CReadLetter& first = word.letters[0];
     // Behind a comma, only figures go on with a typewritten word.
     const bool mayBeTypewritten = last != u',' || TextLayout::IsDigit(first.text[0]);
-    return (mayBeTypewritten && IsInTypewrittenWord(word, text.chars.back().rect, spacing)) ||
-           (last == u'_' && first.IsOneOf(u".,;:!?)")) || (hasWideMarks && IsRestOfNumber(word, text)) ||
+    const VObj::CRect& end = text.chars.back().rect;
+    const auto endsHere = [&](const CShiftedMark& mark) {  // and left a gap when it was taken out
+        return mark.rect.top == end.top && mark.rect.right == end.right && word.rect.left - end.right < Height(end);
+    };
+    return (mayBeTypewritten && IsInTypewrittenWord(word, end, spacing)) ||
+           (first.IsOneOf(u".,;:!?)") && (last == u'_' || std::ranges::any_of(signs.marks, endsHere))) ||
+           (hasWideMarks && IsRestOfNumber(word, text)) ||
            (TextLayout::IsWithoutBlanks(last) && TextLayout::IsWithoutBlanks(first.text[0])) ||
            ((IsEastAsian(last) || IsEastAsian(first.text[0])) && !HasBlankBefore(place));
 }
