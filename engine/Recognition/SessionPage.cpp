@@ -1,5 +1,6 @@
 #include "Recognition/SessionPage.h"
 
+#include "Recognition/Page/LinesOnWords.h"
 #include "Recognition/Page/Shapes.h"
 #include "Recognition/Page/Stamps.h"
 #include "Recognition/Texts/ReadText.h"
@@ -152,6 +153,10 @@ const CStraightPage& CPage::GetStraight(const Recognizer::CRecognizerParams& par
         const int32_t turn = document->GetReport().isUpright ? 0 : FindTurn(params);
         GetClean();
         straight = StraightenPage(*clean, turn);
+        const VObj::CPtr<AuxInfo::IPdfTextContent>& layer = GetTextLayer();
+        if (!layer || !IsDigital(*layer, document->GetSize())) {
+            RemoveLinesOnWords(straight->pix, straight->resolution);
+        }
     }
     return *straight;
 }

@@ -803,6 +803,41 @@ TEST(Recognition, KeepsLargeBoxesWithThinFramesAndWornCorners) {
     EXPECT_THAT(work.GetText(), testing::EndsWith("\u2610 Pears \u2610 Bread \u2610 Other"));
 }
 
+/// As links are in some prints, and what somebody has changed.
+TEST(Recognition, ReadsWordsInFramesAndStruckOutOnes) {
+    Tests::CDrawnPage page({1500, 1000});
+    const auto write = [&](const std::string& before, const std::string& marked, const std::string& behind, int y) {
+        const int left = 150 + page.Measure(before);
+        const int right = left + page.Measure(marked);
+        page.Write(before + marked + behind, 150, y);
+        return std::pair(left, right);
+    };
+    page.Write("The clock on the church tower had stopped long ago.", 150, 200);
+    int y = 260;
+    for (const char* const number : {"four", "nine"}) {  // one frame touches the next
+        const auto [left, right] =
+            write("What the others say of it ", std::string("chapter ") + number, " tells at length.", y);
+        for (const int line : {y - 42, y + 15}) {
+            page.Fill({left - 4, line, right + 4, line + 3}, 60);
+        }
+        page.Fill({left - 4, y - 42, left - 1, y + 18}, 60);
+        page.Fill({right + 1, y - 42, right + 4, y + 18}, 60);
+        y += 60;
+    }
+    const auto [left, right] = write("Nobody in the village ", "still knew how", " to mend it, and so", y);
+    page.Fill({left, y - 14, right, y - 11}, 60);
+    page.Write("the children learned to wait for the sun instead.", 150, y + 60);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_EQ(work.GetText(),
+              "The clock on the church tower had stopped long ago.\n"
+              "What the others say of it chapter four tells at length.\n"
+              "What the others say of it chapter nine tells at length.\n"
+              "Nobody in the village still knew how to mend it, and so\n"
+              "the children learned to wait for the sun instead.");
+}
+
 /// The frame of each reaches over the one before it.
 TEST(Recognition, ReadsAllLinesThatSlope) {
     Tests::CDrawnPage page({1500, 700});

@@ -1,0 +1,292 @@
+#include "Recognition/Page/LinesOnWords.h"
+
+#include "Recognition/Page/Shapes.h"
+
+#include <algorithm>
+
+namespace Recognition {
+
+namespace {
+
+/// A level line, of which a scan may have left pieces.
+struct CLine {
+    VObj::CRect rect;
+    VObj::CRect lastPiece;
+    int32_t longest = 0;
+    int32_t inked = 0;
+
+    void Add(const VObj::CRect& piece) {
+        rect = longest > 0 ? Joined(rect, piece) : piece;
+        lastPiece = piece;
+        longest = std::max(longest, Width(piece));
+        inked += Width(piece);
+    }
+};
+
+/// For each column or row of a place, whether there is ink.
+using CInked = VObj::CArray<uint8_t>;
+
+class CLineSeeker {
+public:
+    CLineSeeker(PIX* binary, int32_t resolution)
+        : ink(binary),
+          inch(resolution),
+          thickest(std::max(resolution / 50, 3)),
+          near(std::max(resolution / 100, 2)),
+          lines(FindLevelLines()) {}
+
+    VObj::CArray<VObj::CRect> FindFrames() const;
+    /// The lines through words, where they lie between letters: those would not be read better without them.
+    VObj::CArray<VObj::CRect> FindStrikes() const;
+    /// The lines of a frame, which letters may touch, in the place around it.
+    CPix GetLines(const VObj::CRect& frame, const VObj::CRect& around) const;
+
+private:
+    PIX* ink;
+    int32_t inch;
+    int32_t thickest;
+    int32_t near;
+    VObj::CArray<CLine> lines;
+
+    VObj::CArray<CLine> FindLevelLines() const;
+    bool GoesOn(const CLine& line, const VObj::CRect& piece) const;
+    CInked FindInked(const VObj::CRect& place, bool areRows = false) const;
+    bool HasUpright(int32_t x, int32_t top, int32_t bottom, double share = 0.85) const;
+    bool IsCorner(int32_t x, const VObj::CRect& line) const;
+    VObj::COptional<VObj::CRect> FindFrame(const CLine& top, const CLine& bottom) const;
+    bool IsFilled(const VObj::CRect& frame) const;
+    bool HasLetterBeside(const VObj::CRect& frame) const;
+    bool IsFrameOfWords(const VObj::CRect& frame) const;
+    bool IsInLineOfText(const VObj::CRect& line) const;
+};
+
+std::ptrdiff_t CountFree(const CInked& inked) {
+    return std::ranges::count(inked, 0);
+}
+
+CInked CLineSeeker::FindInked(const VObj::CRect& place, bool areRows) const {
+    const CPix part = Cut(ink, place);
+    const CNumbers counts(part == nullptr ? nullptr
+                          : areRows       ? pixCountPixelsByRow(part.get(), nullptr)
+                                          : pixCountPixelsByColumn(part.get()));
+    CInked inked;
+    for (l_int32 i = 0; counts != nullptr && i < numaGetCount(counts.get()); ++i) {
+        l_int32 black = 0;
+        numaGetIValue(counts.get(), i, &black);
+        inked.push_back(black > 0 ? 1 : 0);
+    }
+    return inked;
+}
+
+bool CLineSeeker::HasUpright(int32_t x, int32_t top, int32_t bottom, double share) const {
+    const CInked rows = FindInked({x - near, top, x + near, bottom}, true);
+    return !rows.empty() && static_cast<double>(CountFree(rows)) < (1 - share) * static_cast<double>(rows.size());
+}
+
+bool CLineSeeker::IsCorner(int32_t x, const VObj::CRect& line) const {
+    return HasUpright(x, line.top - inch / 20, line.top) || HasUpright(x, line.bottom, line.bottom + inch / 20);
+}
+
+/// Where a frame ends and another one begins, there are corners.
+bool CLineSeeker::GoesOn(const CLine& line, const VObj::CRect& piece) const {
+    const VObj::CRect& last = line.lastPiece;
+    const int32_t gap = piece.left - last.right;
+    return gap < inch / 3 && piece.top < last.bottom + near && last.top < piece.bottom + near &&
+           (gap < inch / 25 || !(IsCorner(last.right, last) && IsCorner(piece.left, piece)));
+}
+
+/// Those longer than the strokes of letters. They may slope a little.
+VObj::CArray<CLine> CLineSeeker::FindLevelLines() const {
+    const CPix thick = Checked(pixDilateBrick(nullptr, ink, 1, 3));
+    const CPix pieces = FindBricks(thick.get(), inch / 12, 1);
+    pixSubtract(pieces.get(), pieces.get(), FindBricks(pieces.get(), 1, 2 * thickest).get());
+    VObj::CArray<VObj::CRect> found = FindShapes(pieces.get());
+    constexpr std::size_t most = 5'000;  // more are a pattern
+    if (found.size() > most) {
+        return {};
+    }
+    std::ranges::sort(found, {}, &VObj::CRect::left);
+    VObj::CArray<CLine> level;
+    for (const VObj::CRect& piece : found) {
+        const auto known = std::ranges::find_if(level, [&](const CLine& line) { return GoesOn(line, piece); });
+        (known != level.end() ? *known : level.emplace_back()).Add(piece);
+    }
+    std::erase_if(level, [this](const CLine& line) { return line.longest * 6 < inch; });
+    std::ranges::sort(level, {}, [](const CLine& line) { return line.rect.top; });
+    return level;
+}
+
+/// The box between two lines, if it has sides. They may go on beyond it, as where one frame touches the next, or end
+/// before the corners where they are in pieces; then the sides may be so, too.
+VObj::COptional<VObj::CRect> CLineSeeker::FindFrame(const CLine& top, const CLine& bottom) const {
+    VObj::CRect frame{std::max(top.rect.left, bottom.rect.left), top.rect.top,
+                      std::min(top.rect.right, bottom.rect.right),
+                      std::min(bottom.rect.bottom, bottom.rect.top + thickest)};
+    const auto findSide = [&](int32_t nearest, int32_t furthest, int32_t way) -> VObj::COptional<int32_t> {
+        for (int32_t x = nearest; std::abs(x - nearest) < inch / 5; x += way * near) {
+            if (HasUpright(x - way * near, frame.top, frame.bottom)) {
+                return x;
+            }
+        }
+        return HasUpright(furthest - way * near, frame.top, frame.bottom, 0.3) ? VObj::COptional<int32_t>(furthest)
+                                                                               : std::nullopt;
+    };
+    const auto isSide = [&](const CLine& line) {  // the tops of letters in a row are shorter
+        return 2 * line.inked > Width(frame) && 10 * line.longest > 9 * Height(frame);
+    };
+    if (Height(frame) < inch / 10 || Width(frame) < Height(frame) || !isSide(top) || !isSide(bottom) ||
+        3 * std::max(top.longest, bottom.longest) < 2 * Width(frame)) {
+        return std::nullopt;
+    }
+    const auto left = findSide(frame.left, std::min(top.rect.left, bottom.rect.left), -1);
+    const auto right = findSide(frame.right, std::max(top.rect.right, bottom.rect.right), 1);
+    if (!left || !right) {
+        return std::nullopt;
+    }
+    frame.left = *left;
+    frame.right = *right;
+    return frame;
+}
+
+/// Whether several letters fill a frame from side to side, and few reach below their line: the feet of letters may look
+/// like one, too.
+bool CLineSeeker::IsFilled(const VObj::CRect& frame) const {
+    const CInked below = FindInked(
+        {frame.left + thickest, frame.bottom - Height(frame) / 5, frame.right - thickest, frame.bottom - thickest});
+    if (CountFree(below) * 2 < std::ssize(below)) {
+        return false;
+    }
+    const CInked columns = FindInked(Widened(frame, -thickest, -Height(frame) / 4));
+    int32_t gap = 0;
+    int32_t gaps = 0;
+    for (const uint8_t isInked : columns) {
+        gap = isInked != 0 ? 0 : gap + 1;
+        gaps += gap == 1 ? 1 : 0;
+        if (gap * 3 > 2 * Height(frame)) {
+            return false;
+        }
+    }
+    const std::ptrdiff_t first = std::ranges::find(columns, 1) - columns.begin();
+    return gaps > 2 && std::max<std::ptrdiff_t>(first, gap) * 3 < Height(frame);
+}
+
+/// Whether a line of text goes on right beside a frame.
+bool CLineSeeker::HasLetterBeside(const VObj::CRect& frame) const {
+    const int32_t room = Height(frame) * 2 / 3;
+    const int32_t top = frame.top + thickest;
+    const int32_t bottom = frame.bottom - thickest;
+    CInked before = FindInked({frame.left - room, top, frame.left, bottom});
+    std::ranges::reverse(before);
+    const auto isApart = [](const CInked& columns) {  // unlike what the frame lies on
+        return std::find(std::ranges::find(columns, 0), columns.end(), 1) != columns.end();
+    };
+    return isApart(before) || isApart(FindInked({frame.right, top, frame.right + room, bottom}));
+}
+
+/// The lines of a table go on beyond its cells.
+bool CLineSeeker::IsFrameOfWords(const VObj::CRect& frame) const {
+    const int32_t corner = inch / 25;
+    int32_t goingOn = 0;
+    for (const int32_t y : {frame.top, frame.bottom - thickest}) {
+        goingOn += CountFree(FindInked({frame.left - corner, y, frame.left, y + thickest})) == 0 ? 1 : 0;
+        goingOn += CountFree(FindInked({frame.right, y, frame.right + corner, y + thickest})) == 0 ? 1 : 0;
+    }
+    return goingOn <= 1 && IsFilled(frame) && HasLetterBeside(frame);
+}
+
+VObj::CArray<VObj::CRect> CLineSeeker::FindFrames() const {
+    VObj::CArray<VObj::CRect> frames;
+    for (auto top = lines.begin(); top != lines.end(); ++top) {
+        for (auto next = top + 1; next != lines.end() && next->rect.top - top->rect.top <= inch * 3 / 10; ++next) {
+            const VObj::COptional<VObj::CRect> frame = FindFrame(*top, *next);
+            if (frame && IsFrameOfWords(*frame)) {
+                frames.push_back(*frame);
+            }
+        }
+    }
+    return frames;
+}
+
+/// Whether there is free paper not far above and below.
+bool CLineSeeker::IsInLineOfText(const VObj::CRect& line) const {
+    const int32_t furthest = inch / 8;
+    const auto isFree = [&](int32_t y) {
+        const CPix row = Cut(ink, {line.left, y, line.right, y + 1});
+        return row == nullptr || GetBlackShare(row.get()) < 0.08f;
+    };
+    bool isAbove = false;
+    bool isBelow = false;
+    for (int32_t i = thickest; i < furthest; ++i) {
+        isAbove |= isFree(line.top - i);
+        isBelow |= isFree(line.bottom + i);
+    }
+    return isAbove && isBelow;
+}
+
+VObj::CArray<VObj::CRect> CLineSeeker::FindStrikes() const {
+    const int32_t close = inch / 40;
+    VObj::CArray<VObj::CRect> strikes;
+    for (const CLine& each : lines) {
+        const VObj::CRect& line = each.rect;
+        const CInked above = FindInked({line.left, line.top - close, line.right, line.top});
+        const CInked below = FindInked({line.left, line.bottom, line.right, line.bottom + close});
+        if (Height(line) > 2 * thickest || above.size() != below.size()) {
+            continue;
+        }
+        const CInked own = FindInked(line);
+        int32_t crossed = 0;
+        int32_t gaps = 0;
+        VObj::CArray<VObj::CRect> free;
+        for (std::size_t i = 0; i < above.size(); ++i) {
+            crossed += above[i] & below[i];
+            if ((above[i] | below[i]) == 0) {
+                const int32_t x = line.left + static_cast<int32_t>(i);
+                gaps += 1 - own[i];
+                free.push_back({x, line.top, x + 1, line.bottom});
+            }
+        }
+        if (crossed * 6 > Width(line) && gaps * 3 < std::ssize(free) && IsInLineOfText(line)) {
+            std::ranges::copy(free, std::back_inserter(strikes));
+        }
+    }
+    return strikes;
+}
+
+CPix CLineSeeker::GetLines(const VObj::CRect& frame, const VObj::CRect& around) const {
+    const CPix part = Cut(ink, around);
+    CPix found = FindBricks(part.get(), inch / 12, 1);
+    const CPix uprights = FindBricks(part.get(), 1, Height(frame) * 4 / 5);
+    const VObj::CRect whole = BoundsOf(part.get());
+    Fill(found.get(), Widened(whole, 0, -2 * thickest), PIX_CLR);
+    Fill(uprights.get(), Widened(whole, -2 * thickest, 0), PIX_CLR);
+    Fill(found.get(), {0, 0, frame.left - around.left, Height(whole)}, PIX_CLR);
+    Fill(found.get(), {frame.right - around.left, 0, Width(whole), Height(whole)}, PIX_CLR);
+    pixOr(found.get(), found.get(), uprights.get());
+    pixDilateBrick(found.get(), found.get(), 5, 5);
+    return found;
+}
+
+}  // namespace
+
+void RemoveLinesOnWords(CPagePix& pix, int32_t resolution) {
+    const CLineSeeker seeker(pix.binary.get(), resolution);
+    const VObj::CArray<VObj::CRect> frames = seeker.FindFrames();
+    const VObj::CArray<VObj::CRect> strikes = seeker.FindStrikes();
+    if (frames.empty() && strikes.empty()) {
+        return;
+    }
+    const CPix lines = Checked(pixCreateTemplate(pix.binary.get()));
+    for (const VObj::CRect& frame : frames) {
+        const VObj::CRect around = Common(Widened(frame, 1, 4), BoundsOf(lines.get()));
+        pixRasterop(lines.get(), around.left, around.top, Width(around), Height(around), PIX_SRC | PIX_DST,
+                    seeker.GetLines(frame, around).get(), 0, 0);
+    }
+    for (const VObj::CRect& strike : strikes) {
+        Fill(lines.get(), Widened(strike, 0, 1), PIX_SET);
+    }
+    pix.binary = Checked(pixSubtract(nullptr, pix.binary.get(), lines.get()));
+    pix.normalized = Checked(pixCopy(nullptr, pix.normalized.get()));
+    pixSetMasked(pix.normalized.get(), lines.get(), 255);
+}
+
+}  // namespace Recognition

@@ -1,0 +1,11 @@
+#pragma once
+
+#include "Recognition/Page/CleanPage.h"
+
+namespace Recognition {
+
+/// Takes away the thin boxes that are drawn close around words of a line, as around links, and what strikes words out:
+/// their letters would run into each other, or become a table.
+void RemoveLinesOnWords(CPagePix& pix, int32_t resolution);
+
+}  // namespace Recognition
