@@ -236,16 +236,22 @@ VObj::CArray<VObj::CRect> CLineSeeker::FindStrikes() const {
         const CInked own = FindInked(line);
         int32_t crossed = 0;
         int32_t gaps = 0;
+        int32_t width = 0;
         VObj::CArray<VObj::CRect> free;
         for (std::size_t i = 0; i < above.size(); ++i) {
             crossed += above[i] & below[i];
             if ((above[i] | below[i]) == 0) {
                 const int32_t x = line.left + static_cast<int32_t>(i);
                 gaps += 1 - own[i];
-                free.push_back({x, line.top, x + 1, line.bottom});
+                width += 1;
+                if (free.empty() || free.back().right < x) {
+                    free.push_back({x, line.top, x, line.bottom});
+                }
+                free.back().right = x + 1;
             }
         }
-        if (crossed * 6 > Width(line) && gaps * 3 < std::ssize(free) && IsInLineOfText(line)) {
+        const bool isBarOfLetter = free.size() < 3;  // as of a large "H"
+        if (!isBarOfLetter && crossed * 6 > Width(line) && gaps * 3 < width && IsInLineOfText(line)) {
             std::ranges::copy(free, std::back_inserter(strikes));
         }
     }
