@@ -114,7 +114,10 @@ VObj::CRect FindMark(VObj::CRect mark, bool isRaised, const CLineBeside& line) {
         for (const VObj::CRect& shape : line.shapes) {
             const bool isAlike = isRaised ? IsAbove(shape, line) : IsBelow(shape, line);
             const double height = line.GetHeight(shape);
-            const int32_t close = height > 0.45 ? line.capital * 2 / 3 : height > 0.3 ? line.capital * 2 / 5 : 1;
+            const bool isComma = isRaised && shape.left >= mark.right && shape.bottom > mark.bottom;
+            const int32_t close = height > 0.45             ? line.capital * 2 / 3
+                                  : height > 0.3 || isComma ? line.capital * 2 / 5
+                                                            : 1;
             if (isAlike && shape.left < mark.right + close && shape.right > mark.left - close &&
                 HasColumnForItself(shape, isRaised, line)) {
                 mark = Joined(mark, shape);
@@ -162,7 +165,7 @@ VObj::COptional<CCandidate> FindCandidate(const VObj::CRect& shape, bool isRaise
         }
     }
     const bool beginsLine = before > 3 * line.capital / 2 && behind < 5 * line.capital / 2;
-    const bool endsWord = before >= 0 && before < line.capital * 4 / 5 && behind > line.capital / 4;
+    const bool endsWord = before >= 0 && before < line.capital && behind > line.capital / 4;
     const bool isSmall = Width(rect) < 3 * line.capital && (line.GetHeight(rect) < 0.8 || IsTallMark(rect, line));
     return (beginsLine || endsWord) && isSmall && StandsApart(rect, line)
                ? VObj::COptional<CCandidate>({rect, std::min({before, behind, line.capital / 2}), beginsLine})
@@ -200,7 +203,7 @@ VObj::CArray<CCandidate> Divide(const CCandidate& mark, const CShapes& shapes) {
     return parts;
 }
 
-/// Several signs that the network can't tell together, it may tell one by one.
+/// Several signs that the network can't tell together, it may tell one by one, and "11" it may take for one figure.
 VObj::CUnicodeString Read(const CCandidate& mark, const CShapes& shapes, PIX* page, PIX* pale, const CReadMark& read) {
     VObj::CUnicodeString text = read(Draw(mark, page, pale).get());
     const VObj::CArray<CCandidate> parts = Divide(mark, shapes);
@@ -210,8 +213,9 @@ VObj::CUnicodeString Read(const CCandidate& mark, const CShapes& shapes, PIX* pa
     VObj::CUnicodeString single;
     for (const CCandidate& part : parts) {
         const VObj::CUnicodeString own = read(Draw(part, page, pale).get());
-        if (own.empty() || std::ranges::any_of(own, TextLayout::IsDigit) ||
-            std::ranges::any_of(own, TextLayout::IsLetter)) {
+        const bool isSign = !own.empty() && std::ranges::none_of(own, TextLayout::IsDigit) &&
+                            std::ranges::none_of(own, TextLayout::IsLetter);
+        if (!isSign && (own.empty() || own != text)) {
             return text;  // a figure that fell into pieces
         }
         single += own;
