@@ -262,6 +262,32 @@ TEST(RecognizedWords, TellsSmallCommasFromPoints) {
     EXPECT_THAT(work.GetRows(), testing::EndsWith("\n0,3057\n0,3057\n0,3057\n0.3057"));
 }
 
+TEST(RecognizedWords, ReadsSmallSignsOnceAndWhole) {
+    const auto read = [](float scale) {
+        Tests::CDrawnPage page({1500, 1400});
+        page.Write(Story, 150, 150);
+        int y = 600;
+        for (const int stem : {5, 7}) {
+            page.Write("Found: 20 ug/kg of salt", 150, y);
+            const int left = 153 + page.Measure("Found: 20 ");
+            page.Fill({left, y - 18, left + stem, y + 8}, 0);
+            y += 70;
+        }
+        const VObj::CString end = "were seen as we went on.";
+        page.Write(end, 150, y);
+        L_BMF* small = bmfCreate(nullptr, 6);
+        pixSetTextline(page.Get(), small, "11", 0, 153 + page.Measure(end), y - 13, nullptr, nullptr);
+        bmfDestroy(&small);
+        page.Scale(scale);
+        CWork work(page);
+        work.Analyze();
+        work.Recognize();
+        return work.GetText();
+    };
+    EXPECT_THAT(read(0.35f), testing::HasSubstr("\nFound: 20 \u00B5g/kg of salt\nFound: 20 \u00B5g/kg of salt\n"));
+    EXPECT_THAT(read(0.45f), testing::EndsWith("went on.11"));
+}
+
 /// At low resolutions, the engine takes them for others that look alike.
 TEST(RecognizedWords, TellsFiguresByTheirShapes) {
     Tests::CDrawnPage page({1500, 1100});
@@ -650,10 +676,13 @@ TEST(RecognizedWords, ReadsDamagedWordsAsTheDictionaryHasThem) {
     Tests::CDrawnPage page({900, 300});
     page.Write("Carry the shoes and turned", 100, 160);
     page.Fill({350, 130, 355, 165}, 255);  // of the "o", a "c" is left
+    page.Write("snow-shoes", 100, 230);
+    const int shoes = 100 + page.Measure("snow-") - 100 - page.Measure("Carry the ");
+    page.Fill({350 + shoes, 200, 355 + shoes, 235}, 255);
     CWork work(page);
     work.Analyze();
     work.Recognize();
-    EXPECT_EQ(work.GetText(), "Carry the shoes and turned");
+    EXPECT_EQ(work.GetText(), "Carry the shoes and turned\nsnow-shoes");
 }
 
 /// Their points have as much room as figures.

@@ -102,16 +102,106 @@ static void TellDashes(CReadWord& word) {
     }
 }
 
+/// Whether just three figures stand behind a mark, and one before it.
+static bool DividesThousands(const CReadWord& word, std::size_t mark) {
+    const auto behind = word.letters.begin() + static_cast<std::ptrdiff_t>(mark) + 1;
+    return IsFigure(behind[-2]) && std::find_if_not(behind, word.letters.end(), IsFigure) - behind == 3;
+}
+
+/// Whether a mark reaches below the line of its word.
+static bool IsLow(const VObj::CRect& mark, const CReadWord& word) {
+    constexpr int32_t tooSmallToTell = 6;
+    const bool isPoint = Height(mark) <= Width(mark) && Height(mark) >= tooSmallToTell;
+    return static_cast<float>(mark.bottom - word.baseline) * 14 > word.smallLetterHeight && !isPoint &&
+           !IsLonger(Height(mark), word, 0.6f);
+}
+
 /// Small ones are taken for points.
 static void TellCommas(CReadWord& word) {
+    constexpr uint8_t likely = 50;
+    constexpr uint8_t likelier = 60;
+    constexpr uint8_t asLikely = 70;
     VObj::CArray<CReadLetter>& letters = word.letters;
     const bool arePlaced = letters.size() == word.shapes.size();
-    for (std::size_t i = 1; arePlaced && i + 1 < letters.size(); ++i) {
-        if (letters[i].text == u"." && letters[i].MayBe(u",", 50) && IsFigure(letters[i - 1]) &&
-            IsFigure(letters[i + 1]) && HasTail(word.shapes[i], word.shapes[i - 1], word.shapes[i + 1])) {
+    for (std::size_t i = 1; i < letters.size(); ++i) {
+        const CReadLetter& letter = letters[i];
+        if (letter.text != u"." || !letter.MayBe(u",", likely)) {
+            continue;
+        }
+        const bool isInNumber = i + 1 < letters.size() && IsFigure(letters[i - 1]) && IsFigure(letters[i + 1]);
+        const bool isComma = isInNumber
+                                 ? (arePlaced && HasTail(word.shapes[i], word.shapes[i - 1], word.shapes[i + 1])) ||
+                                       (DividesThousands(word, i) && letter.MayBe(u",", asLikely))
+                                 : letter.MayBe(u",", likelier) && IsLow(letter.found.rect, word);
+        if (isComma) {
             letters[i].text = u",";
         }
     }
+}
+
+/// The one that closes is taken for another bracket, or for a bar.
+static void TellBraces(CReadWord& word) {
+    constexpr uint8_t leastQuality = 20;
+    bool isOpen = false;
+    for (CReadLetter& letter : word.letters) {
+        if (isOpen && letter.IsOneOf(u"])|") && letter.MayBe(u"}", leastQuality)) {
+            letter.text = u"}";
+        }
+        isOpen = letter.text == u"{" || (isOpen && letter.text != u"}");
+    }
+}
+
+/// The one of "1-year" is taken for a letter.
+static void TellFirstFigure(CReadWord& word) {
+    constexpr uint8_t leastQuality = 50;
+    CReadLetter& first = word.letters.front();
+    if (word.letters.size() > 2 && first.IsOneOf(u"lI") && first.MayBe(u"1", leastQuality) &&
+        word.letters[1].text == u"-") {
+        first.text = u"1";
+    }
+}
+
+/// The "g" of "25g" is taken for a figure, though it stands lower than the one before it. A "6" or an "8" doesn't tell:
+/// in old fonts they stand higher than a "9".
+static void TellGrams(CReadWord& word) {
+    constexpr uint8_t leastQuality = 60;
+    for (std::size_t i = 1; i < word.letters.size() && word.letters.size() == word.shapes.size(); ++i) {
+        CReadLetter& letter = word.letters[i];
+        const VObj::CRect& before = word.shapes[i - 1];
+        const int32_t lower = std::min(word.shapes[i].top - before.top, word.shapes[i].bottom - before.bottom);
+        if (letter.text == u"9" && letter.MayBe(u"g", leastQuality) && word.letters[i - 1].IsOneOf(u"0123457") &&
+            lower * 8 > Height(before)) {
+            letter.text = u"g";
+        }
+    }
+}
+
+/// Where a model has learned a sign later, it may also see what it took the sign for before: "\u2264" is read as
+/// "s\u2264s" then, and "\u00B5" twice. Answers whether it did.
+static bool DropEchoes(CReadWord& word) {
+    constexpr VObj::CUnicodeStringView signs = u"\u2265\u2264\u00B1\u00D7\u00B5";
+    const auto isEchoOf = [&](const CReadLetter& sign, const CReadLetter& letter) {
+        const VObj::CRect both = Joined(sign.found.rect, letter.found.rect);
+        const auto isTheirs = [&](const VObj::CRect& shape) {
+            const int32_t common = std::min(shape.right, both.right) - std::max(shape.left, both.left);
+            return common * 2 > std::min(Width(shape), Width(both));
+        };
+        const auto shape = std::ranges::find_if(word.shapes, isTheirs);
+        return sign.IsOneOf(signs) && std::ranges::count_if(word.shapes, isTheirs) == 1 &&
+               !IsLonger(Width(*shape), word, 1.4f);  // else they touch each other
+    };
+    const std::size_t count = word.letters.size();
+    for (std::size_t i = 0; i + 1 < word.letters.size();) {
+        const auto letter = word.letters.begin() + static_cast<std::ptrdiff_t>(i);
+        if (isEchoOf(letter[0], letter[1])) {
+            word.letters.erase(letter + 1);
+        } else if (isEchoOf(letter[1], letter[0])) {
+            word.letters.erase(letter);
+        } else {
+            ++i;
+        }
+    }
+    return word.letters.size() < count;
 }
 
 /// The one in "3'949.75" is taken for a point or a figure.
@@ -150,15 +240,21 @@ static void TellOpenFigures(CReadWord& word) {
 
 void CorrectWord(CReadWord& word, bool isTypewritten) {
     PlaceLetters(word);
+    if (DropEchoes(word)) {
+        PlaceLetters(word);
+    }
     TellOpenFigures(word);
+    TellFirstFigure(word);
+    TellGrams(word);
+    TellBraces(word);
     TellApostrophes(word);
     AddLostPoint(word);
-    TellCommas(word);
     // Letters that touch each other may be typewritten, too, where nothing tells it.
     if (!isTypewritten && word.shapes.size() + 2 >= word.letters.size()) {
         TellDashes(word);
     }
     DivideInk(word);
+    TellCommas(word);
 }
 
 }  // namespace Recognition
