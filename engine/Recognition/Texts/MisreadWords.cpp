@@ -38,6 +38,7 @@ public:
     /// "rn" is taken for an "m", an "r" or "rm", and the engine is in doubt.
     VObj::CArray<CChange> FindJoined() const;
     /// What else the engine finds possible. An accent was seen, so it stays, and none was above a letter that is low.
+    /// Short words may well be names or abbreviations, so there it has to be nearly as likely.
     VObj::CArray<CChange> FindOthers() const;
 
 private:
@@ -60,16 +61,23 @@ VObj::CArray<CChange> CCore::FindJoined() const {
 }
 
 VObj::CArray<CChange> CCore::FindOthers() const {
-    constexpr uint8_t leastQuality = 5;
+    constexpr std::size_t fewestOfLongWords = 5;
+    const bool isShort = GetLength() < fewestOfLongWords;
+    const uint8_t leastQuality = isShort ? 45 : 5;
     VObj::CArray<CChange> changes;
     for (std::size_t i = begin; i < end; ++i) {
         const CReadLetter& letter = word.letters[i];
+        if (isShort && !TextLayout::IsSmallLetter(letter.text[0])) {
+            continue;
+        }
         for (const TextLayout::CReading& other : letter.others) {
             const bool losesAccent = letter.text[0] > u'z' && other.text[0] <= u'z';
             const bool isLow = static_cast<float>(Height(letter.found.rect)) <
                                (TextLayout::IsSmallLetter(letter.text[0]) ? 1.15f : 1.5f) * word.smallLetterHeight;
             const bool winsAccent = isLow && letter.text[0] <= u'z' && other.text[0] > u'z';
-            if (other.quality >= leastQuality && TextLayout::IsLetter(other.text[0]) && !losesAccent && !winsAccent) {
+            const bool isAsLow = !isShort || TextLayout::IsSmallLetter(other.text[0]);
+            if (other.quality >= leastQuality && TextLayout::IsLetter(other.text[0]) && !losesAccent && !winsAccent &&
+                isAsLow) {
                 changes.push_back({i, 1, other.text});
             }
         }
@@ -88,21 +96,33 @@ void Apply(const CChange& change, CReadWord& word) {
 
 }  // namespace
 
+/// Whether all parts of a compound are known.
+static bool IsKnown(VObj::CUnicodeStringView word, const CDictionary& dictionary) {
+    for (std::size_t begin = 0; begin <= word.size();) {
+        const std::size_t end = std::min(word.find(u'-', begin), word.size());
+        if (!dictionary(word.substr(begin, end - begin))) {
+            return false;
+        }
+        begin = end + 1;
+    }
+    return true;
+}
+
 void RestoreKnownWord(CReadWord& word, const CDictionary& dictionary) {
-    constexpr std::size_t fewest = 4;  // nearly every shorter one is a word or an abbreviation
-    constexpr std::size_t fewestOfOthers = 5;
+    constexpr std::size_t fewest = 2;
+    constexpr std::size_t fewestOfJoined = 4;  // nearly every shorter one is a word or an abbreviation
     const CCore core(word);
     if (core.GetLength() < fewest) {
         return;
     }
-    const auto isUnknown = [&](const CChange& change) { return !dictionary(core.GetText(change)); };
+    const auto isUnknown = [&](const CChange& change) { return !IsKnown(core.GetText(change), dictionary); };
     const bool isKnown = word.isKnown || !isUnknown({});
-    VObj::CArray<CChange> changes = core.FindJoined();
+    VObj::CArray<CChange> changes = core.GetLength() < fewestOfJoined ? VObj::CArray<CChange>() : core.FindJoined();
     std::erase_if(changes, [&](const CChange& change) {  // "comers" is a word, too, but has one shape less
         const bool isWhole = word.letters.size() + change.text.size() - change.count == word.shapes.size();
         return (isKnown && !isWhole) || isUnknown(change);
     });
-    if (changes.empty() && !isKnown && core.GetLength() >= fewestOfOthers) {
+    if (changes.empty() && !isKnown) {
         changes = core.FindOthers();
         std::erase_if(changes, isUnknown);
     }
