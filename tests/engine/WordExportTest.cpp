@@ -938,6 +938,29 @@ TEST(WordExport, TextsStandInTheirCellsAsOnThePage) {
     EXPECT_LT(below.find("</w:p>"), below.rfind("<w:p>"));
 }
 
+/// Letters that touch the line above them are hard to read, and are cut when somebody makes them larger.
+TEST(WordExport, TextsHaveRoomAboveThemAndStayBesideEachOther) {
+    const auto document = VObj::Make<CExportedDocument>();
+    auto& page = document->AddPage();
+    page.AddTable(1, {200, 500, 800}, {300, 370, 440},
+                  {{{0, 0, 1, 1}, u"Due"}, {{1, 0, 2, 1}, u"7"}, {{0, 1, 1, 2}, u"Paid"}, {{1, 1, 2, 2}, u"5"}});
+    for (const auto& [number, top] : {std::pair(2, 301), {3, 305}, {4, 372}, {5, 380}}) {
+        page.texts->SetRecognizedText(Tests::IdOf(number), Tests::Recognized({{u"text", 240, top}}),
+                                      Synthesis::TParagraphExtraction::SingleLines);
+    }
+    const CXmlElement docx =
+        Tests::ReadXml(Write(EFormat::Docx, MakeWordParams(Word::Columns), *document)["word/document.xml"]);
+    const auto lines = docx.FindAll("w:tbl").at(0)->FindAll("w:spacing");
+    ASSERT_EQ(lines.size(), 4u);
+    std::vector<int> tops;
+    for (const auto& line : lines) {
+        EXPECT_EQ(line->Get("w:line"), "240");  // as ever
+        tops.push_back(std::stoi(line->Get("w:before")));
+    }
+    EXPECT_NEAR(tops[1] - tops[0], 4 * 1440 / 300, 2);
+    EXPECT_NEAR(tops[3] - tops[2], 8 * 1440 / 300, 2);
+}
+
 /// Else a page that is full would run over.
 TEST(WordExport, RowsGiveBackWhatThoseAboveThemTakeMore) {
     const auto document = VObj::Make<CExportedDocument>();

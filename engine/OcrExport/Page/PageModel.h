@@ -210,6 +210,7 @@ struct CPage {
 
     double ToPoints(double pixels) const { return pixels * 72 / resolution; }
     int32_t ToTwips(int32_t pixels) const { return static_cast<int32_t>(int64_t{pixels} * 1440 / resolution); }
+    int32_t ToPixels(int32_t twips) const { return static_cast<int32_t>(int64_t{twips} * resolution / 1440); }
     VObj::CRect ToTwips(const VObj::CRect& rect) const {
         return {ToTwips(rect.left), ToTwips(rect.top), ToTwips(rect.right), ToTwips(rect.bottom)};
     }

@@ -1,7 +1,6 @@
 #include "OcrExport/Word/WordWriter.h"
 
 #include "OcrExport/Files/Markup.h"
-#include "OcrExport/Page/ColumnEdges.h"
 #include "OcrExport/Page/Directions.h"
 #include "OcrExport/Page/Notes.h"
 
@@ -15,9 +14,6 @@ using Kavari::TRtfExportOptions;
 using Kavari::TRtfExportPageFormat;
 using VObj::CRect;
 using VObj::CSize;
-
-/// That of a table's lines, which rows need beside their texts.
-constexpr int32_t LineWidth = 20;
 
 /// On small pages they must leave room for the text.
 CRect FitMargins(const CRect& margins, CSize paper) {
@@ -434,72 +430,6 @@ void CWordWriter::AddGrounds(const CPage& page) {
     }
 }
 
-CTableLooks CWordWriter::GetLooks(const CPage& page, const CBlock& table, const CPosition& position) const {
-    CTableLooks looks{position};
-    looks.hasLines = table.hasLines;
-    looks.textEdges = CTextEdges(table);
-    const auto hasLine = [](const CTableCell& cell) {
-        return std::ranges::find(cell.borders, true) != cell.borders.end();
-    };
-    if (Has(TRtfExportOptions::KeepTextAndBackgroundColor) && std::ranges::any_of(table.cells, hasLine)) {
-        looks.lines = FindTableLines(page, table);
-    }
-    return looks;
-}
-
-/// That of the thicker one of the lines above and below a cell.
-static int32_t FindLineHeight(const CTableCell& cell, bool hasLines, const CTableLines& lines) {
-    int32_t height = 0;
-    for (const std::size_t side : {TopSide, BottomSide}) {
-        const bool isSeen = hasLines || cell.borders[side];
-        height = std::max(height, isSeen ? std::max(lines.Get(cell, side).width, LineWidth) : 0);
-    }
-    return height;
-}
-
-/// What the letters or lines of a row take beyond its height, the rows below it give back as far as they can, so that
-/// the table stays as long as it is on the page.
-void CWordWriter::FitRows(const CPage& page, const CTableLines& lines, CBlock& table) {
-    VObj::CArray<int32_t> heights(table.rows.size(), 0);
-    for (const CTableCell& cell : table.cells) {
-        if (cell.GetRowCount() == 1 && cell.content.content == EContent::Text && !cell.content.IsSideways()) {
-            int32_t& height = heights[static_cast<std::size_t>(cell.grid.bottom)];
-            height =
-                std::max(height, FindHeight(page, cell.content, true) + FindLineHeight(cell, table.hasLines, lines));
-        }
-    }
-    for (std::size_t i = 1; i < table.rows.size(); ++i) {
-        const int32_t needed = (heights[i] * page.resolution + 1439) / 1440;
-        table.rows[i] = std::max(table.rows[i], table.rows[i - 1] + needed);
-    }
-    for (CTableCell& cell : table.cells) {
-        cell.content.rect.top = table.rows[static_cast<std::size_t>(cell.grid.top)];
-        cell.content.rect.bottom = table.rows[static_cast<std::size_t>(cell.grid.bottom)];
-    }
-}
-
-/// Its columns and rows get their sizes here, when all of its rows are known.
-void CWordWriter::AddRoomyTable(const CPage& page, const CBlock& block, CTableLooks looks, double scale) {
-    CBlock table = GiveTextsRoom(page, block, looks.place ? 0 : looks.right * page.resolution / 1440);
-    FitRows(page, looks.lines, table);
-    looks.left -= page.ToTwips(block.columns.front() - table.columns.front());
-    for (std::size_t i = 1; i < table.rows.size(); ++i) {
-        looks.heights.push_back(std::max(page.ToTwips(table.rows[i] - table.rows[i - 1]), 1));
-    }
-    constexpr int32_t usualDistance = 240;
-    looks.emptyLineDistance = usualDistance;
-    for (const CTableCell& cell : table.cells) {
-        const int32_t height = page.ToTwips(cell.content.rect.bottom - cell.content.rect.top);
-        const int32_t room = std::max(height - FindLineHeight(cell, table.hasLines, looks.lines), 1);
-        looks.emptyLineDistance = std::min(looks.emptyLineDistance, room);
-    }
-    looks.padding = FindPadding(page, table);
-    for (const int32_t width : GetColumnWidths(page, table)) {
-        looks.widths.push_back(std::max(static_cast<int32_t>(std::lround(width * scale)), 1));
-    }
-    AddTable(page, table, looks);
-}
-
 void CWordWriter::AddNonText(const CPage& page, const CBlock& block, int32_t width, CPosition position) {
     const CRect rect = page.ToTwips(block.rect);
     const CSize own{std::max(rect.right - rect.left, 1), std::max(rect.bottom - rect.top, 1)};
@@ -531,81 +461,6 @@ void CWordWriter::AddNonText(const CPage& page, const CBlock& block, int32_t wid
             break;
         default:
             break;
-    }
-}
-
-/// The room that a cell needs for its text, without any above it. A single line may be closer than usual.
-int32_t CWordWriter::FindHeight(const CPage& page, const CBlock& cell, bool areClose) {
-    int32_t height = 0;
-    for (const CParagraph& paragraph : cell.paragraphs) {
-        CMeasures measures = Measure(page, paragraph);
-        FitLines(paragraph, measures);
-        const int32_t least = areClose ? FindLeastLineDistance(paragraph) : measures.lineDistance;
-        height += paragraph.lines.size() == 1 ? std::min(least, measures.lineDistance)
-                                              : measures.lineDistance * static_cast<int32_t>(paragraph.lines.size());
-    }
-    return height;
-}
-
-/// How much higher a table may become than it is on the page, if no line is closer than usual.
-int32_t CWordWriter::FindGrowth(const CPage& page, const CBlock& table) {
-    std::map<int32_t, int32_t> ofRows;
-    for (const CTableCell& cell : table.cells) {
-        if (cell.GetRowCount() == 1 && cell.content.content == EContent::Text && !cell.content.IsSideways()) {
-            int32_t& growth = ofRows[cell.grid.top];
-            growth = std::max(growth, FindHeight(page, cell.content, false) + (table.hasLines ? LineWidth : 0) -
-                                          page.ToTwips(cell.content.rect.bottom - cell.content.rect.top));
-        }
-    }
-    return std::accumulate(ofRows.begin(), ofRows.end(), 0,
-                           [](int32_t sum, const auto& row) { return sum + row.second; });
-}
-
-/// Where places count, texts stand in their cells as on the page.
-void CWordWriter::AddCellContent(const CPage& page, const CTableLooks& looks, const CTableCell& cell, int32_t width) {
-    const CBlock& content = cell.content;
-    if (content.content == EContent::Picture) {
-        // One that fills its cell becomes a little smaller, or its line would make the rows higher.
-        const CRect rect = page.ToTwips(content.rect);
-        const int32_t height = std::max(rect.bottom - rect.top, 1);
-        const int32_t room = std::max(height - 6 * LineWidth, height / 2);
-        AddNonText(page, content, std::min(width - 2 * looks.padding, (rect.right - rect.left) * room / height), {});
-    } else if (content.paragraphs.empty()) {
-        CParagraphLooks empty;
-        empty.lineDistance = IsPlain() ? 0 : looks.emptyLineDistance;
-        AddParagraph({}, empty);
-    } else if (HasPlaces(params) && !content.IsSideways()) {
-        const int32_t padding = looks.padding * page.resolution / 1440;
-        const int32_t shift = looks.textEdges.FindShift(page, cell);
-        const auto besideLine = [&](std::size_t side) {
-            const bool isSeen = looks.hasLines || cell.borders[side] || cell.ground != Kavari::NoColor;
-            return isSeen ? std::max(page.resolution / 36 - padding, 0) : 0;
-        };
-        const CBand::CColumn column{content.rect.left + padding + shift,
-                                    content.rect.right - padding + shift,
-                                    {},
-                                    besideLine(RightSide),
-                                    besideLine(LeftSide)};
-        // In fonts that are higher than the page's, the text begins further up, or each row would become higher.
-        const int32_t height = page.ToTwips(content.rect.bottom - content.rect.top);
-        const int32_t line = FindLineHeight(cell, looks.hasLines, looks.lines);
-        const int32_t spare = std::max(height - FindHeight(page, content, false) - line, 0);
-        CMeasures first = Measure(page, content.paragraphs.front());
-        FitLines(content.paragraphs.front(), first);
-        const int32_t above = first.top - page.ToTwips(content.rect.top);
-        int32_t bottom = page.ToTwips(content.rect.top) + std::max(above - spare, line);
-        for (const CParagraph& paragraph : content.paragraphs) {
-            const int32_t room = width - 2 * looks.padding - (looks.hasLines ? 2 * LineWidth : 0) -
-                                 FindIndent(page, paragraph, column.left, column.right);
-            // Programs measure a little differently, and break a word for a hair's breadth.
-            AddColumnParagraph(page, Condense(page, paragraph, room * 49 / 50), column, bottom);
-        }
-    } else {
-        for (const CParagraph& paragraph : content.paragraphs) {
-            CParagraphLooks own = GetLooks(paragraph);
-            own.indent = own.firstLineIndent = 0;
-            AddParagraph(paragraph, own);
-        }
     }
 }
 

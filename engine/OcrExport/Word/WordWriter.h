@@ -334,9 +334,12 @@ private:
     void AddGap(int32_t top, int32_t& bottom);
     void AddRoomyTable(const CPage& page, const CBlock& block, CTableLooks looks, double scale);
     void AddNonText(const CPage& page, const CBlock& block, int32_t width, CPosition position);
-    int32_t FindHeight(const CPage& page, const CBlock& cell, bool areClose);
+    CMeasures MeasureInFont(const CPage& page, const CParagraph& paragraph);
+    int32_t FindEnd(const CPage& page, const CBlock& text);
+    int32_t FitTexts(const CPage& page, const CTableLines& lines, bool hasLines, int32_t height,
+                     std::span<CTableCell* const> cells);
     void FitRows(const CPage& page, const CTableLines& lines, CBlock& table);
-    int32_t FindGrowth(const CPage& page, const CBlock& table);
+    int32_t FindGrowth(const CPage& page, const CBlock& block);
     void AddPlacedText(const CPage& page, const CBlock& block);
     void AddSidewaysTexts(const CPage& page);
     void AddGrounds(const CPage& page);
