@@ -16,6 +16,30 @@ struct CDashes {
     std::size_t count = 1;
 };
 
+/// Lengthens a row by the sign on it that tells to cut there, maybe in pieces, whose place it answers; letters stand
+/// above the dots between them.
+VObj::CRect TakeScissors(const VObj::CArray<VObj::CRect>& shapes, int32_t resolution, VObj::CRect& row) {
+    constexpr int32_t mostPieces = 3;
+    VObj::CRect sign;
+    int32_t count = 0;
+    for (const VObj::CRect& shape : shapes) {
+        const bool isBeside = (shape.right <= row.left && shape.right > row.left - resolution / 4) ||
+                              (shape.left >= row.right && shape.left < row.right + resolution / 4);
+        if (isBeside && shape.top < row.top && shape.bottom > row.bottom) {
+            const int32_t aside = std::abs(MiddleOf(shape).y - MiddleOf(row).y);
+            if (Height(shape) > resolution / 4 || aside * 4 > Height(shape) || ++count > mostPieces) {
+                return {};
+            }
+            sign = count == 1 ? shape : Joined(sign, shape);
+        }
+    }
+    if (count > 0) {
+        row.left = std::min(row.left, sign.left);
+        row.right = std::max(row.right, sign.right);
+    }
+    return sign;
+}
+
 }  // namespace
 
 VObj::CArray<VObj::CRect> FindDashedRules(const VObj::CArray<VObj::CRect>& shapes, int32_t resolution) {
@@ -48,13 +72,14 @@ VObj::CArray<VObj::CRect> FindDashedRules(const VObj::CArray<VObj::CRect>& shape
         }
     }
     VObj::CArray<VObj::CRect> rules;
-    for (const CDashes& row : rows) {
+    for (CDashes& row : rows) {
+        const VObj::CRect scissors = TakeScissors(shapes, resolution, row.all);
         const VObj::CRect line = Widened(row.all, resolution / 4, 0);
         // Dots that lead from a text to a number may stand a little lower than the feet of both.
         const VObj::CRect before{line.left, row.all.top - 2 * thickest, row.all.left, line.bottom};
         const VObj::CRect behind{row.all.right, before.top, line.right, line.bottom};
         const auto isText = [&](const VObj::CRect& shape) {
-            return Height(shape) > 2 * thickest &&
+            return Height(shape) > 2 * thickest && !CoversMost(scissors, shape) &&
                    (!Common(line, shape).IsEmpty() || !Common(before, shape).IsEmpty() ||
                     !Common(behind, shape).IsEmpty());
         };
