@@ -1178,6 +1178,24 @@ TEST(RecognizedTables, KeepsLinedTablesThatHaveLittleInThem) {
     }
 }
 
+/// On a form each value has a line to write on, as long as there is room.
+TEST(RecognizedTables, TakesNoValuesOnLinesOfTheirOwnForCells) {
+    for (const bool areEqual : {true, false}) {
+        Tests::CDrawnPage page({1700, 800});
+        const char* const rows[][2] = {{"Name", "Jane Miller"}, {"Town", "Ashford"}, {"Trade", "Baker"}};
+        int y = 200;
+        for (const auto& [name, value] : rows) {
+            page.Write(name, 150, y);
+            page.Write(value, 420, y);
+            page.Fill({400, y + 12, areEqual ? 800 : 1500 - 2 * y, y + 15}, 0);
+            y += 90;
+        }
+        CWork work(page);
+        work.Analyze();
+        EXPECT_EQ(work.Find<ITableBlock>() != nullptr, areEqual);
+    }
+}
+
 TEST(RecognizedTables, EndsTablesWhereLinesOfTextFollow) {
     Tests::CDrawnPage page({1500, 700});
     const char* const rows[][2] = {

@@ -1174,7 +1174,12 @@ TEST(WordExport, PlacesToFillInAreTabsWithLines) {
     draw(600, 1240, 1000);
     page.AddParagraph(6, {{u"and its text", 200, 1270}});
     page.AddParagraph(9, {{u"Town: Ashford      Street: Mill Lane", 200, 1500}});
-    draw(255, 1522, 385);  // filled in
+    // Filled in: lines that are longer than what stands on them.
+    draw(255, 1522, 385);
+    page.AddParagraph(21, {{u"Age: 47                  Born in: Ashford", 200, 1600}});
+    draw(245, 1622, 420);
+    page.AddParagraph(22, {{u"Signed:            Jane Miller", 200, 1700}});
+    draw(280, 1722, 900);
     const auto write = [&](EFormat format, const char* part) {
         const auto params = MakeParams<Export::CWordParams>([](auto& changed) {
             changed.layout = Word::Columns;
@@ -1183,20 +1188,24 @@ TEST(WordExport, PlacesToFillInAreTabsWithLines) {
         return Write(format, params, *document)[part];
     };
     const CXmlElement docx = Tests::ReadXml(write(EFormat::Docx, "word/document.xml"));
-    std::vector<std::string> filledIn;
-    for (const CXmlElement* const paragraph : docx.FindAll("w:p")) {
-        for (const CXmlElement* const tab : paragraph->FindAll("w:tab")) {
-            if (tab->Get("w:leader") == "underscore") {
-                filledIn.push_back(paragraph->text);
+    const auto findUnderlined = [](const CXmlElement& paragraph) {
+        std::string found;
+        for (const CXmlElement* const run : paragraph.FindAll("w:r")) {
+            if (!run->FindAll("w:u").empty()) {
+                found += run->text + (run->FindAll("w:tab").empty() ? "" : "_");
             }
         }
+        return found;
+    };
+    std::vector<std::string> filledIn;
+    for (const CXmlElement* const paragraph : docx.FindAll("w:p")) {
+        if (const std::string found = findUnderlined(*paragraph); !found.empty()) {
+            filledIn.push_back(paragraph->text + "|" + found);
+        }
     }
-    EXPECT_THAT(filledIn, ElementsAre("Name: ", "Born on  in ", "Born on  in ", "", ""));
+    EXPECT_THAT(filledIn, ElementsAre("Name: |_", "Born on  in |__", "|__", "Town: Ashford Street: Mill Lane|Ashford_",
+                                      "Age: 47Born in: Ashford|47_", "Signed: Jane Miller|_Jane Miller_"));
     EXPECT_EQ(docx.FindAll("w:pBdr").size(), 3u);  // those below the title and the names
-    EXPECT_EQ(docx.FindAll("w:u").size(), 1u);
-    const std::string odt = write(EFormat::Odt, "content.xml");
-    EXPECT_THAT(odt, HasSubstr("style:leader-text='_'"));
-    EXPECT_THAT(write(EFormat::Rtf, "file"), HasSubstr("\\tlul\\tx"));
 }
 
 TEST(WordExport, DrawingsStandOnWhitePaper) {

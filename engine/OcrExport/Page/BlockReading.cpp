@@ -1,5 +1,6 @@
 #include "OcrExport/Page/BlockReading.h"
 
+#include "OcrExport/Page/DrawnLines.h"
 #include "OcrExport/Page/ParagraphReading.h"
 #include "Text/PlacedText.h"
 
@@ -75,35 +76,6 @@ CUnderlined FindUnderlined(const CRect& separator, const CLine& line) {
     return isUnderlined ? CUnderlined{part, separator.right > end + height} : CUnderlined();
 }
 
-/// Underlines a part of a paragraph that is a single line, unless some of it is underlined.
-void Underline(const VObj::CInterval& part, CParagraph& paragraph) {
-    if (paragraph.lines.size() != 1 || paragraph.GetText() != paragraph.lines.front().text) {
-        return;
-    }
-    VObj::CArray<CRun> runs;
-    int32_t begin = 0;
-    for (const CRun& run : paragraph.runs) {
-        const auto length = static_cast<int32_t>(run.text.size());
-        const int32_t from = std::clamp(part.begin - begin, 0, length);
-        const int32_t to = std::clamp(part.end - begin, from, length);
-        if (run.change != EChange::None || (from < to && run.params.isUnderlined)) {
-            return;
-        }
-        const auto add = [&](int32_t first, int32_t last, bool isUnderlined) {
-            if (first < last) {
-                CRun& own = runs.emplace_back(run);
-                own.text = run.text.substr(static_cast<std::size_t>(first), static_cast<std::size_t>(last - first));
-                own.params.isUnderlined = isUnderlined;
-            }
-        };
-        add(0, from, run.params.isUnderlined);
-        add(from, to, true);
-        add(to, length, run.params.isUnderlined);
-        begin += length;
-    }
-    paragraph.runs = std::move(runs);
-}
-
 /// Whether a line lies between the lines of a text.
 bool LiesInText(const CRect& line, const CBlock& block) {
     const auto isAbove = [&](const CParagraph& paragraph) { return paragraph.lines.front().rect.bottom <= line.top; };
@@ -157,7 +129,9 @@ public:
         if (rules.filtersSeparators) {
             VObj::CArray<bool> areTaken;
             for (const CBlock& block : found) {
-                areTaken.push_back(block.content == EContent::Separator && TakeIntoOther(block.rect, found));
+                areTaken.push_back(block.content == EContent::Separator &&
+                                   !(rules.keepsBlanks && IsFilledIn(block.rect, found)) &&
+                                   TakeIntoOther(block.rect, found));
             }
             std::size_t place = 0;
             std::erase_if(found, [&](const CBlock&) { return areTaken[place++]; });

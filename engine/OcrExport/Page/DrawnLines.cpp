@@ -158,6 +158,34 @@ void RemoveGroundEdges(CPage& page) {
     });
 }
 
+void Underline(const VObj::CInterval& part, CParagraph& paragraph) {
+    if (paragraph.lines.size() != 1 || paragraph.GetText() != paragraph.lines.front().text) {
+        return;
+    }
+    VObj::CArray<CRun> runs;
+    int32_t begin = 0;
+    for (const CRun& run : paragraph.runs) {
+        const auto length = static_cast<int32_t>(run.text.size());
+        const int32_t from = std::clamp(part.begin - begin, 0, length);
+        const int32_t to = std::clamp(part.end - begin, from, length);
+        if (run.change != EChange::None || (from < to && run.params.isUnderlined)) {
+            return;
+        }
+        const auto add = [&](int32_t first, int32_t last, bool isUnderlined) {
+            if (first < last) {
+                CRun& own = runs.emplace_back(run);
+                own.text = run.text.substr(static_cast<std::size_t>(first), static_cast<std::size_t>(last - first));
+                own.params.isUnderlined = isUnderlined;
+            }
+        };
+        add(0, from, run.params.isUnderlined);
+        add(from, to, true);
+        add(to, length, run.params.isUnderlined);
+        begin += length;
+    }
+    paragraph.runs = std::move(runs);
+}
+
 namespace {
 
 CWord MakeBlank(const CRect& line, std::size_t place) {
@@ -218,6 +246,90 @@ bool PutIntoText(const CRect& blank, CPage& page) {
         }
     }
     return false;
+}
+
+/// What somebody has written on a line, as a part of a text's words.
+struct CFilledIn {
+    std::size_t block = 0;
+    std::size_t paragraph = 0;
+    /// From the first word to the one behind the last.
+    std::size_t begin = 0;
+    std::size_t end = 0;
+};
+
+/// Whether a text stands in a place, but for that of one block.
+bool HasOtherText(std::span<const CBlock> blocks, const CBlock& own, const CRect& place) {
+    bool isTaken = false;
+    ForEachLine(blocks, [&](const CLine& line, const CBlock& block) {
+        isTaken = isTaken || (&block != &own && Touches(line.rect, place));
+    });
+    return isTaken;
+}
+
+/// The words of a line of text that stand on a drawn one which is longer, behind others that say what they are.
+VObj::COptional<std::pair<std::size_t, std::size_t>> FindValue(const CRect& drawn, const CLine& line, const CBlock& own,
+                                                               std::span<const CBlock> blocks) {
+    const int32_t height = Height(line.rect);
+    const auto isBefore = [&](const CWord& word) { return word.rect.right <= drawn.left + height / 4; };
+    const auto isAbove = [&](const CWord& word) { return word.rect.left < drawn.right; };
+    const auto first = std::ranges::find_if_not(line.words, isBefore);
+    const auto last = std::find_if_not(first, line.words.end(), isAbove);
+    if (!IsOnLine(drawn, line) || first == last || first->rect.left < drawn.left - height / 4 ||
+        std::prev(last)->rect.right > drawn.right + height / 4 ||
+        drawn.right - std::prev(last)->rect.right + first->rect.left - drawn.left < height) {
+        return std::nullopt;
+    }
+    const int32_t middle = (line.rect.top + line.rect.bottom) / 2;
+    const CRect before{drawn.left - 2 * height, middle, drawn.left, middle + 1};
+    const CRect above{drawn.left + height / 4, middle, drawn.right, middle + 1};
+    const bool hasName = first != line.words.begin() || HasOtherText(blocks, own, before);
+    return hasName && !HasOtherText(blocks, own, above)
+               ? VObj::COptional(std::pair(static_cast<std::size_t>(first - line.words.begin()),
+                                           static_cast<std::size_t>(last - line.words.begin())))
+               : std::nullopt;
+}
+
+VObj::COptional<CFilledIn> FindFilledIn(const CRect& drawn, std::span<const CBlock> blocks) {
+    for (std::size_t i = 0; i < blocks.size(); ++i) {
+        for (std::size_t j = 0; j < blocks[i].paragraphs.size(); ++j) {
+            const CParagraph& paragraph = blocks[i].paragraphs[j];
+            if (paragraph.lines.size() == 1) {
+                if (const auto value = FindValue(drawn, paragraph.lines.front(), blocks[i], blocks)) {
+                    return CFilledIn{i, j, value->first, value->second};
+                }
+            }
+        }
+    }
+    return std::nullopt;
+}
+
+/// Whether somebody has written on the line, which then is a part of that text.
+bool PutBelowValue(const CRect& drawn, CPage& page) {
+    const VObj::COptional<CFilledIn> found = FindFilledIn(drawn, page.blocks);
+    if (!found) {
+        return false;
+    }
+    CBlock& block = page.blocks[found->block];
+    CParagraph& paragraph = block.paragraphs[found->paragraph];
+    CLine& line = paragraph.lines.front();
+    const auto at = [&](std::size_t word) { return line.words.begin() + static_cast<std::ptrdiff_t>(word); };
+    const CWord first = *at(found->begin);
+    const CWord last = *at(found->end - 1);
+    const auto add = [&](std::size_t word, int32_t left, int32_t right, int32_t place) {
+        CWord blank = MakeBlank({left, drawn.top, right, drawn.bottom}, static_cast<std::size_t>(place));
+        blank.baseline = first.baseline;
+        line.words.insert(at(word), std::move(blank));
+    };
+    Underline({first.begin, last.end}, paragraph);
+    if (last.rect.right < drawn.right) {
+        add(found->end, last.rect.right, drawn.right, last.end);
+    }
+    if (first.rect.left - drawn.left > Height(line.rect)) {
+        add(found->begin, drawn.left, first.rect.left, first.begin);
+    }
+    Unite(line.rect, drawn);
+    Unite(block.rect, drawn);
+    return true;
 }
 
 /// The lines that stand beside one, from left to right; none where texts run between them, as in columns.
@@ -287,11 +399,16 @@ void JoinPieces(CPage& page) {
 
 }  // namespace
 
+bool IsFilledIn(const CRect& line, std::span<const CBlock> blocks) {
+    return Width(line) > Height(line) && FindFilledIn(line, blocks).has_value();
+}
+
 void WriteBlanks(CPage& page) {
     JoinPieces(page);
     for (std::size_t i = 0; i < page.blocks.size();) {
         const CRect line = page.blocks[i].rect;
-        if (IsBlank(page.blocks[i], page) && PutIntoText(line, page)) {
+        if (page.blocks[i].IsLevelLine() &&
+            ((IsBlank(page.blocks[i], page) && PutIntoText(line, page)) || PutBelowValue(line, page))) {
             page.blocks.erase(page.blocks.begin() + static_cast<std::ptrdiff_t>(i));
         } else {
             ++i;

@@ -21,9 +21,16 @@ CStroke FindFrameStroke(const CPage& page, const VObj::CRect& frame);
 /// Removes what is no line, but the edge of a coloured bar or box, of which scans keep parts.
 void RemoveGroundEdges(CPage& page);
 
-/// Lines behind or between the words of a line of text are places to fill in, and become words without letters. So do
-/// lines side by side, as above names to sign, which become a text of their own.
+/// Whether a line is longer than the words of a text that stand on it behind others, as a name behind "Name:".
+bool IsFilledIn(const VObj::CRect& line, std::span<const CBlock> blocks);
+
+/// Lines behind or between the words of a line of text are places to fill in, and become words without letters. Where
+/// somebody has done so, what stands there is underlined and has such words beside it. Lines side by side, as above
+/// names to sign, become a text of their own.
 void WriteBlanks(CPage& page);
+
+/// Underlines a part of a paragraph that is a single line, unless some of it is underlined.
+void Underline(const VObj::CInterval& part, CParagraph& paragraph);
 
 /// Makes one block of the texts in a box and answers it; null if they don't stand below each other, or anything else is
 /// there. Lines below headings underline these, where there may be any.

@@ -20,6 +20,8 @@ struct CReadingRules {
     bool keepsSeparators = false;
     /// Without those that belong to tables or underline a text.
     bool filtersSeparators = false;
+    /// The filter leaves those that somebody has written on.
+    bool keepsBlanks = false;
     bool keepsColors = true;
     /// A ground behind the text of a cell fills the cell (Grounds.h).
     bool colorsCells = false;

@@ -28,6 +28,32 @@ static void Replace(VObj::CArray<CRun>& runs, int32_t begin, int32_t end, VObj::
     }
 }
 
+/// In the text of a gap, a tab that has a line.
+constexpr char16_t LinedTab = u'\u001F';
+
+/// Gives the tabs with lines runs of their own; those between them have none, also behind underlined words.
+static void DrawBlanks(VObj::CArray<CRun>& runs) {
+    VObj::CArray<CRun> drawn;
+    for (const CRun& run : runs) {
+        const bool hasLines = run.text.find(LinedTab) != VObj::CUnicodeString::npos;
+        for (std::size_t begin = 0; begin < run.text.size();) {
+            const std::size_t end = std::min(run.text.find(LinedTab, begin), run.text.size());
+            CRun& part = drawn.emplace_back(run);
+            if (begin == end) {
+                part.text = u'\t';
+                part.params.isUnderlined = true;
+                part.params.isBold = false;
+            } else {
+                part.text = run.text.substr(begin, end - begin);
+                const bool isGap = part.text.find_first_not_of(u"\t ") == VObj::CUnicodeString::npos;
+                part.params.isUnderlined = run.params.isUnderlined && !(hasLines && isGap);
+            }
+            begin = std::max(end, begin + 1);
+        }
+    }
+    runs = std::move(drawn);
+}
+
 static void AlignForTabs(CParagraph& paragraph) {
     paragraph.format.alignment = TextLayout::EAlignment::Left;
     paragraph.format.justification = TextLayout::EJustification::None;
@@ -73,6 +99,9 @@ static VObj::CArray<CGap> FindGaps(const CPage& page, const CParagraph& paragrap
                                    VObj::CArray<CTabStop>& tabs) {
     const CLine& line = paragraph.lines.front();
     const auto isBlank = [](const CWord& word) { return word.begin == word.end; };
+    const auto isOnOneLine = [&](const CWord& word, const CWord& next) {
+        return (isBlank(word) || isBlank(next)) && next.rect.left <= word.rect.right;
+    };
     const double farApart = FindFarApart(paragraph);
     VObj::CArray<CGap> gaps(1);
     for (std::size_t i = 0; i < line.words.size(); ++i) {
@@ -82,13 +111,13 @@ static VObj::CArray<CGap> FindGaps(const CPage& page, const CParagraph& paragrap
             gap.text += u'\t';
             gap.isChanged = true;
             tabs.push_back({"left", page.ToTwips(word.rect.left - left)});
-        } else if (i > 0) {
+        } else if (i > 0 && !isOnOneLine(line.words[i - 1], word)) {
             gap.text += u' ';
         }
         if (isBlank(word)) {
-            gap.text += u'\t';
+            gap.text += LinedTab;
             gap.isChanged = true;
-            tabs.push_back({"left", page.ToTwips(word.rect.right - left), CTabStop::ELeader::Line});
+            tabs.push_back({"left", page.ToTwips(word.rect.right - left)});
         } else {
             gap.end = word.begin;
             gaps.push_back({word.end, static_cast<int32_t>(line.text.size()), {}});
@@ -107,12 +136,15 @@ VObj::CArray<CTabStop> AddTabs(const CPage& page, CParagraph& paragraph, int32_t
     }
     const CLine& line = paragraph.lines.front();
     const auto lastPiece = static_cast<std::size_t>(gaps.back().end);
-    if (tabs.back().leader == CTabStop::ELeader::None && EndsBelowOthers(page, line, lastPiece, right)) {
+    const VObj::CUnicodeString& lastGap = gaps.back().text;
+    const bool isBlankLast = lastGap[lastGap.find_last_of(VObj::CUnicodeString{u'\t', LinedTab})] == LinedTab;
+    if (!isBlankLast && EndsBelowOthers(page, line, lastPiece, right)) {
         tabs.back() = {"right", page.ToTwips(line.rect.right - left)};
     }
     for (const CGap& gap : std::views::reverse(gaps)) {
         Replace(paragraph.runs, gap.begin, gap.end, gap.text);
     }
+    DrawBlanks(paragraph.runs);
     AlignForTabs(paragraph);
     return tabs;
 }
@@ -194,7 +226,7 @@ static VObj::COptional<CTabStop> ReplaceDots(const CPage& page, CParagraph& para
             run.text.replace(leader->first, leader->second - leader->first, u"\t");
             AlignForTabs(paragraph);
             const int32_t end = std::min(paragraph.lines.back().rect.right, right);
-            return CTabStop{"right", page.ToTwips(end - left), CTabStop::ELeader::Dots};
+            return CTabStop{"right", page.ToTwips(end - left), true};
         }
     }
     return std::nullopt;

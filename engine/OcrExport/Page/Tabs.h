@@ -9,14 +9,13 @@ struct CTabStop {
     std::string_view kind;
     /// In twentieths of a point.
     int32_t position = 0;
-    /// What leads to it: dots to a price, a line to fill in.
-    enum class ELeader { None, Dots, Line };
-    ELeader leader = ELeader::None;
+    /// Whether dots lead to it, as to a price.
+    bool hasDots = false;
 };
 
-/// Puts tabs between words that stand far apart in a paragraph of one line, as on forms and price lists, and lines into
-/// the places to fill in, which are words without letters. Positions are counted from the left edge of the room that
-/// the paragraph has; there are none for other paragraphs.
+/// Puts tabs between words that stand far apart in a paragraph of one line, as on forms and price lists, and underlined
+/// ones into the places to fill in, which are words without letters: what is typed there has the line, too. Positions
+/// are counted from the left edge of the room that the paragraph has; there are none for other paragraphs.
 VObj::CArray<CTabStop> AddTabs(const CPage& page, CParagraph& paragraph, int32_t left, int32_t right);
 
 /// Texts that stand alone beside each other in one line become that line, so that tabs part them and no columns.

@@ -133,9 +133,8 @@ std::string MakeRunText(VObj::CUnicodeStringView text, std::string_view element)
 std::string MakeTabs(const VObj::CArray<CTabStop>& tabs) {
     std::string stops;
     for (const CTabStop& tab : tabs) {
-        constexpr std::string_view leaders[] = {"", "' w:leader='dot", "' w:leader='underscore"};
-        stops += Markup("<w:tab w:val='", tab.kind, leaders[static_cast<std::size_t>(tab.leader)], "' w:pos='",
-                        tab.position, "'/>");
+        stops +=
+            Markup("<w:tab w:val='", tab.kind, tab.hasDots ? "' w:leader='dot" : "", "' w:pos='", tab.position, "'/>");
     }
     return stops.empty() ? stops : "<w:tabs>" + stops + "</w:tabs>";
 }

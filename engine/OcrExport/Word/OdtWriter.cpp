@@ -207,10 +207,9 @@ void COdtWriter::AddParagraph(const CParagraph& paragraph, const CParagraphLooks
     }
     std::string tabs;
     for (const CTabStop& tab : looks.tabs) {  // counted from the indent
-        constexpr std::string_view leaders[] = {"", "' style:leader-style='dotted' style:leader-text='.",
-                                                "' style:leader-style='solid' style:leader-text='_"};
-        tabs += Markup("<style:tab-stop style:type='", tab.kind, leaders[static_cast<std::size_t>(tab.leader)],
-                       "' style:position='", InPoints(tab.position - looks.indent), "'/>");
+        tabs += Markup("<style:tab-stop style:type='", tab.kind,
+                       tab.hasDots ? "' style:leader-style='dotted' style:leader-text='." : "", "' style:position='",
+                       InPoints(tab.position - looks.indent), "'/>");
     }
     tabs = tabs.empty() ? "" : "<style:tab-stops>" + tabs + "</style:tab-stops>";
     const std::string style = GetStyle(

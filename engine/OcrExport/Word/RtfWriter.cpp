@@ -253,11 +253,10 @@ void CRtfWriter::AddParagraph(const CParagraph& paragraph, const CParagraphLooks
                                             : "",
                    " ");
     for (const CTabStop& tab : looks.tabs) {
-        constexpr std::string_view leaders[] = {"", "\\tldot", "\\tlul"};
         text += Markup(tab.kind == "center"  ? "\\tqc"
                        : tab.kind == "right" ? "\\tqr"
                                              : "",
-                       leaders[static_cast<std::size_t>(tab.leader)], "\\tx", tab.position, " ");
+                       tab.hasDots ? "\\tldot" : "", "\\tx", tab.position, " ");
     }
     if (looks.item) {
         // The marker is there once more for readers that know no lists.

@@ -68,6 +68,7 @@ CReadingRules CWordWriter::GetReadingRules(const Params& params) {
     rules.keepsRunningTitles = has(TRtfExportOptions::KeepRunningTitles);
     // What the filter lets through is kept, too: letters need the lines above signatures and under letterheads.
     rules.filtersSeparators = has(TRtfExportOptions::FilterSeparators);
+    rules.keepsBlanks = params.layout == TRtfExportPageFormat::Columns;
     rules.keepsSeparators = (rules.filtersSeparators || has(TRtfExportOptions::KeepSeparators)) &&
                             params.layout != TRtfExportPageFormat::PlainText;
     rules.keepsColors = has(TRtfExportOptions::KeepTextAndBackgroundColor);

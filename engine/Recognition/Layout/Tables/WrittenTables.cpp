@@ -485,6 +485,22 @@ void Mirror(CTableGrid& grid) {
     }
 }
 
+/// Whether names and values stand as in a table, but each value on a line of its own length, as on forms. These lines
+/// belong to their texts.
+bool IsFilledForm(const CTableGrid& table, const CPieces& pieces) {
+    const VObj::CRect place = table.GetRect();
+    const int32_t height = Height(place) / static_cast<int32_t>(table.rows.size() - 1);
+    VObj::CArray<int32_t> ends;
+    for (const CPiece& piece : pieces) {
+        const VObj::CRect& line = piece.rect;
+        if (piece.isRule && Width(line) > Height(line) && line.top > place.top &&
+            line.top < place.bottom + height / 3 && line.left > place.left + height && line.left < place.right) {
+            ends.push_back(line.right);
+        }
+    }
+    return table.columns.size() == 3 && ends.size() > 1 && std::ranges::max(ends) - std::ranges::min(ends) > 3 * height;
+}
+
 }  // namespace
 
 VObj::CArray<CTableGrid> TakeWrittenTables(CPieces& pieces, bool isRightToLeft) {
@@ -509,10 +525,10 @@ VObj::CArray<CTableGrid> TakeWrittenTables(CPieces& pieces, bool isRightToLeft) 
         std::ranges::for_each(tables, [](CTableGrid& grid) { Mirror(grid); });
     }
     std::erase_if(tables, [&](const CTableGrid& grid) {
-        return std::ranges::any_of(pieces, [&](const CPiece& piece) {
-            return !IsText(piece) && !piece.isRule && !Common(piece.rect, grid.GetRect()).IsEmpty() &&
-                   !IsInRow(piece.rect, grid);
-        });
+        return IsFilledForm(grid, pieces) || std::ranges::any_of(pieces, [&](const CPiece& piece) {
+                   return !IsText(piece) && !piece.isRule && !Common(piece.rect, grid.GetRect()).IsEmpty() &&
+                          !IsInRow(piece.rect, grid);
+               });
     });
     std::erase_if(pieces, [&](const CPiece& piece) { return IsIn(tables, piece); });
     return tables;
