@@ -305,7 +305,11 @@ void CLayoutFinder::FindRules(CThings& things, const VObj::CRect& part) const {
             add(line);
         }
     };
-    std::ranges::for_each(FindDashedRules(shapes, straight.resolution), addLine);
+    const CDashedRules dashed = FindDashedRules(shapes, straight.resolution);
+    std::ranges::for_each(dashed.lines, addLine);
+    for (const VObj::CRect& sign : dashed.signs) {
+        things.Add({sign, CPageItem::EKind::Rule}, nullptr);
+    }
     for (const bool isLevel : {true, false}) {
         VObj::CArray<VObj::CRect> lines = FindShapes(FindLongLines(straight, isLevel, shortest).get());
         std::erase_if(lines, [&](const VObj::CRect& line) { return RunsThrough(words, line); });

@@ -42,7 +42,7 @@ VObj::CRect TakeScissors(const VObj::CArray<VObj::CRect>& shapes, int32_t resolu
 
 }  // namespace
 
-VObj::CArray<VObj::CRect> FindDashedRules(const VObj::CArray<VObj::CRect>& shapes, int32_t resolution) {
+CDashedRules FindDashedRules(const VObj::CArray<VObj::CRect>& shapes, int32_t resolution) {
     constexpr std::size_t fewest = 12;
     constexpr std::size_t most = 4'000;  // more are a pattern
     const int32_t thickest = resolution / 40;
@@ -71,7 +71,7 @@ VObj::CArray<VObj::CRect> FindDashedRules(const VObj::CArray<VObj::CRect>& shape
             rows.push_back({dash, dash});
         }
     }
-    VObj::CArray<VObj::CRect> rules;
+    CDashedRules rules;
     for (CDashes& row : rows) {
         const VObj::CRect scissors = TakeScissors(shapes, resolution, row.all);
         const VObj::CRect line = Widened(row.all, resolution / 4, 0);
@@ -84,7 +84,10 @@ VObj::CArray<VObj::CRect> FindDashedRules(const VObj::CArray<VObj::CRect>& shape
                     !Common(behind, shape).IsEmpty());
         };
         if (row.count >= fewest && Width(row.all) > 2 * resolution && std::ranges::none_of(shapes, isText)) {
-            rules.push_back(row.all);
+            rules.lines.push_back(row.all);
+            if (!scissors.IsEmpty()) {
+                rules.signs.push_back(scissors);
+            }
         }
     }
     return rules;

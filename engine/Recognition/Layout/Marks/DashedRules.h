@@ -4,7 +4,13 @@
 
 namespace Recognition {
 
+struct CDashedRules {
+    VObj::CArray<VObj::CRect> lines;
+    /// The scissors on them, which are no letters.
+    VObj::CArray<VObj::CRect> signs;
+};
+
 /// A part of a page along which one is to cut is a row of equal dashes or dots without a text before or behind it.
-VObj::CArray<VObj::CRect> FindDashedRules(const VObj::CArray<VObj::CRect>& shapes, int32_t resolution);
+CDashedRules FindDashedRules(const VObj::CArray<VObj::CRect>& shapes, int32_t resolution);
 
 }  // namespace Recognition

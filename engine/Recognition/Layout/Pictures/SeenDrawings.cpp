@@ -198,7 +198,7 @@ void CDrawingSeeker::FindShapesOfDrawings(PIX* ground, int32_t scale) {
     Add(EKind::Outline, drawn.frames);
     Add(EKind::Line, drawn.lines);
     Add(EKind::Drawing, drawn.strokes);
-    Add(EKind::Line, FindDashedRules(shapes, resolution));
+    Add(EKind::Line, FindDashedRules(shapes, resolution).lines);
     MakeExact(seen);
 }
 
