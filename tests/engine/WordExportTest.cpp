@@ -1208,6 +1208,34 @@ TEST(WordExport, PlacesToFillInAreTabsWithLines) {
     EXPECT_EQ(docx.FindAll("w:pBdr").size(), 3u);  // those below the title and the names
 }
 
+TEST(WordExport, UnderscoresInCellsAreNoBorders) {
+    for (const bool isToFillIn : {false, true}) {
+        const auto document = VObj::Make<CExportedDocument>();
+        auto& page = document->AddPage();
+        page.AddTable(1, {200, 600, 1000}, {300, 360, 420},
+                      {{{0, 0, 1, 1}, u"yes"},
+                       {{1, 0, 2, 1}, isToFillIn ? u"what?_____" : u"what"},
+                       {{0, 1, 1, 2}, u"no"},
+                       {{1, 1, 2, 2}, u"why"}});
+        auto& table = dynamic_cast<DocumentProcessing::ITableBlock&>(*page.layout->root->children.back());
+        table.SetGrid({600}, {360});
+        for (const int line : {0, 1, 2}) {
+            for (const int part : {0, 1}) {
+                table.SetColumnLineKind(line, part, -1);
+                table.SetRowLineKind(line, part, line == 1 && part == 1 ? 0 : -1);  // seen where the underscores are
+            }
+        }
+        const CXmlElement docx =
+            Tests::ReadXml(Write(EFormat::Docx, MakeWordParams(Word::Columns), *document)["word/document.xml"]);
+        int lines = 0;
+        for (const CXmlElement* const borders : docx.FindAll("w:tcBorders")) {
+            lines += static_cast<int>(std::ranges::count_if(
+                borders->children, [](const CXmlElement& border) { return border.Get("w:val") == "single"; }));
+        }
+        EXPECT_EQ(lines == 0, isToFillIn);
+    }
+}
+
 TEST(WordExport, DrawingsStandOnWhitePaper) {
     Tests::CDrawnPage drawn({1200, 1600});
     drawn.Fill({0, 0, 1200, 1600}, 245);  // as a scanner sees it

@@ -352,6 +352,24 @@ private:
                 cell.content = EContent::Picture;
             }
         }
+        if (!read.hasLines) {
+            RemoveUnderscoresFromBorders(read);
+        }
+    }
+
+    /// Underscores at the end of a cell, to write on, look like a border below it.
+    static void RemoveUnderscoresFromBorders(CBlock& table) {
+        for (CTableCell& cell : table.cells) {
+            if (cell.content.paragraphs.empty() || !cell.content.paragraphs.back().GetText().ends_with(u"___")) {
+                continue;
+            }
+            cell.borders[BottomSide] = false;
+            for (CTableCell& below : table.cells) {
+                if (below.grid.top == cell.grid.bottom && below.grid.left == cell.grid.left) {
+                    below.borders[TopSide] = false;
+                }
+            }
+        }
     }
 
     /// Analysis leaves the kind of lines open that it hasn't seen.
