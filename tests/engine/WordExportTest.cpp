@@ -903,9 +903,11 @@ TEST(WordExport, FontsThatOfficesLackBecomeTheNearestOnes) {
         fonts.push_back(font->Get("w:ascii"));
     }
     // Programs that lack a font learn which is as wide.
-    EXPECT_THAT(fonts, ElementsAre("Times New Roman", "Arial", "Courier New", "Calibri", "Calibri;Times New Roman",
-                                   "Georgia", "Times New Roman"));
-    EXPECT_EQ(docx.FindAll("mc:Fallback").size(), 2u);
+    EXPECT_THAT(fonts, ElementsAre("Times New Roman", "Arial", "Courier New", "Calibri", "Arial", "Georgia",
+                                   "Times New Roman"));
+    EXPECT_EQ(docx.FindAll("mc:Fallback").size(), 3u);
+    ASSERT_EQ(docx.FindAll("w:w").size(), 1u);
+    EXPECT_EQ(docx.FindAll("w:w").front()->Get("w:val"), "92");
     std::vector<std::string> sizes;
     for (const auto& size : docx.FindAll("w:sz")) {
         sizes.push_back(size->Get("w:val"));

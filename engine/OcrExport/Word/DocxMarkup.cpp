@@ -64,12 +64,31 @@ std::string MakeFontNames(VObj::CUnicodeStringView name) {
 
 /// Programs that know `w15` have the fonts of offices. Others would take any for those that they lack, so they are told
 /// which.
+static std::string MakeChoice(const std::string& ofOffices, const std::string& ofOthers) {
+    return ofOffices == ofOthers
+               ? ofOffices
+               : Markup("<mc:AlternateContent><mc:Choice Requires='w15'>", ofOffices, "</mc:Choice><mc:Fallback>",
+                        ofOthers, "</mc:Fallback></mc:AlternateContent>");
+}
+
 static std::string MakeFonts(VObj::CUnicodeStringView name) {
-    const VObj::CUnicodeStringView common = GetCommonFont(name);
-    return common.empty()
-               ? MakeFontNames(name)
-               : Markup("<mc:AlternateContent><mc:Choice Requires='w15'>", MakeFontNames(name),
-                        "</mc:Choice><mc:Fallback>", MakeFontNames(common), "</mc:Fallback></mc:AlternateContent>");
+    const VObj::CUnicodeStringView common = GetShareOfArial(name) != 0 ? u"Arial" : GetCommonFont(name);
+    return MakeChoice(MakeFontNames(name), MakeFontNames(common.empty() ? name : common));
+}
+
+/// How wide letters are, per cent.
+static std::string MakeScaling(const TextLayout::CCharParams& params, const TextLayout::CCharParams& style) {
+    const auto shareOf = [](VObj::CUnicodeStringView fontName, bool isBold) {
+        const int32_t share = GetShareOfArial(fontName, isBold);
+        return share != 0 ? share : 100;
+    };
+    const VObj::CUnicodeString& font = params.fontName.empty() ? style.fontName : params.fontName;
+    const auto make = [](int32_t scaling, int32_t usual) {
+        return scaling != usual ? Markup("<w:w w:val='", std::clamp(scaling, 1, 600), "'/>") : "";
+    };
+    const int32_t own = params.scaling / 10;
+    return MakeChoice(make(own, 100),
+                      make(own * shareOf(font, params.isBold) / 100, shareOf(style.fontName, style.isBold)));
 }
 
 std::string MakeRunProperties(const TextLayout::CCharParams& params, bool isRightToLeft, std::string_view language,
@@ -90,9 +109,7 @@ std::string MakeRunProperties(const TextLayout::CCharParams& params, bool isRigh
     if (params.spacing != 0) {
         properties += Markup("<w:spacing w:val='", params.spacing, "'/>");
     }
-    if (params.scaling != 1000) {
-        properties += Markup("<w:w w:val='", std::clamp(params.scaling / 10, 1, 600), "'/>");
-    }
+    properties += MakeScaling(params, style);
     if (params.size > 0 && params.size != style.size) {
         const int32_t halfPoints = std::max(params.size / 10, 2);
         properties += Markup("<w:sz w:val='", halfPoints, "'/><w:szCs w:val='", halfPoints, "'/>");
