@@ -27,7 +27,7 @@ struct CFontLook {
     VObj::CArray<int32_t> heights;
 
     void Add(char32_t letter, const VObj::CRect& place, PIX* binary);
-    EFace FindFace() const;
+    EFace FindFace(bool isBold) const;
 };
 
 void CFontLook::Add(char32_t letter, const VObj::CRect& place, PIX* binary) {
@@ -48,8 +48,8 @@ void CFontLook::Add(char32_t letter, const VObj::CRect& place, PIX* binary) {
 }
 
 /// Letters that all take the same room are those of a typewriter. Else "i" and "l" are as wide as their serifs, or as
-/// their strokes; one of them may have a bent foot.
-EFace CFontLook::FindFace() const {
+/// their strokes; one of them may have a bent foot. Some serifs are hardly wider than strokes are in bold letters.
+EFace CFontLook::FindFace(bool isBold) const {
     if (!wideRooms.empty() && 10 * MedianOf(narrowRooms) > 9 * MedianOf(wideRooms)) {
         return EFace::Monospaced;
     }
@@ -57,7 +57,7 @@ EFace CFontLook::FindFace() const {
     for (const auto& [letter, widths] : strokes) {
         width = std::min(width, MedianOf(widths));
     }
-    return width < 0.38 * MedianOf(heights) ? EFace::Sans : EFace::Serif;
+    return width < (isBold ? 0.38 : 0.32) * MedianOf(heights) ? EFace::Sans : EFace::Serif;
 }
 
 }  // namespace
@@ -73,7 +73,8 @@ void NameFontsByLook(AuxInfo::IPdfTextContent& layer, const VObj::CArray<VObj::C
         const AuxInfo::CPdfFont& font = text.fonts[i];  // another one of its family may have named it by now
         const bool isTold =                             // by its name, or else by letters that don't lean
             font.name.empty() || font.isItalic || Fonts::FindFaceOf(font.name) != EFace::Serif;
-        const EFace face = isTold || looks[i].narrowRooms.size() < fewest ? EFace::Serif : looks[i].FindFace();
+        const EFace face =
+            isTold || looks[i].narrowRooms.size() < fewest ? EFace::Serif : looks[i].FindFace(font.isBold);
         if (face != EFace::Serif) {
             layer.SetFace(i, face);
         }
