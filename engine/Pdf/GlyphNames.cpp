@@ -19,8 +19,7 @@ namespace {
 using CTable = std::map<int64_t, std::string>;
 
 constexpr std::size_t LongestTable = 1'000'000;
-/// Of fonts that name their glyphs.
-constexpr int64_t LastCode = 0xFF;
+constexpr int64_t LastCode = 0xFF;  // of fonts that name their glyphs
 
 int64_t ToNumber(const std::string& bytes) {
     int64_t number = 0;
@@ -57,7 +56,7 @@ std::optional<CTable> ReadTable(QPDFObjectHandle stream) {
         } else if (token.getType() == QPDFTokenizer::tt_word && word == "endbfrange") {
             for (std::size_t i = 2; i < values.size(); i += 3) {
                 const int64_t first = ToNumber(values[i - 2]);
-                const int64_t last = std::min(ToNumber(values[i - 1]), LastCode);
+                const int64_t last = std::min(ToNumber(values[i - 1]), first | 0xFF);  // only the last byte counts
                 for (int64_t code = first; code <= last && !values[i].empty(); ++code) {
                     table[code] = values[i];
                     table[code].back() = static_cast<char>(values[i].back() + (code - first));
@@ -136,16 +135,78 @@ bool IsCapitalOf(const std::string& name, const std::string& letter) {
            letter[1] == (name[0] | 0x20);
 }
 
+bool IsComposite(QPDFObjectHandle font) {
+    return font.isDictionary() && font.hasKey("/DescendantFonts");
+}
+
+/// How wide the glyphs are whose widths a composite font lists one by one.
+std::map<int64_t, double> ReadWidths(QPDFObjectHandle font) {
+    std::map<int64_t, double> widths;
+    QPDFObjectHandle parts = font.getKey("/DescendantFonts");
+    QPDFObjectHandle part = parts.isArray() && parts.getArrayNItems() == 1 ? parts.getArrayItem(0) : parts;
+    QPDFObjectHandle list = part.isDictionary() ? part.getKey("/W") : QPDFObjectHandle::newNull();
+    int64_t code = 0;
+    for (QPDFObjectHandle each : list.isArray() ? list.getArrayAsVector() : std::vector<QPDFObjectHandle>()) {
+        if (each.isInteger()) {
+            code = each.getIntValue();
+        }
+        for (QPDFObjectHandle width : each.isArray() ? each.getArrayAsVector() : std::vector<QPDFObjectHandle>()) {
+            widths[code++] = width.isNumber() ? width.getNumericValue() : 0;
+        }
+    }
+    return widths;
+}
+
+/// Composite fonts have no names. Of two glyphs that stand for one letter, one that is about twice as wide is a
+/// ligature that ends in it.
+CTable FindWideLigatures(QPDFObjectHandle font) {
+    struct CLigature {
+        char letter;
+        /// From how many letters' width on it is this one.
+        double least;
+        VObj::CUnicodeStringView letters;
+    };
+    constexpr CLigature ligatures[] = {{'i', 2.7, u"ffi"}, {'i', 1.6, u"fi"}, {'l', 2.7, u"ffl"},
+                                       {'l', 1.6, u"fl"},  {'f', 1.6, u"ff"}, {'h', 1.6, u"Th"}};
+    CTable missing;
+    const std::map<int64_t, double> widths = ReadWidths(font);
+    const std::optional<CTable> table = !widths.empty() ? ReadTable(font.getKey("/ToUnicode")) : std::nullopt;
+    std::map<std::string, double> narrowest;
+    for (const auto& [code, letter] : table.value_or(CTable())) {
+        const auto width = widths.find(code);
+        if (width != widths.end() && width->second > 0) {
+            double& least = narrowest.try_emplace(letter, width->second).first->second;
+            least = std::min(least, width->second);
+        }
+    }
+    for (const auto& [code, letter] : table.value_or(CTable())) {
+        const auto width = widths.find(code);
+        const auto* const ligature = std::ranges::find_if(ligatures, [&](const CLigature& each) {
+            return width != widths.end() && letter == std::string{0, each.letter} &&
+                   width->second >= each.least * narrowest[letter];
+        });
+        if (ligature != std::end(ligatures)) {
+            missing[code] = ToUtf16(ligature->letters);
+        }
+    }
+    return missing;
+}
+
 /// What the names of a font's glyphs tell and its table doesn't.
 CTable FindMissing(QPDFObjectHandle font) {
-    CTable missing;
-    const bool isSimple = font.isDictionary() && font.hasKey("/ToUnicode") && !font.hasKey("/DescendantFonts");
-    const auto names = isSimple ? ReadNames(font.getKey("/Encoding")) : std::map<int64_t, std::string>();
-    const std::optional<CTable> table = !names.empty() ? ReadTable(font.getKey("/ToUnicode")) : std::nullopt;
-    if (!table) {
-        return missing;
+    if (IsComposite(font)) {
+        return FindWideLigatures(font);
     }
+    CTable missing;
+    const auto names = font.isDictionary() ? ReadNames(font.getKey("/Encoding")) : std::map<int64_t, std::string>();
+    const std::optional<CTable> table = !names.empty() ? ReadTable(font.getKey("/ToUnicode")) : std::nullopt;
     for (const auto& [code, name] : names) {
+        if (name == "circlecopyrt" && !font.hasKey("/ToUnicode")) {  // of all its names, readers don't know this one
+            missing[code] = ToUtf16(u"\u25EF");
+        }
+        if (!table) {
+            continue;
+        }
         const std::string letters = ReadLigature(name);
         const std::string sign = ReadNumberedSign(name);
         const auto known = table->find(code);
@@ -192,14 +253,19 @@ bool NameMoreThanTables(QPDFPageObjectHelper page) {
 void CompleteTables(QPDFPageObjectHelper page) {
     for (QPDFObjectHandle font : FindFonts(page)) {
         const CTable missing = FindMissing(font);
-        VObj::CBytes text;
-        if (missing.empty() || !Unpack(font.getKey("/ToUnicode"), LongestTable, text)) {
+        if (missing.empty()) {
             continue;
         }
-        std::string table(text.begin(), text.end());
+        VObj::CBytes text;
+        QPDFObjectHandle own = font.getKey("/ToUnicode");
+        const bool hasTable = Unpack(own, LongestTable, text);
+        std::string table =
+            hasTable ? std::string(text.begin(), text.end()) : "1 begincodespacerange <00> <ff> endcodespacerange";
         std::string rows = "\n" + std::to_string(missing.size()) + " beginbfchar\n";
         for (const auto& [code, letters] : missing) {
-            rows += ToHex(std::string(1, static_cast<char>(code))) + ' ' + ToHex(letters) + '\n';
+            const std::string last(1, static_cast<char>(code));
+            const std::string bytes = IsComposite(font) ? static_cast<char>(code >> 8) + last : last;
+            rows += ToHex(bytes) + ' ' + ToHex(letters) + '\n';
         }
         const std::size_t end = table.rfind("endcmap");
         table.insert(end == std::string::npos ? table.size() : end, rows + "endbfchar\n");

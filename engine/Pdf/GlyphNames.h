@@ -6,7 +6,7 @@ namespace PdfService {
 
 /// Fonts name their glyphs, as "T_h" or "minus", and have a table of what each stands for. Some programs leave all but
 /// one letter of "Th" out of the table, or a whole sign, or put the small letter there that was typed where a capital
-/// is seen. Then these names tell more.
+/// is seen. Then these names tell more, or the widths of glyphs where there are none.
 
 /// Whether that is so in a font that a page uses.
 bool NameMoreThanTables(QPDFPageObjectHelper page);

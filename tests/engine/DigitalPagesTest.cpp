@@ -1530,6 +1530,10 @@ TEST_F(PagesWithLetterMaps, HaveBulletsOfFontsThatDontTellTheirLetters) {
                                   Write("z", 60, 142, 9) + Write("some apples", 85, 142)),
                   Story + "\n\u2022 bread and cheese\n\u2022 some apples");
     }
+    // One may be alone, if its script is none of the page's.
+    EXPECT_EQ(ReadWithMap("2 beginbfrange <20> <79> <0020> <7a> <7a> <ff72> endbfrange",
+                          Write(Story, 60, 280) + Write("z", 60, 160, 9) + Write("bread and cheese", 85, 160)),
+              Story + "\n\u2022 bread and cheese");
 }
 
 TEST_F(PagesWithLetterMaps, HaveAllLettersThatTheNamesOfGlyphsTell) {
@@ -1545,6 +1549,41 @@ TEST_F(PagesWithLetterMaps, HaveAllLettersThatTheNamesOfGlyphsTell) {
                     .font = font},
                    {"null", "<< /Length " + std::to_string(map.size()) + " >>\nstream\n" + map + "\nendstream"}),
               Story + "\nThe office is often at \u22127 degrees");
+}
+
+TEST_F(PagesWithLetterMaps, HaveLigaturesThatOnlyTheirWidthTells) {
+    // "F" and "H" claim to be an "i" and an "h", but are twice as wide.
+    const std::string map =
+        "1 begincodespacerange <0000> <ffff> endcodespacerange 1 beginbfrange <0020> <007a> <0020> endbfrange "
+        "2 beginbfchar <0046> <0069> <0048> <0068> endbfchar";
+    std::string codes;
+    for (const char letter : std::string("He Frst house in this village")) {
+        constexpr std::string_view digits = "0123456789abcdef";
+        codes +=
+            {'0', '0', digits[static_cast<std::size_t>(letter / 16)], digits[static_cast<std::size_t>(letter % 16)]};
+    }
+    params.recognizer.flags = {TRecognizerFlag::AlwaysTrustPdfText};
+    EXPECT_EQ(Read({.content = "BT /F 12 Tf 60 260 Td <" + codes + "> Tj ET",
+                    .entries = Page,
+                    .font = "/Subtype /Type0 /Encoding /Identity-H /BaseFont /Helvetica /ToUnicode 4 0 R "
+                            "/DescendantFonts [<< /Type /Font /Subtype /CIDFontType2 /BaseFont /Helvetica /DW 500 "
+                            "/W [70 [500] 72 [1000] 104 [500 230]] "
+                            "/CIDSystemInfo << /Registry (Adobe) /Ordering (UCS) >> >>]"},
+                   {"null", "<< /Length " + std::to_string(map.size()) + " >>\nstream\n" + map + "\nendstream"}),
+              "The first house in this village");
+}
+
+TEST_F(DigitalPages, HaveTheSignOfACopyrightThatIsALetterInACircle) {
+    const VObj::CString circle = "BT /F 18 Tf 56.5 158 Td (\001) Tj ET ";
+    std::string widths = "700";
+    for (char letter = 2; letter < 127; ++letter) {
+        widths += " 500";
+    }
+    EXPECT_EQ(Read({.content = Write(Story, 60, 260) + Write("c", 60, 160, 9) + circle + Write("2009", 76, 160, 9),
+                    .entries = Page,
+                    .font = "/Subtype /Type1 /BaseFont /Helvetica /FirstChar 1 /LastChar 126 /Widths [" + widths +
+                            "] /Encoding << /BaseEncoding /WinAnsiEncoding /Differences [1 /circlecopyrt] >>"}),
+              Story + "\n\u00A9 2009");
 }
 
 TEST_F(PagesWithLetterMaps, HaveTheCapitalsThatOneSees) {
