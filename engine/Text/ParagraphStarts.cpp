@@ -96,6 +96,8 @@ private:
         bool isApart = false;
         /// What it begins with, if that is one.
         VObj::COptional<int32_t> number;
+        /// Down to where its first letter reaches, which may be a large initial.
+        int32_t initialBottom = 0;
         /// How much longer it could have been in its column.
         double room = 0;
         /// Whether it is as long as the lines that it is set together with, which may be narrower than the column.
@@ -149,6 +151,7 @@ private:
         line.letters = letters;
         if (!letters.empty()) {
             const VObj::CRect& last = text.chars[static_cast<std::size_t>(found.end) - 1].rect;
+            line.initialBottom = text.chars[static_cast<std::size_t>(found.begin)].rect.bottom;
             line.right = std::max(line.right, GetRoomEnd(letters.back(), last, line.size));
             line.isBroken = EndsWithHyphen(letters);
             const bool hasBox = letters.front() >= u'\u2610' && letters.front() <= u'\u2612';
@@ -442,6 +445,10 @@ private:
     bool Begins(std::size_t index) const {
         const CLine& above = lines[index - 1];
         const CLine& line = lines[index];
+        if (lines[paragraph].initialBottom > line.baseline - 0.5 * height &&
+            line.left > lines[paragraph].left + height) {
+            return false;
+        }
         const bool isInSentence = IsInSentence(above, line);
         const VObj::COptional<int32_t>& number = lines[paragraph].number;
         if (number && line.number == *number + 1) {  // notes have no other marks

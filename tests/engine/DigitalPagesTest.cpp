@@ -683,6 +683,8 @@ TEST_F(DigitalPages, KeepWordsInOrderBesideALargeInitial) {
                          Write("knew how to mend it any more.", 96, 224, 12),
               .entries = Page}),
         "The old clock on the wall had stopped\nlong ago, and nobody in the village\nknew how to mend it any more.");
+    const auto text = VObj::As<TextLayout::IText>(data->texts->FindElement(layout->root->children.front()->id));
+    EXPECT_EQ(text->GetParagraphs().size(), 1u);
     // Nor does a name in the margin belong to it.
     EXPECT_EQ(Read({.content = Write("A. Miller", 20, 252, 9) + Write("T", 100, 226, 52) +
                                Write("he old clock on the wall had stopped", 136, 250, 12) +

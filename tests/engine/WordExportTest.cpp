@@ -882,6 +882,27 @@ TEST(WordExport, SizesAreWholeAndHalfPoints) {
     EXPECT_THAT(docx, HasSubstr("<w:sz w:val='22'/>"));
 }
 
+TEST(WordExport, LinesRunAroundALargeInitial) {
+    const auto document = VObj::Make<CExportedDocument>();
+    document->AddPage().AddParagraph(
+        1, {{u"The old clock on the wall had", 200, 300}, {u"stopped long ago, and", 300, 340}, {u"nobody", 200, 380}},
+        [](TextLayout::CParagraph& paragraph) {
+            TextLayout::CCharParams large = paragraph.params.At(0);
+            const auto others = paragraph.params.Part(1, paragraph.GetLength());
+            large.size = 500;
+            paragraph.params = {};
+            paragraph.params.Append(1, large);
+            paragraph.params.Append(others);
+        });
+    const CXmlElement docx =
+        Tests::ReadXml(Write(EFormat::Docx, MakeWordParams(Word::Columns), *document)["word/document.xml"]);
+    ASSERT_EQ(docx.FindAll("w:framePr").size(), 1u);
+    EXPECT_EQ(docx.FindAll("w:framePr").front()->Get("w:dropCap"), "drop");
+    EXPECT_EQ(docx.FindAll("w:framePr").front()->Get("w:lines"), "2");
+    const std::string odt = Write(EFormat::Odt, MakeWordParams(Word::Columns), *document)["content.xml"];
+    EXPECT_THAT(odt, HasSubstr("<style:drop-cap style:lines='2' style:length='1'/>"));
+}
+
 TEST(WordExport, FontsThatOfficesLackBecomeTheNearestOnes) {
     const auto document = VObj::Make<CExportedDocument>();
     auto& page = document->AddPage();

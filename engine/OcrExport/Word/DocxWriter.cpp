@@ -122,7 +122,26 @@ std::string CDocxWriter::MakeEnd(const CParagraph& paragraph, const CParagraphLo
                                                                          : "";
 }
 
+/// A frame of its own, which the lines run around. Answers with the rest of the paragraph.
+CParagraph CDocxWriter::AddInitial(CParagraph paragraph, const CParagraphLooks& looks) {
+    FinishBreak();
+    BeginNext();
+    tail += Markup("<w:p><w:pPr><w:keepNext/><w:framePr w:dropCap='drop' w:lines='", looks.initialLines,
+                   "' w:wrap='around' w:vAnchor='text' w:hAnchor='text'/><w:spacing w:before='0' w:after='0' w:line='",
+                   looks.initialLines * looks.lineDistance,
+                   "' w:lineRule='exact'/><w:textAlignment w:val='baseline'/></w:pPr>",
+                   MakeRun(paragraph.runs.front(), GetStyleLooks(0, {})), "</w:p>");
+    paragraph.runs.erase(paragraph.runs.begin());
+    return paragraph;
+}
+
 void CDocxWriter::AddParagraph(const CParagraph& paragraph, const CParagraphLooks& looks) {
+    if (looks.initialLines > 0) {
+        CParagraphLooks others = looks;
+        others.initialLines = 0;
+        AddParagraph(AddInitial(paragraph, looks), others);
+        return;
+    }
     if (looks.place) {
         FinishBreak();
     }

@@ -61,6 +61,7 @@ private:
     int32_t changeCount = 0;
 
     bool GoOn(const CParagraph& paragraph, const CParagraphLooks& looks);
+    CParagraph AddInitial(CParagraph paragraph, const CParagraphLooks& looks);
     void AddRuns(const CParagraph& paragraph, const CParagraphLooks& looks);
     std::string MakeRun(const CRun& run, const TextLayout::CCharParams& style);
     std::string MakeChangedRun(const CRun& run, const std::string& properties);

@@ -3,6 +3,7 @@
 #include "OcrExport/Files/Dates.h"
 #include "OcrExport/Files/Markup.h"
 #include "OcrExport/Page/Directions.h"
+#include "OcrExport/Page/Initials.h"
 #include "OcrExport/Word/OdtMarkup.h"
 
 namespace OcrExport {
@@ -212,13 +213,17 @@ void COdtWriter::AddParagraph(const CParagraph& paragraph, const CParagraphLooks
                        InPoints(tab.position - looks.indent), "'/>");
     }
     tabs = tabs.empty() ? "" : "<style:tab-stops>" + tabs + "</style:tab-stops>";
+    tabs += looks.initialLines > 0 ? Markup("<style:drop-cap style:lines='", looks.initialLines, "' style:length='",
+                                            paragraph.runs.front().text.size(), "'/>")
+                                   : "";
     const std::string style = GetStyle(
         "paragraph", Markup("<style:paragraph-properties", properties, ">", tabs, "</style:paragraph-properties>"),
         attributes);
     const bool isHeading = looks.headingLevel > 0;
     std::string written = isHeading ? Markup("<text:h text:outline-level='", looks.headingLevel, "'") : "<text:p";
     written += Markup(" text:style-name='", style, "'>");
-    for (const CRun& run : paragraph.runs) {
+    // The lines beside an initial say how large it is.
+    for (const CRun& run : (looks.initialLines > 0 ? WithSmallInitial(paragraph) : paragraph).runs) {
         written += MakeRun(run);
     }
     written += isHeading ? "</text:h>" : "</text:p>";

@@ -3,6 +3,7 @@
 #include "OcrExport/Files/Dates.h"
 #include "OcrExport/Files/Markup.h"
 #include "OcrExport/Page/Directions.h"
+#include "OcrExport/Page/Initials.h"
 #include "OcrExport/Page/OfficeFonts.h"
 
 namespace OcrExport {
@@ -263,7 +264,7 @@ void CRtfWriter::AddParagraph(const CParagraph& paragraph, const CParagraphLooks
         text += Markup("\\ls", looks.item->list, "\\ilvl", looks.item->level, " {\\listtext ",
                        MakeRtfText(looks.item->MakeMarker()), "\\tab}");
     }
-    AddRuns(paragraph);
+    AddRuns(looks.initialLines > 0 ? WithSmallInitial(paragraph) : paragraph);  // few readers run text around one
 }
 
 std::string CRtfWriter::MakeLooks(const TextLayout::CCharParams& chars) {

@@ -1,4 +1,5 @@
 #include "OcrExport/Page/Directions.h"
+#include "OcrExport/Page/Initials.h"
 #include "OcrExport/Page/PageColors.h"
 #include "OcrExport/Word/WordWriter.h"
 #include "Text/Colors.h"
@@ -204,7 +205,9 @@ void CWordWriter::KeepLineBreaks(const CLineRoom& column, CParagraph& paragraph,
         return;
     }
     const int32_t firstLineIndent = looks.item ? further : looks.firstLineIndent;
-    const auto widths = fitter.FindRoom(paragraph, firstLineIndent, looks.item ? looks.item->markerLength : 0);
+    CParagraph belowInitial = paragraph;  // the lines beside one tell nothing of the column
+    belowInitial.lines.erase(belowInitial.lines.begin(), belowInitial.lines.begin() + looks.initialLines);
+    const auto widths = fitter.FindRoom(belowInitial, firstLineIndent, looks.item ? looks.item->markerLength : 0);
     const int32_t width = column.GetWidth() + further - looks.indent;
     const int32_t own = width - looks.endIndent;
     if (looks.isJustified) {
@@ -226,6 +229,8 @@ static bool IsLast(const CParagraph& paragraph, const CBand::CColumn& column) {
 
 void CWordWriter::AddColumnParagraph(const CPage& page, CParagraph paragraph, const CBand::CColumn& column,
                                      int32_t& bottom) {
+    const bool isInCell = column.blocks.empty();
+    const VObj::COptional<CInitial> initial = isInCell || box ? std::nullopt : TakeInitial(paragraph);
     VObj::CArray<CTabStop> tabs = MakeTabs(page, paragraph, column.left, column.right);
     CMeasures measures = Measure(page, paragraph);
     int32_t lineShare = FitLines(paragraph, measures);
@@ -235,12 +240,21 @@ void CWordWriter::AddColumnParagraph(const CPage& page, CParagraph paragraph, co
     const CLineRoom room{page, column, IsRightToLeft(paragraph)};
     CParagraphLooks looks = GetLooks(paragraph);
     looks.tabs = std::move(tabs);
+    if (initial) {
+        AddGap(measures.top, bottom);  // a paragraph's own would part it from its initial
+    }
     looks.spaceBefore = GetRoomAbove(measures.top, bottom);
     looks.lineDistance = measures.lineDistance;
     looks.lineShare = lineShare;
     looks.endsColumn = !GetSection()->columns.empty() && IsLast(paragraph, column);
     bottom = std::max(bottom, measures.top) + looks.lineDistance * static_cast<int32_t>(paragraph.lines.size());
     FitIndents(room, paragraph, measures.rect, looks);
+    if (initial) {
+        looks.initialLines = initial->lineCount;
+        looks.alignment = TextLayout::EAlignment::Left;
+        looks.indent = std::max(RoundIndent(room.GetStart(initial->rect)), 0);
+        looks.firstLineIndent = 0;
+    }
     const int32_t inset = page.ToTwips(column.inset);
     const bool isAtEdge = looks.alignment == TextLayout::EAlignment::Left && looks.indent < inset &&
                           looks.firstLineIndent == 0 && paragraph.lines.size() == 1;
@@ -273,6 +287,9 @@ void CWordWriter::AddColumnParagraph(const CPage& page, CParagraph paragraph, co
     }
     if (!box) {
         KeepLineBreaks(room, paragraph, 0, looks);
+    }
+    if (initial) {
+        paragraph.runs.insert(paragraph.runs.begin(), initial->run);
     }
     AddParagraph(paragraph, looks);
 }

@@ -114,6 +114,8 @@ struct CParagraphLooks {
     VObj::CArray<CTabStop> tabs;
     /// Paragraphs that follow each other with the same one stand in one box.
     VObj::COptional<CFrame> frame = std::nullopt;
+    /// How many lines stand beside the first run, which is a large initial then; 0 for none.
+    int32_t initialLines = 0;
 };
 
 /// Where a table, a picture or a separator stands. In the flow of the text it keeps distances from its edges.
