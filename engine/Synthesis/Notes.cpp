@@ -11,16 +11,19 @@ using TextLayout::IsDigit;
 
 namespace {
 
-/// A number, a star or a cross. Small numbers are signs of their own.
+/// A number, a star, a cross and what comes behind those. Small numbers are signs of their own.
 bool IsNoteSign(char16_t unit) {
-    constexpr VObj::CUnicodeStringView signs = u"*\u2020\u2021\u00B9\u00B2\u00B3\u2070";
+    constexpr VObj::CUnicodeStringView signs = u"*\u2020\u2021\u00A7\u00B6\u00B9\u00B2\u00B3\u2070";
     return IsDigit(unit) || signs.find(unit) != signs.npos || (unit >= u'\u2074' && unit <= u'\u2079');
 }
 
-/// "140 metres", "3 onions": notes begin with a capital letter behind their number.
+/// "140 metres", "3 onions": notes begin with a capital letter behind their number. "§ 19" is that of a law.
 bool BeginsWithAmount(VObj::CUnicodeStringView text) {
     const auto end = std::ranges::find_if_not(text, IsDigit);
-    return end != text.begin() && end + 1 < text.end() && *end == u' ' && TextLayout::IsSmallLetter(*(end + 1));
+    const bool isOfLaw =
+        text.starts_with(u'\u00A7') && IsDigit(text[std::min(text.find_first_not_of(u"\u00A7 "), text.size() - 1)]);
+    return isOfLaw ||
+           (end != text.begin() && end + 1 < text.end() && *end == u' ' && TextLayout::IsSmallLetter(*(end + 1)));
 }
 
 bool Overlap(const CParagraphFacts& a, const CParagraphFacts& b) {

@@ -162,13 +162,21 @@ void CRunningTitles::TakeOuterRows(const CPageFacts& page, bool isUpper, VObj::C
         edge = std::max(edge, endOf(i));
         CCandidate candidate = Read(i, isUpper);
         candidate.row = row;
-        const bool isNote =
-            !isUpper && !candidate.title.letters.empty() &&
-            (facts.paragraphs[i].beginsRaised || page.noteSigns.contains(GetNoteSign(facts.paragraphs[i].beginning)));
-        if (canBeTitle[i] != 0 && !isNote) {
+        const bool isNote = !isUpper && !candidate.title.letters.empty() && IsNote(page, i);
+        if (canBeTitle[i] != 0 && !isNote && !FindCaption(facts.paragraphs[i].beginning)) {
             candidates.push_back(std::move(candidate));
         }
     }
+}
+
+/// Whether it has the sign of one, or is the end of such a paragraph.
+bool CRunningTitles::IsNote(const CPageFacts& page, std::size_t index) const {
+    const CParagraphFacts& paragraph = facts.paragraphs[index];
+    const VObj::CUnicodeString sign = GetNoteSign(paragraph.beginning);
+    return paragraph.beginsRaised || page.noteSigns.contains(sign) ||
+           (!sign.empty() && !TextLayout::IsDigit(sign.front())) ||
+           (index > page.beginParagraph && facts.paragraphs[index - 1].text == paragraph.text &&
+            TextLayout::IsSmallLetter(paragraph.beginning.front()) && IsNote(page, index - 1));
 }
 
 CRunningTitles::CCandidate CRunningTitles::Read(std::size_t index, bool isUpper) const {
@@ -178,6 +186,7 @@ CRunningTitles::CCandidate CRunningTitles::Read(std::size_t index, bool isUpper)
     candidate.index = index;
     candidate.title = {
         {}, isUpper, static_cast<int32_t>(line.baseline * 100), static_cast<int32_t>(paragraph.GetSize() * 20)};
+    const bool isLine = paragraph.beginning.starts_with(u"____");
     bool isInNumber = false;
     for (const char16_t unit : paragraph.beginning) {
         const bool isDigit = TextLayout::IsDigit(unit);
@@ -185,7 +194,7 @@ CRunningTitles::CCandidate CRunningTitles::Read(std::size_t index, bool isUpper)
             const int32_t begun = isInNumber ? candidate.numbers.back() : 0;
             candidate.numbers.resize(candidate.numbers.size() + (isInNumber ? 0 : 1));
             candidate.numbers.back() = std::min(begun, MostPages) * 10 + unit - u'0';
-        } else if (TextLayout::IsLetter(unit)) {
+        } else if (TextLayout::IsLetter(unit) || (isLine && unit == u'_')) {
             candidate.title.letters += static_cast<char16_t>(unit <= u'Z' ? unit + 32 : unit);
         }
         isInNumber = isDigit;
@@ -239,8 +248,15 @@ bool CRunningTitles::Repeats(std::size_t page, const CCandidate& candidate) cons
         return hasLetters ? isSame(other) && (!canBeNote || goesOn || candidate.numbers == other.numbers)
                           : goesOn && StandsLike(candidate.title, other.title, 12);
     };
-    const int32_t needed = std::min<int32_t>(2, static_cast<int32_t>(pages.size()) - 1);
-    return (needed > 0 && CountNeighbours(page, repeats) >= needed) || std::ranges::any_of(known, isSame);
+    // Left pages have others than right ones.
+    const auto repeatsOnSide = [&](std::size_t otherPage, const CCandidate& other) {
+        return otherPage % 2 == page % 2 && repeats(otherPage, other);
+    };
+    const auto needed = static_cast<int32_t>(std::min<std::size_t>(2, pages.size() - 1));
+    const auto neededOnSide = static_cast<int32_t>(std::min<std::size_t>(2, (pages.size() + 1 - page % 2) / 2 - 1));
+    return (needed > 0 && CountNeighbours(page, repeats) >= needed) ||
+           (neededOnSide > 0 && CountNeighbours(page, repeatsOnSide) >= neededOnSide) ||
+           std::ranges::any_of(known, isSame);
 }
 
 /// Whether it stands by itself where the page ends, below all else.

@@ -46,6 +46,7 @@ private:
 
     void TakeOuterRows(const CPageFacts& page, bool isUpper, VObj::CArray<CCandidate>& candidates) const;
     bool IsCounted(const CCandidate& candidate) const;
+    bool IsNote(const CPageFacts& page, std::size_t index) const;
     CCandidate Read(std::size_t index, bool isUpper) const;
     template <class Function>
     void ForEach(Function&& function) const;

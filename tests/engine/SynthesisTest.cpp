@@ -707,6 +707,42 @@ TEST_F(Synthesis, KnowsTitlesWhoseNumbersStandAtTheOuterEdges) {
     }
 }
 
+/// Few pages of a book have two titles, and each of them only every other page.
+TEST_F(Synthesis, KnowsTheTitlesOfLeftAndRightPages) {
+    for (const char16_t* const title : {u"Healthy Students", u"Findings", u"Healthy Students"}) {
+        Tests::CComposedPage& page = document->AddPage();
+        page.MoveTo(40);
+        page.AddBlock(1, title);
+        page.MoveTo(100);
+        page.AddBlock(2, Body);
+    }
+    Run();
+    for (uint32_t page = 1; page <= 3; ++page) {
+        EXPECT_EQ(StyleAt(Paragraph(page, 1)).role, EStyleRole::RunningTitle);
+        EXPECT_NE(StyleAt(Paragraph(page, 2)).role, EStyleRole::RunningTitle);
+    }
+}
+
+/// Tables on one page after the other have nearly the same names and notes.
+TEST_F(Synthesis, TellsNamesAndNotesOfTablesFromRunningTitles) {
+    for (const char16_t* const name :
+         {u"TABLE 1. Householders in inadequate housing in 2009", u"TABLE 2. Householders in unhealthy housing in 2009",
+          u"TABLE 3. Householders in other housing in 2009"}) {
+        Tests::CComposedPage& page = document->AddPage();
+        page.MoveTo(40);
+        page.AddBlock(1, name);
+        page.MoveTo(100);
+        page.AddBlock(2, Body);
+        page.MoveTo(780);
+        page.AddBlock(3, u"\u00A7 The category of several races was excluded.", {.size = 8});
+    }
+    Run();
+    for (uint32_t page = 1; page <= 3; ++page) {
+        EXPECT_EQ(StyleAt(Paragraph(page, 1)).role, EStyleRole::TableCaption);
+        EXPECT_NE(StyleAt(Paragraph(page, 3)).role, EStyleRole::RunningTitle);
+    }
+}
+
 /// Scans spoil the signs in the text, and the dashes beside the numbers of pages.
 TEST_F(Synthesis, TellsNotesFromRunningTitlesOnShortPages) {
     constexpr struct {
