@@ -296,29 +296,26 @@ TEST(WordExport, TextsThatGoOnAtTheTopOfAColumnHaveNoPictureAboveThem) {
     const std::string docx = Write(EFormat::Docx, MakeWordParams(Word::Columns), *document)["word/document.xml"];
     const std::string cut = docx.substr(docx.find("goes on"), docx.find("in the second") - docx.find("goes on"));
     EXPECT_THAT(cut, HasSubstr("'column'"));
-    EXPECT_EQ(cut.find("<w:p>"), cut.npos) << cut;
+    EXPECT_EQ(cut.find("<w:drawing>"), cut.npos) << cut;
 }
 
-TEST(WordExport, ParagraphsThatTheEndOfAColumnCutsStayWhole) {
-    for (const bool hasLineBelow : {false, true}) {
-        const auto document = VObj::Make<CExportedDocument>();
-        auto& page = document->AddPage();
-        page.AddParagraph(1, {{u"The first column", 200, 300}, {u"goes on", 200, 350}});
-        if (hasLineBelow) {  // nobody would see a text in the low paragraph that draws it
-            page.AddBlock(u"DocumentProcessing.SeparatorBlock", 2, {200, 450, 700, 453});
-        }
-        page.AddParagraph(3, {{u"in the second", 1200, 300}, {u"and ends.", 1200, 350}},
-                          [](auto& paragraph) { paragraph.format.goesOn = true; });
-        const std::string docx = Write(EFormat::Docx, MakeWordParams(Word::Columns), *document)["word/document.xml"];
-        const std::string cut = docx.substr(docx.find("goes on"), docx.find("in the second") - docx.find("goes on"));
-        EXPECT_THAT(cut, HasSubstr("'column'"));
-        const std::size_t lastBegin = cut.rfind("<w:p>");
-        EXPECT_EQ(lastBegin != cut.npos && lastBegin > cut.find("<w:pBdr>"), hasLineBelow) << cut;
-        const std::string rtf = Write(EFormat::Rtf, MakeWordParams(Word::Columns), *document)["file"];
-        const std::string rtfCut = rtf.substr(rtf.find("goes on"), rtf.find("in the second") - rtf.find("goes on"));
-        EXPECT_THAT(rtfCut, HasSubstr("\\column"));
-        EXPECT_EQ(rtfCut.find("\\par\n") != rtfCut.npos, hasLineBelow) << rtfCut;
-    }
+/// Behind a break in a paragraph, some programs forget how it looks.
+TEST(WordExport, TextsThatGoOnInTheNextColumnKeepTheirLooks) {
+    const auto document = VObj::Make<CExportedDocument>();
+    auto& page = document->AddPage();
+    page.AddParagraph(1, {{u"The first column", 200, 300}, {u"goes on", 200, 350}});
+    page.AddParagraph(3, {{u"in the second", 1200, 300}, {u"which is stretched", 1200, 350}, {u"and ends.", 1200, 400}},
+                      [](auto& paragraph) {
+                          paragraph.format.goesOn = true;
+                          paragraph.format.justification = TextLayout::EJustification::LastLineLeft;
+                      });
+    const std::string docx = Write(EFormat::Docx, MakeWordParams(Word::Columns), *document)["word/document.xml"];
+    const std::string cut = docx.substr(docx.find("goes on"), docx.find("in the second") - docx.find("goes on"));
+    EXPECT_THAT(cut, testing::ContainsRegex("<w:jc w:val='both'/>.*'column'"));
+    const std::string rtf = Write(EFormat::Rtf, MakeWordParams(Word::Columns), *document)["file"];
+    const std::string rtfCut = rtf.substr(rtf.find("goes on"), rtf.find("in the second") - rtf.find("goes on"));
+    EXPECT_LT(rtfCut.find("\\column"), rtfCut.find("\\qj")) << rtfCut;
+    EXPECT_NE(rtfCut.find("\\qj"), rtfCut.npos) << rtfCut;
 }
 
 /// Some programs forget how a paragraph looks that begins with a break and ends a section.
@@ -698,6 +695,38 @@ TEST(WordExport, PagesOfOnePaperShareItsTitles) {
     EXPECT_THAT(Write(EFormat::Rtf, params(), *document)["file"], HasSubstr("NUMPAGES"));
 }
 
+/// A text that people add to may move pages to the other side, but no section may end with each page.
+TEST(WordExport, LeftAndRightPagesHaveTheirOwnTitles) {
+    const auto document = VObj::Make<CExportedDocument>();
+    for (int32_t i = 0; i < 4; ++i) {
+        const bool isLeft = i % 2 != 0;
+        auto& page = document->AddPage();
+        page.AddParagraph(1, {{u"a text that is as wide as the page, and has", 200, 300}, {u"two lines", 200, 350}});
+        page.AddText(2, {{isLeft ? u"My book" : u"The chapter", isLeft ? 200 : 1200, 100}})
+            ->SetTextKind(TextLayout::ETextKind::RunningTitle);
+        page.AddText(3, {{std::u16string(1, static_cast<char16_t>(u'1' + i)).c_str(), isLeft ? 200 : 1300, 3200}})
+            ->SetTextKind(TextLayout::ETextKind::RunningTitle);
+    }
+    auto docx = Write(EFormat::Docx, MakeWordParams(Word::Columns), *document);
+    const CXmlElement body = Tests::ReadXml(docx["word/document.xml"]);
+    EXPECT_EQ(body.FindAll("w:sectPr").size(), 1u);
+    EXPECT_EQ(Tests::ReadXml(docx["word/settings.xml"]).FindAll("w:evenAndOddHeaders").size(), 1u);
+    std::map<std::string, std::string> headers;
+    const std::string relations = docx["word/_rels/document.xml.rels"];
+    for (const CXmlElement* const reference : body.FindAll("w:headerReference")) {
+        const std::size_t id = relations.find("'" + reference->Get("r:id") + "'");
+        const std::size_t name = relations.find("header", relations.find("Target", id));
+        headers[reference->Get("w:type")] =
+            Tests::ReadXml(docx["word/" + relations.substr(name, relations.find('\'', name) - name)]).text;
+    }
+    EXPECT_EQ(headers, (std::map<std::string, std::string>{{"default", "The chapter"}, {"even", "My book"}}));
+    const CXmlElement odt = Tests::ReadXml(Write(EFormat::Odt, MakeWordParams(Word::Columns), *document)["styles.xml"]);
+    EXPECT_EQ(odt.FindAll("style:header").at(0)->text, "The chapter");
+    EXPECT_EQ(odt.FindAll("style:header-left").at(0)->text, "My book");
+    const std::string rtf = Write(EFormat::Rtf, MakeWordParams(Word::Columns), *document)["file"];
+    EXPECT_THAT(rtf, AllOf(HasSubstr("\\facingp"), HasSubstr("{\\headerl "), HasSubstr("{\\headerr ")));
+}
+
 /// People expect that a line more on the first page moves the others on, and never leaves a page half empty.
 TEST(WordExport, TextsRunOnOverFullPages) {
     const auto document = VObj::Make<CExportedDocument>();
@@ -721,14 +750,16 @@ TEST(WordExport, TextsRunOnOverFullPages) {
         EXPECT_EQ(docx.FindAll("w:sectPr").size(), 1u);
         EXPECT_EQ(docx.FindAll("w:br").size(), keepsPageBreaks ? 2u : 1u);
         const auto paragraphs = docx.FindAll("w:p");
-        EXPECT_TRUE(std::ranges::any_of(paragraphs, [](const CXmlElement* paragraph) {
-            return paragraph->text.find("page cuts goes on") != std::string::npos;
-        }));
+        EXPECT_EQ(std::ranges::any_of(paragraphs,
+                                      [](const CXmlElement* paragraph) {
+                                          return paragraph->text.find("page cuts goes on") != std::string::npos;
+                                      }),
+                  !keepsPageBreaks);
         const std::string odt = write(EFormat::Odt)["content.xml"];
         EXPECT_EQ(Tests::ReadXml(odt).FindAll("text:p").size(), keepsPageBreaks ? 6u : 5u);
         const std::string rtf = write(EFormat::Rtf)["file"];
         const std::size_t cut = rtf.find("page cuts");
-        EXPECT_EQ(rtf.substr(cut, rtf.find("goes on") - cut).find("\\par\n"), std::string::npos);
+        EXPECT_EQ(rtf.substr(cut, rtf.find("goes on") - cut).find("\\par\n") != std::string::npos, keepsPageBreaks);
         EXPECT_EQ(rtf.find("\\sect\\"), std::string::npos);
     }
 }

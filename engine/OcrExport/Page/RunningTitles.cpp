@@ -8,7 +8,7 @@ namespace OcrExport {
 
 namespace {
 
-/// A part of a line, which ends where a wide gap begins: "Chapter 1          My book" are two.
+/// A part of a line, which ends where a wide gap or much larger letters begin: "Chapter 1          My book" are two.
 struct CTitlePiece {
     const CLine* line = nullptr;
     int32_t begin = 0;
@@ -17,10 +17,15 @@ struct CTitlePiece {
 };
 
 void AddPieces(const CLine& line, VObj::CArray<CTitlePiece>& pieces) {
-    const int32_t widestBlank = 2 * (line.rect.bottom - line.rect.top);
+    const int32_t widestBlank = line.rect.bottom - line.rect.top;
     const VObj::CRect* last = nullptr;
+    int32_t lastSize = 0;
     for (const CWord& word : line.words) {
-        if (last == nullptr || std::max(word.rect.left - last->right, last->left - word.rect.right) > widestBlank) {
+        const int32_t size = word.end > word.begin ? line.params.GetRun(word.begin).value.size : lastSize;
+        const bool isOtherSize = 2 * std::min(size, lastSize) < std::max(size, lastSize);
+        lastSize = size;
+        if (last == nullptr || isOtherSize ||
+            std::max(word.rect.left - last->right, last->left - word.rect.right) > widestBlank) {
             pieces.push_back({&line, word.begin, word.end, {}});
         }
         pieces.back().end = word.end;
@@ -46,12 +51,15 @@ VObj::CArray<CTitlePiece> FindPieces(const CPage& page, bool isAbove) {
     return pieces;
 }
 
-/// 0, 1 or 2: at the left, in the middle or at the right.
-int32_t FindColumn(const VObj::CRect& rect, int32_t textLeft, int32_t textRight) {
-    const int32_t width = std::max(textRight - textLeft, 1);
-    const int32_t offset = (rect.left + rect.right) / 2 - (textLeft + textRight) / 2;
-    const bool isCentered = std::abs(offset) < width / 12;
-    return isCentered ? 1 : offset < 0 ? 0 : 2;
+/// Where a part of a title stands. What somebody makes longer grows away from the nearest edge of the text.
+CTabStop MakeStop(const CPage& page, const VObj::CRect& rect, int32_t textLeft, int32_t textRight) {
+    const int32_t middle = (rect.left + rect.right) / 2;
+    const int32_t offset = middle - (textLeft + textRight) / 2;
+    if (std::abs(offset) < (textRight - textLeft) / 12) {
+        return {"center", page.ToTwips(middle - textLeft)};
+    }
+    return offset < 0 ? CTabStop{"left", page.ToTwips(rect.left - textLeft)}
+                      : CTabStop{"right", page.ToTwips(rect.right - textLeft)};
 }
 
 struct CNumber {
@@ -186,6 +194,36 @@ bool AreAlike(VObj::CUnicodeStringView text, VObj::CUnicodeStringView other) {
     return text.size() == other.size() && different <= text.size() / lettersForOne;
 }
 
+/// What stands side by side is one line, from left to right.
+VObj::CArray<VObj::CArray<CTitlePiece>> DivideIntoRows(const VObj::CArray<CTitlePiece>& pieces) {
+    VObj::CArray<VObj::CArray<CTitlePiece>> rows;
+    for (const CTitlePiece& piece : pieces) {
+        const auto isBelow = [&](const CTitlePiece& other) {
+            return piece.rect.left < other.rect.right && other.rect.left < piece.rect.right;
+        };
+        if (rows.empty() || piece.rect.top + piece.rect.bottom >= 2 * rows.back().front().rect.bottom ||
+            std::ranges::any_of(rows.back(), isBelow)) {
+            rows.emplace_back();
+        }
+        rows.back().push_back(piece);
+    }
+    for (VObj::CArray<CTitlePiece>& row : rows) {
+        std::ranges::stable_sort(row, {}, [](const CTitlePiece& part) { return part.rect.left; });
+    }
+    return rows;
+}
+
+/// Whether their parts stand in the same places, as they don't on the two sides of a sheet.
+bool StandAlike(const CRunningTitles& titles, const CRunningTitles& others) {
+    constexpr int32_t tolerated = 300;
+    const auto isNear = [](const CTabStop& tab, const CTabStop& other) {
+        return std::abs(tab.position - other.position) < tolerated;
+    };
+    return std::ranges::equal(titles.lines, others.lines, [&](const CTitleLine& line, const CTitleLine& other) {
+        return std::ranges::equal(line.tabs, other.tabs, isNear);
+    });
+}
+
 VObj::COptional<CTitleSeparator> FindSeparator(const CPage& page, const VObj::CRect& titles, bool isAbove,
                                                int32_t textLeft, int32_t textRight) {
     const auto getDistance = [&](const VObj::CRect& rect) {
@@ -282,36 +320,28 @@ CRunningTitles ReadTitles(const CPage& page, bool isAbove, int32_t textLeft, int
     const int32_t pageNumber = FindPageNumber(page);
     titles.distance = page.ToTwips(isAbove ? pieces.front().rect.top : page.size.height - pieces.back().rect.bottom);
     titles.distance -= isAbove ? 0 : GetRoomForText(page, titles.distance);
-    for (auto piece = pieces.begin(); piece != pieces.end();) {
-        // What stands side by side is one line.
-        const auto end = std::find_if(piece, pieces.end(), [&](const CTitlePiece& other) {
-            return other.rect.top + other.rect.bottom >= 2 * piece->rect.bottom;
-        });
-        VObj::CArray<CTitlePiece> row(piece, end);
-        std::ranges::stable_sort(row, {}, [](const CTitlePiece& part) { return part.rect.left; });
-        CParagraph& title = titles.lines.emplace_back();
-        int32_t column = 0;
+    for (const VObj::CArray<CTitlePiece>& row : DivideIntoRows(pieces)) {
+        CTitleLine& title = titles.lines.emplace_back();
+        title.before = std::max(page.ToTwips(textLeft - row.front().rect.left), 0);
+        title.behind = std::max(page.ToTwips(row.back().rect.right - textRight), 0);
         for (const CTitlePiece& part : row) {
-            const int32_t own = FindColumn(part.rect, textLeft, textRight);
-            const VObj::CUnicodeString gap = own > column
-                                                 ? VObj::CUnicodeString(static_cast<std::size_t>(own - column), u'\t')
-                                             : title.runs.empty() ? u""
-                                                                  : u" ";
-            column = std::max(own, column);
+            const bool isAtStart = &part == &row.front() && part.rect.left - textLeft < page.resolution / 8;
+            if (!isAtStart) {
+                title.tabs.push_back(MakeStop(page, part.rect, textLeft, textRight));
+            }
             const VObj::CUnicodeStringView text = GetText(part);
             const VObj::CArray<CNumber> counted = FindCounted(text, pageNumber, pageCount);
             const auto params = part.line->params.Part(part.begin, part.end);
             for (const auto& run : params.GetRuns()) {
                 const auto begin = static_cast<std::size_t>(run.begin);
-                if (run.begin == 0 && !gap.empty()) {
-                    title.runs.push_back({gap, run.value});
+                if (run.begin == 0 && !isAtStart) {
+                    title.runs.push_back({u"\t", run.value});
                 }
                 AddRuns(text.substr(begin, static_cast<std::size_t>(run.end) - begin), run.begin, run.value, counted,
                         title.runs);
             }
             titles.pageNumber = counted.empty() ? titles.pageNumber : pageNumber;
         }
-        piece = end;
     }
     if (const auto gaps = static_cast<int32_t>(titles.lines.size()) - 1; gaps > 0) {
         titles.lineDistance = page.ToTwips(pieces.back().rect.bottom - pieces.front().rect.bottom) / gaps;
@@ -319,23 +349,37 @@ CRunningTitles ReadTitles(const CPage& page, bool isAbove, int32_t textLeft, int
     return titles;
 }
 
-CRunningTitles Repeat(const CRunningTitles& last, CRunningTitles own) {
-    CRunningTitles repeated = last;
-    for (CParagraph& line : repeated.lines) {
+/// So many pages later.
+static CRunningTitles CountOn(CRunningTitles titles, int32_t pages) {
+    titles.pageNumber += titles.pageNumber >= 0 ? pages : 0;
+    for (CTitleLine& line : titles.lines) {
         for (CRun& run : line.runs) {
-            run.text = run.counted == ECounted::Page ? VObj::UnicodeStr(last.pageNumber + 1) : run.text;
+            run.text = run.counted == ECounted::Page ? VObj::UnicodeStr(titles.pageNumber) : run.text;
         }
     }
-    repeated.pageNumber += last.pageNumber >= 0 ? 1 : 0;
-    return !own.lines.empty() && AreAlike(GetSurelyRead(repeated), GetSurelyRead(own)) ? repeated : own;
+    return titles;
+}
+
+const CRunningTitles& Repeat(CLastTitles& last, CRunningTitles own) {
+    for (std::size_t i = 0; i < last.size() && !own.lines.empty(); ++i) {
+        CRunningTitles repeated = CountOn(last[i], static_cast<int32_t>(i) + 1);
+        if (StandAlike(repeated, own) && AreAlike(GetSurelyRead(repeated), GetSurelyRead(own))) {
+            own = std::move(repeated);
+            break;
+        }
+    }
+    last[1] = std::exchange(last[0], std::move(own));
+    return last[0];
 }
 
 bool AreAlike(const CRunningTitles& titles, const CRunningTitles& others) {
-    return std::ranges::equal(titles.lines, others.lines, [](const CParagraph& line, const CParagraph& other) {
-        return std::ranges::equal(line.runs, other.runs, [](const CRun& run, const CRun& otherRun) {
-            return run.counted == otherRun.counted && (run.counted == ECounted::Page || run.text == otherRun.text);
-        });
-    });
+    return StandAlike(titles, others) &&
+           std::ranges::equal(titles.lines, others.lines, [](const CParagraph& line, const CParagraph& other) {
+               return std::ranges::equal(line.runs, other.runs, [](const CRun& run, const CRun& otherRun) {
+                   return run.counted == otherRun.counted &&
+                          (run.counted == ECounted::Page || run.text == otherRun.text);
+               });
+           });
 }
 
 CPage WithoutTitles(CPage page) {

@@ -2,6 +2,7 @@
 
 #include "OcrExport/Page/DrawnLines.h"
 #include "OcrExport/Page/PageModel.h"
+#include "OcrExport/Page/Tabs.h"
 
 namespace OcrExport {
 
@@ -15,10 +16,17 @@ struct CTitleSeparator {
     CStroke stroke;
 };
 
+/// Its parts stand at tabs where they stand on the page. Lengths are twentieths of a point.
+struct CTitleLine : CParagraph {
+    VObj::CArray<CTabStop> tabs;
+    /// How far it reaches beyond the edges of the text.
+    int32_t before = 0;
+    int32_t behind = 0;
+};
+
 /// What stands above or below the text of each page.
 struct CRunningTitles {
-    /// A tab leads to the middle of a line, the next one to its end.
-    VObj::CArray<CParagraph> lines;
+    VObj::CArray<CTitleLine> lines;
     /// From the page's edge, in twentieths of a point.
     int32_t distance = 0;
     /// From line to line; 0 for a single one.
@@ -41,9 +49,12 @@ void TakeTitleSeparators(CPage& page);
 /// (`CRun::counted`). The file gets so many pages.
 CRunningTitles ReadTitles(const CPage& page, bool isAbove, int32_t textLeft, int32_t textRight, int32_t pageCount);
 
-/// The titles of the last page once more, with the next number, if those of this page say the same: a scan seldom reads
-/// a line twice with the same blanks, signs and zeros.
-CRunningTitles Repeat(const CRunningTitles& last, CRunningTitles own);
+/// Those of the last page, and of the one before it, which is on the other side of a sheet.
+using CLastTitles = std::array<CRunningTitles, 2>;
+
+/// The titles of one of the last pages once more, with the number that follows, if those of this page say the same: a
+/// scan seldom reads a line twice with the same blanks, signs and zeros. The answer is the last one from now on.
+const CRunningTitles& Repeat(CLastTitles& last, CRunningTitles own);
 
 /// Whether they say the same, but for what programs count.
 bool AreAlike(const CRunningTitles& titles, const CRunningTitles& others);

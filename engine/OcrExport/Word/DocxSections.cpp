@@ -31,8 +31,9 @@ std::string CDocxWriter::MakeSection(const CSectionLooks& looks) {
     const CSectionLooks::CPageLooks first = looks.GetFirstPage();
     const CSectionLooks::CPageLooks others = looks.GetOtherPages();
     constexpr int32_t nearly = 60;
-    const bool isDifferent = std::abs(first.top - others.top) > nearly || !AreAlike(first.header, others.header) ||
-                             !AreAlike(first.footer, others.footer);
+    const bool isDifferent =
+        std::abs(first.top - others.top) > nearly ||
+        (!looks.alternates && (!AreAlike(first.header, others.header) || !AreAlike(first.footer, others.footer)));
     const int32_t top = isDifferent ? std::min(first.top, others.top) : others.top;
     const auto getDistance = [](const CRunningTitles& own, const CRunningTitles& other) {
         return own.lines.empty()     ? other.distance
@@ -46,10 +47,16 @@ std::string CDocxWriter::MakeSection(const CSectionLooks& looks) {
         allTitles = MakeTitles(looks, first.header, true, "first", above, first.top > top ? first.top : 0);
         allTitles += MakeTitles(looks, first.footer, false, "first", below);
     }
-    const CSectionLooks::CPageLooks& usual = isDifferent ? others : first;
-    allTitles +=
-        MakeTitles(looks, usual.header, true, "default", above, isDifferent && others.top > top ? others.top : 0);
-    allTitles += MakeTitles(looks, usual.footer, false, "default", below);
+    hasFacingPages = hasFacingPages || looks.alternates;
+    const int32_t textTop = isDifferent && others.top > top ? others.top : 0;
+    for (const std::string_view pages : {"default", "even"}) {
+        if (pages == "default" || hasFacingPages) {
+            const CSectionLooks::CPageLooks usual =
+                isDifferent || looks.alternates ? looks.GetPages(pages == "even") : first;
+            allTitles += MakeTitles(looks, usual.header, true, pages, above, textTop);
+            allTitles += MakeTitles(looks, usual.footer, false, pages, below);
+        }
+    }
     std::string written = Markup(
         "<w:sectPr>", allTitles, MakeNoteNumbering(), "<w:type w:val='", looks.beginsPage ? "nextPage" : "continuous",
         "'/><w:pgSz w:w='", looks.paper.width, "' w:h='", looks.paper.height, "'",
@@ -89,7 +96,7 @@ std::string CDocxWriter::MakeTitles(const CSectionLooks& looks, const CRunningTi
     const int32_t room = textTop > 0 ? std::max(textTop - distance - GetHeight(running, distance), 1) : 0;
     const bool isFirst = pages == "first";
     int32_t noLast = 0;
-    int32_t& last = isFirst ? noLast : isAbove ? lastHeader : lastFooter;
+    int32_t& last = isFirst ? noLast : lastTitles[{pages, isAbove}];
     if (running.lines.empty() && last == 0 && room == 0 && !isFirst) {
         return "";
     }
@@ -115,7 +122,7 @@ std::string CDocxWriter::MakeTitles(const CSectionLooks& looks, const CRunningTi
     };
     // Pages that differ in what programs count have the same titles.
     CRunningTitles uncounted = running;
-    for (CParagraph& line : uncounted.lines) {
+    for (CTitleLine& line : uncounted.lines) {
         std::ranges::for_each(line.runs,
                               [](CRun& run) { run.text = run.counted == ECounted::Nothing ? run.text : u"1"; });
     }

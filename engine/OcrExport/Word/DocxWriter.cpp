@@ -84,20 +84,20 @@ void CDocxWriter::AddBreak(EBreak kind) {
         isPageFull ? "" : Markup("<w:r><w:br w:type='", kind == EBreak::Column ? "column" : "page", "'/></w:r>");
 }
 
-/// A paragraph that the end of a column or a page has cut stays one, with the break in it. Answers whether that is so.
+/// A paragraph that the end of a page has cut stays one, unless there is a break: programs forget how the half behind
+/// that looks, and columns differ. Answers whether that is so.
 bool CDocxWriter::GoOn(const CParagraph& paragraph, const CParagraphLooks& looks) {
     const bool runsOn = !isApart && std::exchange(isPageFull, false);
-    if (!paragraph.format.goesOn || (nextBreak.empty() && !runsOn) || !canGoOn) {
+    if (!runsOn || !paragraph.format.goesOn || !canGoOn) {
         return false;
     }
     tail.resize(tail.rfind("</w:p>"));
     constexpr std::string_view hyphen = "-</w:t></w:r>";
     if (!tail.ends_with(hyphen)) {
         tail += "<w:r><w:t xml:space='preserve'> </w:t></w:r>";
-    } else if (runsOn && breaksWord) {
+    } else if (breaksWord) {
         tail.erase(tail.size() - hyphen.size(), 1);
     }
-    tail += std::exchange(nextBreak, {});
     AddRuns(paragraph, looks);
     return true;
 }
@@ -326,6 +326,7 @@ void CDocxWriter::FinishFile() {
     // Without a version programs take the file for one of 2007.
     addPart("settings", "settings",
             Markup(Has(TRtfExportOptions::WordsAutoHyphenation) ? "<w:autoHyphenation/>" : "",
+                   hasFacingPages ? "<w:evenAndOddHeaders/>" : "",
                    "<w:compat><w:compatSetting w:name='compatibilityMode' "
                    "w:uri='http://schemas.microsoft.com/office/word' w:val='15'/></w:compat>"));
     if (!GetLists().empty()) {

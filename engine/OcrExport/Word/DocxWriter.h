@@ -31,7 +31,7 @@ private:
     std::string tail;
     /// Where the looks of a section can be put into that paragraph, at whose end they stand; npos without one.
     std::size_t sectionPlace = std::string::npos;
-    /// Whether `tail` ends with a paragraph that the next column may go on with: no note, and no line between texts.
+    /// Whether `tail` ends with a paragraph that the next page may go on with: no note, and no line between texts.
     bool canGoOn = false;
     int32_t leftMargin = 0;
     /// Stands at the start of the next paragraph that can hold it.
@@ -51,9 +51,10 @@ private:
     std::string types;
     /// Headers and footers by what they say, and their relations.
     std::map<std::string, int32_t> titles;
-    /// Those of the open section; 0 before there are any.
-    int32_t lastHeader = 0;
-    int32_t lastFooter = 0;
+    /// Those of the open section, by their pages and whether they stand above the text; 0 before there are any.
+    std::map<std::pair<std::string_view, bool>, int32_t> lastTitles;
+    /// Whether those of pages with even numbers are written by themselves.
+    bool hasFacingPages = false;
     /// Those of the first heading of each level, which the level's style has.
     std::map<int32_t, Kavari::CBlockColor> headingColors;
     std::string notes;

@@ -55,9 +55,22 @@ COdtWriter::CPageStyle COdtWriter::MakePageStyle(const CSectionLooks& looks) {
                InPoints(header.empty() ? margins.top : looks.header.distance), "' fo:margin-bottom='",
                InPoints(footer.empty() ? margins.bottom : looks.footer.distance), "'", MakeFrameLines(looks.frame),
                "/>", header, footer);
-    std::string titles =
-        header.empty() ? "" : Markup("<style:header>", MakeTitles(looks, looks.header), "</style:header>");
-    titles += footer.empty() ? "" : Markup("<style:footer>", MakeTitles(looks, looks.footer), "</style:footer>");
+    std::string titles;
+    const auto add = [&](std::string_view element, const CRunningTitles& running) {
+        titles += Markup("<style:", element, ">", MakeTitles(looks, running), "</style:", element, ">");
+    };
+    for (const bool isAbove : {true, false}) {
+        const auto find = [&](bool areEven) {
+            const CSectionLooks::CPageLooks pages = looks.alternates ? looks.GetPages(areEven) : looks.GetFirstPage();
+            return isAbove ? pages.header : pages.footer;
+        };
+        if (!(isAbove ? header : footer).empty()) {
+            add(isAbove ? "header" : "footer", find(false));
+            if (looks.alternates) {
+                add(isAbove ? "header-left" : "footer-left", find(true));
+            }
+        }
+    }
     return {page, std::move(titles)};
 }
 
@@ -133,7 +146,7 @@ void COdtWriter::CloseSection() {
     lastEnd = std::string::npos;
     if (const auto& looks = GetSection(); looks && looks->canGrow) {
         CPageStyle style = MakePageStyle(*looks);
-        if (looks->overleaf) {
+        if (looks->overleaf && !looks->alternates) {
             const CPageStyle otherStyle = MakePageStyle(looks->GetOverleaf());
             style.next = otherStyle != style ? AddPageStyle(otherStyle) : 0;
         }

@@ -133,7 +133,8 @@ std::string CRtfWriter::MakeSection(const CSectionLooks& looks) {
     const CRect& margins = looks.margins;
     const CSectionLooks::CPageLooks first = looks.GetFirstPage();
     const CSectionLooks::CPageLooks others = looks.GetOtherPages();
-    const bool isDifferent = !AreAlike(first.header, others.header) || !AreAlike(first.footer, others.footer);
+    const bool isDifferent =
+        !looks.alternates && (!AreAlike(first.header, others.header) || !AreAlike(first.footer, others.footer));
     const auto getDistance = [](const CRunningTitles& own, const CRunningTitles& other) {
         return own.lines.empty() ? other.distance : own.distance;
     };
@@ -159,8 +160,17 @@ std::string CRtfWriter::MakeSection(const CSectionLooks& looks) {
         written += MakeTitles(looks, first.header, "headerf", hasTitles);
         written += MakeTitles(looks, first.footer, "footerf", hasTitles);
     }
-    written += MakeTitles(looks, others.header, "header", hasHeader);
-    return written + MakeTitles(looks, others.footer, "footer", hasFooter);
+    hasFacingPages = hasFacingPages || looks.alternates;
+    if (!hasFacingPages) {
+        written += MakeTitles(looks, others.header, "header", hasHeader);
+        return written + MakeTitles(looks, others.footer, "footer", hasFooter);
+    }
+    for (const bool areEven : {false, true}) {
+        const CSectionLooks::CPageLooks pages = looks.GetPages(areEven);
+        written += MakeTitles(looks, pages.header, areEven ? "headerl" : "headerr", hasHeader);
+        written += MakeTitles(looks, pages.footer, areEven ? "footerl" : "footerr", hasFooter);
+    }
+    return written;
 }
 
 /// A section without titles would have those of the one before it. If that has none, either, there must not be any:
@@ -188,32 +198,21 @@ void CRtfWriter::AddBreak(EBreak kind) {
     text += MakeRtfBreak(kind == EBreak::Column ? "\\column" : "\\page");
 }
 
-/// A paragraph that the end of a column or a page has cut stays one, with the break in it. Answers whether that is so.
+/// A paragraph that the end of a page has cut stays one, unless there is a break. Answers whether that is so.
 bool CRtfWriter::GoOn(const CParagraph& paragraph) {
     const bool runsOn = std::exchange(isPageFull, false);
-    if (!paragraph.format.goesOn || lastEnd > text.size()) {
+    if (!runsOn || !paragraph.format.goesOn || lastEnd > text.size() ||
+        text.compare(lastEnd, text.npos, RtfParagraphEnd) != 0) {
         return false;
     }
-    if (runsOn && text.compare(lastEnd, text.npos, RtfParagraphEnd) == 0) {
-        text.resize(lastEnd);
-        if (!text.ends_with("-}")) {
-            text += "{" + MakeLooks(GetLooks(paragraph.runs.front())) + "  }";
-        } else if (breaksWord) {
-            text.erase(text.size() - 2, 1);
-        }
-        AddRuns(paragraph);
-        return true;
+    text.resize(lastEnd);
+    if (!text.ends_with("-}")) {
+        text += "{" + MakeLooks(GetLooks(paragraph.runs.front())) + "  }";
+    } else if (breaksWord) {
+        text.erase(text.size() - 2, 1);
     }
-    for (const std::string_view word : {"\\column", "\\page"}) {
-        if (text.compare(lastEnd, text.npos, Markup(RtfParagraphEnd, MakeRtfBreak(word))) == 0) {
-            text.resize(lastEnd);
-            const std::string_view blank = text.ends_with("-}") ? "" : " ";
-            text += Markup("{", MakeLooks(GetLooks(paragraph.runs.front())), " ", blank, word, "}");
-            AddRuns(paragraph);
-            return true;
-        }
-    }
-    return false;
+    AddRuns(paragraph);
+    return true;
 }
 
 void CRtfWriter::AddRuns(const CParagraph& paragraph) {
@@ -478,6 +477,7 @@ std::string CRtfWriter::MakeHead() {
     const CNoteNumbering& numbering = GetNoteNumbering();
     return head + "}\n\\ftnbj" +
            (numbering.isByPage ? "\\ftnrstpg" : Markup("\\ftnrstcont\\ftnstart", numbering.first)) + "\\widowctrl\n" +
+           (hasFacingPages ? "\\facingp\n" : "") +
            (Has(Kavari::TRtfExportOptions::WordsAutoHyphenation) ? "\\hyphauto1\n" : "");
 }
 

@@ -38,6 +38,8 @@ private:
     std::map<Kavari::CBlockColor, int32_t> colors;
     bool hasHeader = false;
     bool hasFooter = false;
+    /// Whether those of pages with even numbers are written by themselves.
+    bool hasFacingPages = false;
     bool hasFrames = false;
     bool isInTable = false;
     /// Where the last paragraph's runs end in the text, if it may go on behind a break.

@@ -107,21 +107,23 @@ static bool HasSingleLinesOnly(const CBand::CColumn& column) {
 /// font that is a little wider than the page's must not break the lines. Printers still leave a margin free.
 static void WidenColumns(const CPage& wholePage, std::span<const CBlock> beside, VObj::CArray<CBand>& bands) {
     constexpr int32_t part = 50;
+    // Where no line was broken, nothing tells how far they could go, but running titles may.
+    const auto isBroken = [](const CParagraph& each) { return each.lines.size() > 1 || IsRightToLeft(each); };
+    const bool areEdgesTold = std::ranges::any_of(wholePage.blocks, [&](const CBlock& block) {
+        return !block.isRunningTitle && std::ranges::any_of(block.paragraphs, isBroken);
+    });
     int32_t left = wholePage.size.width;
     int32_t right = 0;
     const bool hasMargins =
         !std::ranges::all_of(wholePage.blocks, [&](const CBlock& block) { return ReachesOut(wholePage, block); });
     for (const CBlock& block : wholePage.blocks) {
-        if (!hasMargins || !ReachesOut(wholePage, block)) {
+        if ((!hasMargins || !ReachesOut(wholePage, block)) && !(block.isRunningTitle && areEdgesTold)) {
             left = std::min(left, block.rect.left);
             right = std::max(right, block.rect.right);
         }
     }
-    // Where no line was broken, nothing tells how far they could go.
-    const auto isBroken = [](const CParagraph& each) { return each.lines.size() > 1 || IsRightToLeft(each); };
-    if (std::ranges::none_of(wholePage.blocks, [&](const CBlock& block) {
-            return block.content == EContent::Table || std::ranges::any_of(block.paragraphs, isBroken);
-        })) {
+    if (!areEdgesTold &&
+        std::ranges::find(wholePage.blocks, EContent::Table, &CBlock::content) == wholePage.blocks.end()) {
         right = std::max(right, wholePage.size.width - left);
     }
     const int32_t spare = (right - left) / part + wholePage.resolution / 25;
@@ -224,9 +226,12 @@ static int32_t GetMarginBelow(const CPage& page, const CRect& notes) {
 CSectionLooks CWordWriter::MakePageLooks(const CPage& wholePage, const CRect& frame, const CBand& first) {
     const int32_t left = first.columns.front().left;
     const int32_t right = first.columns.back().right;
-    lastHeader = Repeat(lastHeader, ReadTitles(wholePage, true, left, right, tools.pageCount));
-    lastFooter = Repeat(lastFooter, ReadTitles(wholePage, false, left, right, tools.pageCount));
-    CSectionLooks looks{wholePage.paper, {}, {}, true, lastHeader, lastFooter};
+    CSectionLooks looks{wholePage.paper,
+                        {},
+                        {},
+                        true,
+                        Repeat(lastHeaders, ReadTitles(wholePage, true, left, right, tools.pageCount)),
+                        Repeat(lastFooters, ReadTitles(wholePage, false, left, right, tools.pageCount))};
     looks.margins = {std::max(wholePage.ToTwips(left), 0), GetTop(wholePage, first),
                      std::max(wholePage.paper.width - wholePage.ToTwips(right), 0), GetLowestMargin(wholePage)};
     if (!frame.IsEmpty()) {

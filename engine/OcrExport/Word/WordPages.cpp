@@ -11,6 +11,8 @@ using VObj::CRect;
 
 /// In hundredths of the paper: no text that ends above fills its page.
 constexpr int32_t UsualEnd = 86;
+/// No page ends above only because a large picture follows, or all others would have to.
+constexpr int32_t LeastEnd = 70;
 constexpr int32_t SpareRoom = 200;
 
 static void MovePage(CPage& page, int32_t x) {
@@ -121,9 +123,24 @@ bool CWordWriter::BelongsToSection(const CPage& page, const CBand& first, const 
         return false;
     }
     const int32_t number = std::max(looks.header.pageNumber, looks.footer.pageNumber);
-    const auto& others = section->overleaf;
-    return (number < 0 || number == countedPage + 1) &&
-           (!others || (AreAlike(looks.header, others->header) && AreAlike(looks.footer, others->footer)));
+    return (number < 0 || number == countedPage + 1) && (HasTitlesOfNext(looks) || HasTitlesOfFirst(looks));
+}
+
+static bool HasTitles(const CSectionLooks& looks, const CSectionLooks::CPageLooks& others) {
+    return AreAlike(looks.header, others.header) && AreAlike(looks.footer, others.footer);
+}
+
+/// Whether a page that follows in the section has those of the last one, or of the last one on its side.
+bool CWordWriter::HasTitlesOfNext(const CSectionLooks& looks) const {
+    const bool isOnFirstSide = section->alternates && pageEnd->pageCount % 2 == 0;
+    return !section->overleaf || HasTitles(looks, isOnFirstSide ? section->GetFirstPage() : section->GetOtherPages());
+}
+
+/// Whether it is the third one, with which a section shows that titles alternate.
+bool CWordWriter::HasTitlesOfFirst(const CSectionLooks& looks) const {
+    // Some programs go by the number of the page, others count the sheets.
+    return canAlternate.value_or(true) && pageEnd->pageCount == 2 && !pageEnd->hadNotes &&
+           (pageEnd->page - countedPage) % 2 == 0 && HasTitles(looks, section->GetFirstPage());
 }
 
 /// A page that was full goes on overleaf by itself, as it did when it was written: so nothing keeps people from adding
@@ -140,8 +157,10 @@ int32_t CWordWriter::TurnPage(const CPage& page, CBand& first, const CSectionLoo
     const int32_t top = std::min(section->overleaf->top, looks.margins.top);
     const int32_t gap = paragraph == nullptr || goesOn ? 0 : GetGap(*paragraph) + looks.margins.top - top;
     const int32_t lowest = std::max({pageEnd->lowest, FindBottom(page), looks.paper.height * UsualEnd / 100});
-    const bool isFull = !params.keepsPageBreaks && !pageEnd->hasNotes && !column.blocks.empty() &&
-                        (goesOn || pageEnd->bottom + gap + FindLeastHeight(page, column) > lowest + SpareRoom);
+    const bool hadNoRoom = pageEnd->bottom > looks.paper.height * LeastEnd / 100 &&
+                           pageEnd->bottom + gap + FindLeastHeight(page, column) > lowest + SpareRoom;
+    const bool isFull =
+        !params.keepsPageBreaks && !pageEnd->hasNotes && !column.blocks.empty() && (goesOn || hadNoRoom);
     const VObj::COptional<int32_t> tableBottom = isFull ? GoOnWithTable(page, column) : std::nullopt;
     if (!tableBottom || !column.blocks.empty()) {
         FinishTable();
@@ -169,6 +188,7 @@ int32_t CWordWriter::GoOnWithSection(const CPage& page, bool isAlone, VObj::CArr
         lastTable = looks.canGrow ? FindLastTable(bands.back()) : nullptr;
         return looks.margins.top;
     }
+    section->alternates = section->alternates || !HasTitlesOfNext(looks);
     section->margins.bottom = std::min(section->margins.bottom, looks.margins.bottom);
     int32_t bottom = TurnPage(page, bands.front(), looks);
     AddBand(page, bands.front(), bottom);
@@ -229,6 +249,8 @@ void CWordWriter::KeepGap(const CPage& page, const CParagraph& paragraph, int32_
 void CWordWriter::EndPage(const CPage& page, int32_t bottom, const CRect& notes, int32_t top) {
     pageEnd = pageEnd.value_or(CPageEnd{});
     pageEnd->page = page.number;
+    ++pageEnd->pageCount;
+    pageEnd->hadNotes = pageEnd->hadNotes || !notes.IsEmpty();
     pageEnd->hasNotes = std::ranges::any_of(page.blocks, &CBlock::isAside);
     const int32_t shift = section->overleaf ? section->overleaf->top - top : 0;
     pageEnd->bottom = bottom + shift + (pageEnd->hasNotes ? 0 : notes.bottom - notes.top);

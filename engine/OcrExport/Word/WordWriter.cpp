@@ -149,23 +149,19 @@ void CWordWriter::AddTitleLines(const CSectionLooks& sectionLooks, const CRunnin
         addSeparator();
     }
     for (std::size_t i = 0; i < titles.lines.size(); ++i) {
-        CParagraph line = titles.lines[i];
+        const CTitleLine& line = titles.lines[i];
         CParagraphLooks looks;
+        looks.indent = -line.before;
+        looks.endIndent = -line.behind;
+        looks.tabs = line.tabs;
         if (titles.separator && (titles.isAbove ? i + 1 == titles.lines.size() : i == 0)) {
             (titles.isAbove ? looks.spaceAfter : looks.spaceBefore) = titles.separator->distance;
         }
-        looks.tabs = {{"center", width / 2}, {"right", width}};
         // Close lines keep their distance, or they would take room from the text.
         const auto longest = std::ranges::max_element(line.runs, {}, [](const CRun& run) { return run.text.size(); });
         const int32_t size = longest != line.runs.end() ? longest->params.size : 0;
         const bool areClose = titles.lineDistance > 0 && titles.lineDistance < size * 6 / 5;
         looks.lineDistance = areClose ? std::max(titles.lineDistance, size) : 0;
-        // What stands at the right may begin left of the middle.
-        const auto gap = std::ranges::find(line.runs, u"\t\t", &CRun::text);
-        if (gap != line.runs.end()) {
-            gap->text = u"\t";
-            looks.tabs.erase(looks.tabs.begin());
-        }
         AddParagraph(line, looks);
     }
     if (titles.separator && titles.isAbove) {
@@ -182,6 +178,10 @@ void CWordWriter::EnterSection(CSectionLooks looks) {
             looks.header.pageNumber = looks.footer.pageNumber = -1;  // programs count on by themselves
         }
         countedPage = number >= 0 ? number : countedPage;
+    }
+    looks.firstNumber = countedPage;
+    if (section && (!section->header.lines.empty() || !section->footer.lines.empty())) {
+        canAlternate = canAlternate.value_or(section->alternates);
     }
     BeginSection(looks);
     section = std::move(looks);

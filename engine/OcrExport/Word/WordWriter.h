@@ -64,11 +64,19 @@ struct CSectionLooks {
     };
     /// Those of the pages behind the first one, if there are any.
     VObj::COptional<CPageLooks> overleaf = std::nullopt;
+    /// Whether the third page has the first one's titles again, and so on, as the left and right pages of books have.
+    bool alternates = false;
+    /// The number that programs give the first page.
+    int32_t firstNumber = 1;
     /// Whether more pages may become known while it is open.
     bool canGrow = false;
 
     CPageLooks GetFirstPage() const { return {margins.top, header, footer}; }
     CPageLooks GetOtherPages() const { return overleaf.value_or(GetFirstPage()); }
+    /// Those behind the first one that have even numbers, or odd ones.
+    CPageLooks GetPages(bool areEven) const {
+        return alternates && areEven == (firstNumber % 2 == 0) ? GetFirstPage() : GetOtherPages();
+    }
     /// For a section that begins with the pages behind the first one.
     CSectionLooks GetOverleaf() const {
         CSectionLooks looks = *this;
@@ -77,6 +85,7 @@ struct CSectionLooks {
         looks.header = others.header;
         looks.footer = others.footer;
         looks.overleaf = std::nullopt;
+        looks.alternates = false;
         return looks;
     }
 };
@@ -248,27 +257,34 @@ private:
     VObj::COptional<CSectionLooks> section;
     /// Begins with what comes next: titles that have come up, which pages from there on will have.
     VObj::COptional<CSectionLooks> nextSection;
-    // Of the last page, where each page is a section: the number that programs give it, and what the next one may
+    // Of the last pages, where each page is a section: the number that programs give them, and what the next one may
     // have, too.
     int32_t countedPage = 0;
-    CRunningTitles lastHeader;
-    CRunningTitles lastFooter;
+    CLastTitles lastHeaders;
+    CLastTitles lastFooters;
     int32_t lastLeft = 0;
     int32_t lastRight = 0;
     int32_t lastWidth = 0;  // of the paper
     /// Of the open section, where the next page may belong to it.
     struct CPageEnd {
         int32_t page = 0;
+        /// Of the section so far.
+        int32_t pageCount = 0;
         /// Of its text, with its notes right below that.
         int32_t bottom = 0;
         /// That of the fullest of its pages.
         int32_t lowest = 0;
         /// Whether notes that nothing in the text refers to keep their place at the last one's end.
         bool hasNotes = false;
+        /// Whether any page has notes. In other fonts these are longer or shorter, and all pages behind would move.
+        bool hadNotes = false;
         /// Whether any of them begins by itself.
         bool runsOn = false;
     };
     VObj::COptional<CPageEnd> pageEnd;
+    /// Whether titles may alternate, as the first section with any has told: programs want two of them in all others
+    /// then.
+    VObj::COptional<bool> canAlternate;
     /// The last thing on its page, which the next page may go on with.
     const CBlock* lastTable = nullptr;
     struct CWaitingTable {
@@ -308,6 +324,8 @@ private:
     CSectionLooks MakePageLooks(const CPage& wholePage, const VObj::CRect& frame, const CBand& first);
     void KeepEdges(CPage& page, CPage& wholePage, VObj::CArray<CBand>& bands);
     bool BelongsToSection(const CPage& page, const CBand& first, const CSectionLooks& looks) const;
+    bool HasTitlesOfNext(const CSectionLooks& looks) const;
+    bool HasTitlesOfFirst(const CSectionLooks& looks) const;
     bool CanRunOn(const CPage& page, const VObj::CArray<CBand>& bands, CSectionLooks& looks) const;
     int32_t GoOnWithSection(const CPage& page, bool isAlone, VObj::CArray<CBand>& bands, CSectionLooks& looks);
     int32_t TurnPage(const CPage& page, CBand& first, const CSectionLooks& looks);
