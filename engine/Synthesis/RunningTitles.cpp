@@ -52,8 +52,15 @@ bool IsNumberOfPage(VObj::CUnicodeStringView text) {
     constexpr std::size_t mostRoman = 7;
     text.remove_prefix(std::min(text.find_first_not_of(beside), text.size()));
     text.remove_suffix(text.size() - (text.find_last_not_of(beside) + 1));
-    const bool hasPart = text.size() > 2 && text[0] >= u'A' && text[0] <= u'Z' && text[1] == u'-';
-    text.remove_prefix(hasPart ? 2 : 0);
+    const std::size_t dash = std::min(text.find(u'-'), text.size());
+    VObj::CUnicodeStringView part = text.substr(0, dash);
+    part.remove_suffix(part.ends_with(u' ') ? 1 : 0);
+    const bool isLetter = part.size() == 1 && part[0] >= u'A' && part[0] <= u'Z';
+    const bool isNumber = !part.empty() && part.size() <= 2 && part.find_first_not_of(digits) == part.npos;
+    if (dash < text.size() && (isLetter || isNumber)) {
+        text.remove_prefix(dash + 1);
+        text.remove_prefix(text.starts_with(u' ') ? 1 : 0);
+    }
     const bool isRoman = text.size() <= mostRoman && text.find_first_not_of(roman) == text.npos;
     return !text.empty() && (isRoman || (text.size() <= mostDigits && text.find_first_not_of(digits) == text.npos));
 }
@@ -280,9 +287,12 @@ bool CRunningTitles::IsNumberAtFoot(std::size_t page, const CCandidate& candidat
                         candidate.numbers.size() <= 2 && candidate.numbers.front() == static_cast<int32_t>(page) + 1 &&
                         candidate.numbers.back() >= candidate.numbers.front();
     // Further up it may as well end the text, which has room below it.
-    constexpr double lowest = 0.93;
+    constexpr double lowest = 0.91;
     const CParagraphFacts& number = facts.paragraphs[candidate.index];
-    const bool hasAny = IsNumberOfPage(number.beginning) && number.GetTop() > lowest * facts.pages[page].height;
+    VObj::CUnicodeStringView text = number.beginning;
+    const bool hasWord = TextLayout::IsLetter(text.front()) && TextLayout::IsDigit(text.back());  // "Page 51"
+    text.remove_prefix(hasWord && text.find(u' ') <= mostLetters ? text.find(u' ') : 0);
+    const bool hasAny = IsNumberOfPage(text) && number.GetTop() > lowest * facts.pages[page].height;
     return (hasOwn || hasAny) && IsFoot(page, candidate);
 }
 

@@ -6,7 +6,7 @@
 
 namespace Synthesis {
 
-/// Whether pages are counted so: "12", "- 12 -", "xiv" or "A-11".
+/// Whether pages are counted so: "12", "- 12 -", "xiv", "A-11" or "3 - 1".
 bool IsNumberOfPage(VObj::CUnicodeStringView text);
 
 /// Finds what stands above or below the text on one page after the other: titles, page numbers, notes of printers.

@@ -599,6 +599,8 @@ TEST_F(Synthesis, KnowsTheNumberOfASinglePage) {
                                              {u"xiv", 790, true},
                                              {u"- 207 -", 790, true},
                                              {u"A-11", 790, true},
+                                             {u"3 - 1", 790, true},
+                                             {u"Page 51", 790, true},
                                              {u"2021", 790, false}}) {
         document->pages.clear();
         document->served.clear();
