@@ -18,6 +18,8 @@ struct CCell {
     /// Whether it begins its row, which it may name.
     bool isFirst = false;
     bool isFigure = false;
+    /// Whether it names its column.
+    bool isName = false;
 };
 using CCells = VObj::CArray<CCell>;
 
@@ -31,14 +33,13 @@ CCells FindCells(const CDocumentFacts& facts, const CLetterClasses& classes, std
         if (own.letters.fileSize != 0 || !IsInTable(text.place) || own.page != facts.paragraphs[begin].page) {
             break;
         }
+        // The names of columns may have several lines.
+        const bool isName = text.place == ETextPlace::FirstRow;
         const double baseline = own.lines.front().baseline;
-        const bool isFirst = std::abs(baseline - row) >= 0.5 * own.GetSize();
+        const bool isFirst = !(isName && i > begin) && std::abs(baseline - row) >= 0.5 * own.GetSize();
         row = isFirst ? baseline : row;
-        const CLetterClass* const letters = classes.Find(i);
-        const double boldness =
-            letters != nullptr ? classes.GetBoldness(own.letters.stroke, letters->GetSeenSize(), own.page) : 0;
-        cells.push_back({i, own.letters.count, boldness, std::lround(row), std::lround(text.left), isFirst,
-                         std::ranges::none_of(own.beginning, TextLayout::IsLetter)});
+        cells.push_back({i, own.letters.count, classes.GetBoldnessOf(i), std::lround(row), std::lround(text.left),
+                         isFirst, std::ranges::none_of(own.beginning, TextLayout::IsLetter), isName});
     }
     return cells;
 }
@@ -82,7 +83,8 @@ bool IsBold(const CCells& cells, const CCell& own, double least, double leastOfF
     const double needed = own.isFigure ? leastOfFigures : least;
     const double row = FindMean(cells, 1, isInRow);
     const double column = FindMean(cells, 1, isInColumn);
-    const bool isLikeRow = count == 0 ? row > 0 : std::abs(row - own.boldness) < std::abs(column - own.boldness);
+    const bool isNearRow = count == 0 || std::abs(row - own.boldness) < std::abs(column - own.boldness);
+    const bool isLikeRow = row > 0 && (own.isName || isNearRow);
     const double beside = own.boldness > needed ? std::max(row, column) : isLikeRow ? row : column;
     return count * own.boldness + few * beside > (count + few) * needed;
 }

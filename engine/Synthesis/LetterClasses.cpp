@@ -33,8 +33,12 @@ CLetterClasses::CLetterClasses(const CDocumentFacts& documentFacts, VObj::CArray
             letterCount += isFirst ? facts.paragraphs[i].letters.count : 0;
         }
     }
+    FindLeastOfFaces();
     AlignSizes();
     AlignCells();
+    for (const std::size_t title : FindBoldTitles(facts, *this)) {
+        SetBold(title, *Find(title), true);
+    }
     AlignLinesAboveTexts(facts, *this, classOf);
     if (!isBodyKnown) {
         FindBody();
@@ -51,6 +55,12 @@ double CLetterClasses::GetBoldness(double stroke, double size, int32_t page) con
     const double pixels = size / facts.pages[static_cast<std::size_t>(page)].scale;
     const double certain = std::min(pixels / FewPixels, 1.0);
     return 1 + certain * certain * (stroke / size / usualWeight - 1);
+}
+
+double CLetterClasses::GetBoldnessOf(std::size_t paragraph) const {
+    const CLetterClass* const letters = Find(paragraph);
+    const CParagraphFacts& own = facts.paragraphs[paragraph];
+    return letters != nullptr ? GetBoldness(own.letters.stroke, letters->GetSeenSize(), own.page) : 0;
 }
 
 /// That which half of all letters don't exceed, but no more than any ordinary face has: all letters may be bold.
@@ -95,6 +105,28 @@ void CLetterClasses::FindLeastBoldness() {
             fewest = count;
             leastBoldness = least;
         }
+    }
+}
+
+void CLetterClasses::FindLeastOfFaces() {
+    constexpr double enough = 30;
+    constexpr double most = 0.12;
+    std::array<std::array<double, 2>, 3> sums{};
+    std::array<std::array<double, 2>, 3> counts{};
+    for (std::size_t i = 0; i < facts.paragraphs.size(); ++i) {
+        const CParagraphFacts& own = facts.paragraphs[i];
+        if (const double boldness = GetBoldnessOf(i); boldness > 0) {
+            const auto face = static_cast<std::size_t>(Find(i)->face);
+            const std::size_t isBold = Find(i)->isBold ? 1 : 0;
+            sums[face][isBold] += own.letters.count * boldness;
+            counts[face][isBold] += own.letters.count;
+        }
+    }
+    for (std::size_t i = 0; i < sums.size(); ++i) {
+        const auto [plain, bold] = counts[i];
+        const double middle =
+            std::min(plain, bold) < enough ? leastBoldness : (sums[i][0] / plain + sums[i][1] / bold) / 2;
+        leastOfFaces[i] = std::clamp(middle, leastBoldness - most, leastBoldness);
     }
 }
 
@@ -276,6 +308,13 @@ void CLetterClasses::AlignSizes() {
     }
 }
 
+void CLetterClasses::SetBold(std::size_t paragraph, CLetterClass letters, bool isBold) {
+    letters.isBold = isBold;
+    letters.letterCount = 0;
+    letters.width = 0;
+    classOf[paragraph] = FindOrAdd(letters, 0.01);
+}
+
 /// Signs such as "%" in a bold row look like the cell before them.
 void CLetterClasses::AlignCells() {
     for (const auto& [paragraph, isBold] : FindBoldCells(facts, *this)) {
@@ -284,11 +323,7 @@ void CLetterClasses::AlignCells() {
             letters = Find(paragraph - 1);
         }
         if (letters != nullptr && (classOf[paragraph] < 0 || letters->isBold != isBold)) {
-            CLetterClass other = *letters;
-            other.isBold = isBold;
-            other.letterCount = 0;
-            other.width = 0;
-            classOf[paragraph] = FindOrAdd(other, 0.01);
+            SetBold(paragraph, *letters, isBold);
         }
     }
 }

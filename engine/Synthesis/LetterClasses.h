@@ -44,8 +44,12 @@ public:
     /// How many times as thick strokes are as ordinary ones, in letters of a size on a page; 0 when nobody has measured
     /// any.
     double GetBoldness(double stroke, double size, int32_t page) const;
+    /// The same of a paragraph's letters.
+    double GetBoldnessOf(std::size_t paragraph) const;
     /// From where on letters are bold. The few of a short paragraph are measured badly.
     double GetLeastBoldness() const noexcept { return leastBoldness; }
+    /// The same for the words of a paragraph: no nearer to the bold letters of a face than to its plain ones.
+    double GetLeastBoldness(EFace face) const { return leastOfFaces[static_cast<std::size_t>(face)]; }
 
 private:
     const CDocumentFacts& facts;
@@ -55,10 +59,12 @@ private:
     /// How thick ordinary strokes are against the size of their letters.
     double usualWeight = 0;
     double leastBoldness = 0;
+    std::array<double, 3> leastOfFaces{};
     int32_t body = 0;
 
     void MeasureUsualWeight();
     void FindLeastBoldness();
+    void FindLeastOfFaces();
     bool IsBold(const CParagraphFacts& paragraph, double size) const;
     VObj::CArray<EFace> FindFaces() const;
     VObj::CArray<double> FindCellSizes(const VObj::CArray<EFace>& faces) const;
@@ -66,6 +72,7 @@ private:
     int32_t FindOrAdd(const CLetterClass& letters, double share);
     int32_t Join(const CParagraphFacts& paragraph, EFace face, double knownSize);
     void AlignSizes();
+    void SetBold(std::size_t paragraph, CLetterClass letters, bool isBold);
     void AlignCells();
     void FindBody();
 };

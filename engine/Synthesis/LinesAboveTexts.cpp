@@ -138,6 +138,51 @@ bool IsAboveText(const CDocumentFacts& facts, std::size_t index) {
            IsText(facts, index + 1);
 }
 
+/// That which three of four letters don't exceed.
+static double FindUsualBoldness(const CDocumentFacts& facts, const CLetterClasses& classes) {
+    VObj::CArray<std::pair<double, int32_t>> all;
+    int64_t left = 0;
+    for (std::size_t i = 0; i < facts.paragraphs.size(); ++i) {
+        if (const double boldness = classes.GetBoldnessOf(i); boldness > 0) {
+            all.emplace_back(boldness, facts.paragraphs[i].letters.count);
+            left += 3 * all.back().second;
+        }
+    }
+    std::ranges::sort(all);
+    for (const auto& [boldness, count] : all) {
+        left -= 4 * count;
+        if (left <= 0) {
+            return boldness;
+        }
+    }
+    return 0;
+}
+
+VObj::CArray<std::size_t> FindBoldTitles(const CDocumentFacts& facts, const CLetterClasses& classes) {
+    constexpr int32_t fewest = 5;
+    constexpr int32_t most = 150;
+    constexpr double larger = 1.15;
+    const double usual = FindUsualBoldness(facts, classes);
+    VObj::CArray<std::size_t> titles;
+    for (std::size_t i = 0; i + 1 < facts.paragraphs.size(); ++i) {
+        const CParagraphFacts& own = facts.paragraphs[i];
+        const CParagraphFacts& next = facts.paragraphs[i + 1];
+        const bool isAbove = next.page == own.page && next.GetTop() > own.GetBottom() - 0.5 * own.GetSize();
+        if (!isAbove || own.letters.count < fewest || own.letters.count > most || own.isRow || own.letters.isColored ||
+            facts.TextOf(own).place != ETextPlace::Flow || classes.GetBoldnessOf(i + 1) == 0) {
+            continue;
+        }
+        const bool isLarger = own.GetSize() > larger * next.GetSize();
+        const bool isAboveText = next.lines.size() > 1 || IsInTable(facts.TextOf(next).place);
+        const double least =
+            std::max((isLarger ? 1.25 : 1.14) * usual, (isLarger ? 1.25 : 1.17) * classes.GetBoldnessOf(i + 1));
+        if ((isLarger || (isAboveText && own.GetSize() > 0.95 * next.GetSize())) && classes.GetBoldnessOf(i) > least) {
+            titles.push_back(i);
+        }
+    }
+    return titles;
+}
+
 void AlignLinesAboveTexts(const CDocumentFacts& facts, const CLetterClasses& classes, VObj::CArray<int32_t>& classOf) {
     constexpr std::size_t near = 40;  // enough for any heading to have others like it
     const VObj::CArray<CLineAboveText> lines = FindLinesAboveTexts(facts, classes);

@@ -17,4 +17,7 @@ bool IsAboveText(const CDocumentFacts& facts, std::size_t index);
 /// their few letters: those that differ take the class of most others.
 void AlignLinesAboveTexts(const CDocumentFacts& facts, const CLetterClasses& classes, VObj::CArray<int32_t>& classOf);
 
+/// Those whose strokes are thin for bold ones, but clearly thicker than those of the text below and most others.
+VObj::CArray<std::size_t> FindBoldTitles(const CDocumentFacts& facts, const CLetterClasses& classes);
+
 }  // namespace Synthesis

@@ -62,6 +62,15 @@ void Decide(VObj::CArray<CWord>& words, CEvidence CWord::*look, bool isExpected,
     }
 }
 
+void DecideBold(VObj::CArray<CWord>& words, double leastBoldness, bool isExpected) {
+    for (CWord& word : words) {
+        CEvidence& own = word.bold;
+        const double bolder = own.measured > 0 ? (own.measured - leastBoldness) / 0.15 : 0;
+        own.letters = std::clamp(bolder, -1.0, 2.0) * own.letterCount;
+    }
+    Decide(words, &CWord::bold, isExpected, 2.4);
+}
+
 /// Where the words hardly differ, all look as the paragraph does.
 void Even(VObj::CArray<CWord>& words, CEvidence CWord::*look, bool isUsual, double leastDifference) {
     if (!AreTwoLooks(words, look, leastDifference)) {
@@ -281,17 +290,25 @@ CWordLooks FindWordLooks(const TextLayout::CParagraph& paragraph, const CParagra
         const double boldness =
             classes.GetBoldness(TextLayout::GetStroke(text, word) * scale, own.GetSeenSize(), facts.page);
         const int32_t slant = TextLayout::GetSlant(text, word);
-        const double bolder = boldness > 0 ? (boldness - classes.GetLeastBoldness()) / 0.15 : 0;
         const double steeper = (slant - TextLayout::LeastSlant - 1) / 4.0;
         words.push_back({begin,
                          end,
-                         {std::clamp(bolder, -1.0, 2.0) * count, std::min(boldness, 2.0), count},
+                         {0, std::min(boldness, 2.0), count},
                          {std::clamp(steeper, -1.0, 1.0) * uprights, static_cast<double>(slant), uprights}});
     });
-    Decide(words, &CWord::bold, own.isBold || isAfterBold, 2.4);
+    DecideBold(words, classes.GetLeastBoldness(), own.isBold || isAfterBold);
+    if (own.isBold || std::ranges::any_of(words, [](const CWord& word) { return word.bold.isMarked; })) {
+        // What is bold against the texts around it stays so.
+        constexpr double enough = 0.15;
+        const double usual = classes.GetBoldness(facts.letters.stroke, own.GetSeenSize(), facts.page);
+        const double least = classes.GetLeastBoldness(own.face);
+        DecideBold(words, own.isBold && usual > 0 ? std::min(least, usual - enough) : least, own.isBold || isAfterBold);
+    }
     Decide(words, &CWord::italic, own.isItalic, 2);
     if (facts.letters.stroke > 0) {
-        Even(words, &CWord::bold, own.isBold, 0.25);
+        const bool isAllBold =
+            words.size() > 1 && std::ranges::all_of(words, [](const CWord& word) { return word.bold.isMarked; });
+        Even(words, &CWord::bold, own.isBold || isAllBold, 0.25);
     }
     Even(words, &CWord::italic, own.isItalic, 5);
     return {Spread(words, &CWord::bold, paragraph.GetLength()), Spread(words, &CWord::italic, paragraph.GetLength())};

@@ -1135,6 +1135,24 @@ TEST_F(Synthesis, FiguresInTablesAreAsBoldAsTheirRow) {
     }
 }
 
+/// As on scans of faces whose bold letters are hardly thicker than the plain ones of others.
+TEST_F(Synthesis, HeadingsMayBeHardlyBold) {
+    Tests::CComposedPage& page = document->AddPage();
+    int block = 0;
+    for (const char16_t* const heading : {u"Where foxes live", u"Of their friends"}) {
+        page.AddBlock(++block, heading, {.weight = 1.25});
+        page.AddBlock(++block, Body);
+    }
+    page.AddBlock(++block, u"Written by a friend of theirs", {.weight = 1.1});
+    page.AddBlock(++block, Body);
+    Run();
+    for (int number = 1; number <= block; ++number) {
+        const CParagraph paragraph = Paragraph(1, number);
+        EXPECT_EQ(paragraph.params.At(0).isBold, number == 1 || number == 3) << number;
+        EXPECT_EQ(paragraph.params.GetRuns().size(), 1) << number;
+    }
+}
+
 TEST_F(Synthesis, KeepsPapersBoldThatHaveNoOtherLetters) {
     document->AddPage().AddBlock(1, Body, {.isBold = true});
     Run();
