@@ -192,6 +192,33 @@ VObj::CArray<EFace> CLetterClasses::FindFaces() const {
     return faces;
 }
 
+/// That of a cell of figures in a table which also has letters of another size than the usual one: as many as make them
+/// sure are as high as the figures, and none of the usual size nearly is. 0 for all other cells.
+double CLetterClasses::FindOtherSize(const VObj::CArray<EFace>& faces, std::size_t begin, std::size_t end,
+                                     std::size_t cell, double usual) const {
+    constexpr double same = 0.05;
+    constexpr double other = 0.1;
+    constexpr std::size_t enough = 2;
+    const double tall = facts.paragraphs[cell].letters.heights.tall;
+    VObj::CArray<double> found;
+    for (std::size_t i = begin; i < end; ++i) {
+        const CLetterFacts& letters = facts.paragraphs[i].letters;
+        if (letters.fileSize != 0 || letters.heights.small == 0 || letters.heights.tall == 0 || tall == 0) {
+            continue;
+        }
+        const double size = letters.GetSize(faces[i]);
+        const double difference = std::abs(letters.heights.tall / tall - 1);
+        if (std::abs(size / usual - 1) < other) {
+            if (difference < other) {
+                return 0;
+            }
+        } else if (difference < same) {
+            found.push_back(size);
+        }
+    }
+    return found.size() >= enough ? TextLayout::MedianOf(std::move(found)) : 0;
+}
+
 /// The size of half of a table's letters for each cell that seems to be about as large, since a few letters are
 /// measured badly; 0 for all else. Against small letters, the figures of some fonts are as low as these and those of
 /// others very high, so cells without small letters differ most, above all where figures seem to reach as far down as a
@@ -214,6 +241,10 @@ VObj::CArray<double> CLetterClasses::FindCellSizes(const VObj::CArray<EFace>& fa
         for (std::size_t i = begin; i < end; ++i) {
             const CLetterFacts& letters = facts.paragraphs[i].letters;
             const bool hasSmall = letters.heights.small != 0;
+            if (const double size = hasSmall || !isCell(i) ? 0 : FindOtherSize(faces, begin, end, i, usual)) {
+                sizes[i] = size;
+                continue;
+            }
             const double least = hasSmall ? 0.9 : 0.65;
             const bool canReachDown =
                 facts.paragraphs[i].beginning.find_first_of(u"gjpqy") != VObj::CUnicodeString::npos;

@@ -67,6 +67,8 @@ private:
     void FindLeastOfFaces();
     bool IsBold(const CParagraphFacts& paragraph, double size) const;
     VObj::CArray<EFace> FindFaces() const;
+    double FindOtherSize(const VObj::CArray<EFace>& faces, std::size_t begin, std::size_t end, std::size_t cell,
+                         double usual) const;
     VObj::CArray<double> FindCellSizes(const VObj::CArray<EFace>& faces) const;
     int32_t FindNearest(const CLetterClass& letters, double share) const;
     int32_t FindOrAdd(const CLetterClass& letters, double share);

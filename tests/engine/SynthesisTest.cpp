@@ -1003,6 +1003,23 @@ TEST_F(Synthesis, CellsOfATableAreOfOneSize) {
     }
 }
 
+/// As on bills, whose sums are larger than what they are made up of.
+TEST_F(Synthesis, FiguresAreAsLargeAsSmallerRowsOfTheirTable) {
+    Tests::CComposedPage& page = document->AddPage();
+    int block = 0;
+    for (const double size : {12, 9, 12, 9}) {
+        page.AddBlock(++block, u"Sand and cement", {.size = size});
+        page.AddBlock(++block, u"8.60", {.size = size});
+    }
+    PutIntoTable(page, 2);
+    page.AddBlock(++block, Body);
+    Run();
+    for (const int number : {2, 4, 6, 8}) {
+        EXPECT_EQ(Paragraph(1, number).params.At(0).size, Paragraph(1, number - 1).params.At(0).size) << number;
+    }
+    EXPECT_LT(Paragraph(1, 4).params.At(0).size, Paragraph(1, 2).params.At(0).size);
+}
+
 TEST_F(Synthesis, AlignsTheNumbersOfAColumnAlike) {
     for (const double right : {132, 122}) {  // at the edge of their cells, and with more room there than at the left
         document->pages.clear();
