@@ -349,6 +349,30 @@ TEST(WordExport, TitlesInNarrowLettersStayOneLine) {
     EXPECT_NEAR(std::stoi(docx.FindAll("w:w").at(0)->Get("w:val")), 35, 5);
 }
 
+/// The last line would have room for wider ones.
+TEST(WordExport, LettersOfOneLookAreEquallyWide) {
+    const auto document = VObj::Make<CExportedDocument>();
+    auto& page = document->AddPage();
+    const char16_t* const line = u"the letters of this page are a little narrow";
+    page.AddParagraph(1, {{line, 200, 300}, {line, 200, 340}, {line, 200, 380}});
+    page.AddParagraph(2, {{line, 200, 450}, {line, 200, 490}, {u"and end here", 200, 530}});
+    page.AddParagraph(3, {{u"so are those", 200, 600}});
+    const auto params = MakeParams<Export::CWordParams>([](auto& changed) {
+        changed.layout = Word::Columns;
+        changed.attributes.Set(Kavari::TRtfExportOptions::KeepCharacterSpacing, true);
+        changed.fonts = VObj::CreateObject<Fonts::ICachedFontServices>(u"FontSupport.CacheFontServices")
+                            ->GetFactory(Fonts::EBuiltInFonts::OfSystem);
+    });
+    const CXmlElement docx = Tests::ReadXml(Write(EFormat::Docx, params, *document)["word/document.xml"]);
+    std::set<std::string> widths;
+    for (const CXmlElement* const run : docx.FindAll("w:r")) {
+        const auto width = run->FindAll("w:w");
+        widths.insert(width.empty() ? "100" : width.front()->Get("w:val"));
+    }
+    EXPECT_EQ(widths.size(), 1u);
+    EXPECT_NE(*widths.begin(), "100");
+}
+
 TEST(WordExport, LinesNeedNoMoreRoomThanOnThePage) {
     const auto document = VObj::Make<CExportedDocument>();
     document->AddPage().AddParagraph(1, {{u"the letters of this page", 200, 300}, {u"are narrow ones", 200, 350}});

@@ -113,27 +113,76 @@ std::size_t CTextFitter::CountLines(const CParagraph& paragraph, double width, i
     return count;
 }
 
+CTextFitter::CLook CTextFitter::LookOf(const CParagraph& paragraph) {
+    const TextLayout::CCharParams& looks = paragraph.runs.front().params;
+    return {looks.fontName, looks.size, looks.isBold, looks.isItalic};
+}
+
+/// Where a line leads to a number with dots, these take what room the letters leave.
+CTextFitter::CFit CTextFitter::Fit(const CPage& page, const CParagraph& paragraph, bool hasOwnRoom) {
+    CFit fit;
+    VObj::CRect rect;
+    for (const CLine& line : paragraph.lines) {
+        if (hasOwnRoom || !TextLayout::FindLeader(line.text)) {
+            const CWidth width = Measure(line);
+            fit.widest = width.width > fit.widest.width ? width : fit.widest;
+            fit.letterCount += line.text.size();
+            Unite(rect, line.rect);
+        }
+    }
+    fit.room = page.ToTwips(rect.right - rect.left);
+    return fit;
+}
+
+void CTextFitter::LearnWidths(const CPage& page) {
+    constexpr std::size_t enough = 100;
+    constexpr std::size_t fewLetters = 20;
+    constexpr double nearlyAsWide = 0.99;
+    std::map<CLook, VObj::CArray<std::pair<double, std::size_t>>> found;
+    ForEachText(page.blocks, [&](const CBlock& block) {
+        for (const CParagraph& paragraph : block.paragraphs) {
+            if (paragraph.runs.empty() || paragraph.lines.empty() || block.IsSideways()) {
+                continue;
+            }
+            const CFit fit = Fit(page, paragraph, false);
+            if (fit.letterCount >= fewLetters && !fit.widest.isGuessed) {
+                found[LookOf(paragraph)].emplace_back(fit.GetScale(), fit.letterCount);
+            }
+        }
+    });
+    usualScales.clear();
+    for (auto& [look, scales] : found) {
+        std::ranges::sort(scales);
+        std::size_t all = 0;
+        std::ranges::for_each(scales, [&](const auto& each) { all += each.second; });
+        std::size_t count = 0;
+        const auto middle =
+            std::ranges::find_if(scales, [&](const auto& each) { return 2 * (count += each.second) >= all; });
+        if (all >= enough) {
+            usualScales[look] = middle->first < nearlyAsWide ? middle->first : 1;
+        }
+    }
+}
+
+double CTextFitter::FindUsualScale(const CParagraph& paragraph) const {
+    const auto usual = paragraph.runs.empty() ? usualScales.end() : usualScales.find(LookOf(paragraph));
+    return usual != usualScales.end() ? usual->second : 1;
+}
+
 double CTextFitter::FindScale(const CPage& page, const CParagraph& paragraph, VObj::COptional<int32_t> cell) {
     constexpr std::size_t fewLetters = 6;  // their size is uncertain, and they need no other line
-    VObj::CRect rect;
-    CWidth widest;
-    std::size_t letterCount = 0;
-    for (const CLine& line : paragraph.lines) {
-        if (!cell && TextLayout::FindLeader(line.text)) {
-            continue;  // the dots take what room the letters leave
-        }
-        const CWidth width = Measure(line);
-        widest = width.width > widest.width ? width : widest;
-        letterCount += line.text.size();
-        Unite(rect, line.rect);
-    }
-    const double room = cell.value_or(page.ToTwips(rect.right - rect.left));
+    const CFit fit = Fit(page, paragraph, cell.has_value());
+    const double scale = cell ? *cell / std::max(fit.widest.width, 1.0) : fit.GetScale();
     const bool isJustified = paragraph.format.justification != TextLayout::EJustification::None;
     // What is a little too wide finds room, less where lines fill a column. Guesses may be quite wrong, but not for a
     // title in narrow letters.
-    const double tolerated = widest.isGuessed ? 1.3 : cell ? 1 : isJustified ? 1.01 : 1.04;
-    const bool isKnown = cell || (letterCount >= fewLetters && (!widest.isGuessed || paragraph.lines.size() == 1));
-    return isKnown && room > 0 && widest.width > tolerated * room ? room / widest.width : 1;
+    const double tolerated = fit.widest.isGuessed ? 1.3 : cell ? 1 : isJustified ? 1.01 : 1.04;
+    const bool isKnown =
+        cell || (fit.letterCount >= fewLetters && (!fit.widest.isGuessed || paragraph.lines.size() == 1));
+    const double own = isKnown && scale > 0 && scale * tolerated < 1 ? scale : 1;
+    const double usual = FindUsualScale(paragraph);
+    constexpr double nearly = 0.97;
+    return own > (cell ? 1 : nearly) * usual ? usual : own;
 }
 
 double CTextFitter::FindScaleBeforeGaps(const CPage& page, const CParagraph& paragraph) {

@@ -14,9 +14,15 @@ public:
     /// Without a factory widths are guessed.
     explicit CTextFitter(VObj::CPtr<Fonts::IFontFactory> fontFactory) : factory(std::move(fontFactory)) {}
 
-    /// By how much a paragraph's letters must become narrower, so that its lines need no more room than on the page; 1
-    /// for those that fit. Where its lines end at a line or at other texts, the room for them is given, in twentieths
-    /// of a point.
+    /// Finds out by how much most letters of each look must become narrower to be as wide as on the page.
+    void LearnWidths(const CPage& page);
+
+    /// What was found for a paragraph's look; 1 for letters that are no wider than on the page.
+    double FindUsualScale(const CParagraph& paragraph) const;
+
+    /// By how much a paragraph's letters must become narrower, so that its lines need no more room than on the page: as
+    /// much as most others of their look, if that nearly fits, and 1 where these are no wider. Where its lines end at a
+    /// line or at other texts, the room for them is given, in twentieths of a point.
     double FindScale(const CPage& page, const CParagraph& paragraph, VObj::COptional<int32_t> cell = std::nullopt);
 
     /// The same for a line whose words stand far apart, as in columns: those before a gap must not reach what is
@@ -48,7 +54,21 @@ private:
 
     const VObj::CPtr<Fonts::IFontFactory> factory;
     std::map<std::pair<VObj::CUnicodeString, Fonts::CFontStyle>, VObj::CPtr<Fonts::IFont>> fonts;
+    using CLook = std::tuple<VObj::CUnicodeString, int32_t, bool, bool>;
+    /// Those that were learned.
+    std::map<CLook, double> usualScales;
 
+    /// The widest line of a paragraph, and the room that its lines have on the page.
+    struct CFit {
+        CWidth widest;
+        double room = 0;
+        std::size_t letterCount = 0;
+
+        double GetScale() const { return widest.width > 0 ? room / widest.width : 0; }
+    };
+
+    static CLook LookOf(const CParagraph& paragraph);
+    CFit Fit(const CPage& page, const CParagraph& paragraph, bool hasOwnRoom);
     /// May be null.
     Fonts::IFont* FindFont(const TextLayout::CCharParams& looks);
     CWidth Measure(VObj::CUnicodeStringView text, const TextLayout::CCharParams& looks);

@@ -124,7 +124,7 @@ void CWordWriter::AddColumnBlock(const CPage& page, const CBlock& block, const C
         KeepGap(page, own, bottom);
         CParagraph paragraph =
             HasRoomBehind(page, own, column, fitter.FindWidth(own)) && fitter.FindScaleBeforeGaps(page, own) == 1
-                ? own
+                ? Scale(own, fitter.FindUsualScale(own))
                 : Condense(page, own);
         // Nor may a single word break, however few letters it has.
         const int32_t room = page.ToTwips(column.right - column.left);

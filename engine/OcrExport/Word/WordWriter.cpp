@@ -93,6 +93,7 @@ CWordWriter::CWordWriter(const Params& wordParams, const CWriterTools& writerToo
 
 void CWordWriter::AddPage(const CPage& page) {
     languages.Add(page);
+    fitter.LearnWidths(page);
     switch (params.layout) {
         case TRtfExportPageFormat::PageLayout:
             AddPlaces(page);
@@ -337,16 +338,19 @@ CParagraphLooks CWordWriter::GetLooks(const CParagraph& paragraph) const {
     return looks;
 }
 
-/// Where a page's letters are narrower than those of the font, they become so, too. Texts would else take more lines.
-CParagraph CWordWriter::Condense(const CPage& page, CParagraph paragraph, VObj::COptional<int32_t> room) {
-    const double scale =
-        Has(TRtfExportOptions::KeepCharacterSpacing)
-            ? std::min(fitter.FindScale(page, paragraph, room), fitter.FindScaleBeforeGaps(page, paragraph))
-            : 1;
+CParagraph CWordWriter::Scale(CParagraph paragraph, double scale) const {
     for (CRun& run : paragraph.runs) {
-        run.params.scaling = static_cast<int32_t>(run.params.scaling * scale);
+        run.params.scaling = Has(TRtfExportOptions::KeepCharacterSpacing)
+                                 ? static_cast<int32_t>(run.params.scaling * scale)
+                                 : run.params.scaling;
     }
     return paragraph;
+}
+
+/// Where a page's letters are narrower than those of the font, they become so, too. Texts would else take more lines.
+CParagraph CWordWriter::Condense(const CPage& page, const CParagraph& paragraph, VObj::COptional<int32_t> room) {
+    return Scale(paragraph,
+                 std::min(fitter.FindScale(page, paragraph, room), fitter.FindScaleBeforeGaps(page, paragraph)));
 }
 
 void CWordWriter::AddPlaces(const CPage& page) {

@@ -368,7 +368,9 @@ private:
     VObj::CGuid FindStyle(const CParagraph& paragraph) const;
     CParagraphLooks GetLooks(const CParagraph& paragraph) const;
     CTableLooks GetLooks(const CPage& page, const CBlock& table, const CPosition& position) const;
-    CParagraph Condense(const CPage& page, CParagraph paragraph, VObj::COptional<int32_t> room = std::nullopt);
+    /// Makes letters narrower, if these may be.
+    CParagraph Scale(CParagraph paragraph, double scale) const;
+    CParagraph Condense(const CPage& page, const CParagraph& paragraph, VObj::COptional<int32_t> room = std::nullopt);
     void AddItem(CParagraph item, CParagraphLooks looks, int32_t markerWidth,
                  const VObj::COptional<int32_t>& further = std::nullopt);
 };
