@@ -2012,10 +2012,17 @@ TEST(WordExport, MarksThatStandApartBelongToTheirNotes) {
     page.AddParagraph(21, {{u"8", 200, 3095}});
     page.AddParagraph(22, {{u"to many", 225, 3100}}, [](auto& paragraph) { SetStyle(paragraph, Tests::IdOf(90)); });
     page.structure->SetContent({{{{{{Tests::IdOf(6), {}}}, {{Tests::IdOf(22), {}}}}}}, {}, {}});
-    auto docx = Write(EFormat::Docx, MakeWordParams(Word::Columns), *document);
-    const CXmlElement notes = Tests::ReadXml(docx["word/footnotes.xml"]);
-    EXPECT_EQ(notes.FindAll("w:p").back()->text, " to many");
-    EXPECT_EQ(Tests::ReadXml(docx["word/document.xml"]).FindAll("w:footnoteReference").size(), 2u);
+    const auto expectNote = [&] {
+        auto docx = Write(EFormat::Docx, MakeWordParams(Word::Columns), *document);
+        const CXmlElement notes = Tests::ReadXml(docx["word/footnotes.xml"]);
+        EXPECT_EQ(notes.FindAll("w:p").back()->text, " to many");
+        EXPECT_EQ(Tests::ReadXml(docx["word/document.xml"]).FindAll("w:footnoteReference").size(), 2u);
+    };
+    expectNote();
+    // Its number was misread.
+    page.texts->SetRecognizedText(Tests::IdOf(21), Tests::Recognized({{u"3", 200, 3095}}),
+                                  Synthesis::TParagraphExtraction::SingleLines);
+    expectNote();
 }
 
 /// A scan may have read its raised number as another raised sign.

@@ -121,21 +121,45 @@ void TakeLoneMarks(CPage& page) {
     }
 }
 
-/// Whether most notes have their mark in the text, too. Where a scan has spoiled the marks, some notes at the foot of
-/// the page and the others in the text would be out of order.
-bool HaveReferences(CPage& page) {
-    int32_t found = 0;
-    int32_t missing = 0;
-    for (const CBlock& block : page.blocks) {
-        for (const CParagraph& paragraph : block.paragraphs) {
-            const bool isNote = block.isAside && paragraph.role == TextLayout::EStyleRole::Footnote;
-            const CNoteMark mark = isNote ? FindMark(paragraph) : CNoteMark();
-            if (mark.length > 0) {
-                ++(FindReference(page, mark.text) != nullptr ? found : missing);
+/// The paragraphs that begin with the mark of a note.
+VObj::CArray<CParagraph*> FindMarked(CPage& page) {
+    VObj::CArray<CParagraph*> marked;
+    for (CBlock& block : page.blocks) {
+        for (CParagraph& paragraph : block.paragraphs) {
+            if (block.isAside && paragraph.role == TextLayout::EStyleRole::Footnote && FindMark(paragraph).length > 0) {
+                marked.push_back(&paragraph);
             }
         }
     }
-    return missing < 2 || found > missing;  // one may only begin a line with a number
+    return marked;
+}
+
+/// A scan may have spoiled the number of a note, but not the one in the text. It is that of the missing note.
+void CorrectMarks(CPage& page) {
+    const VObj::CArray<CParagraph*> marked = FindMarked(page);
+    VObj::CUnicodeString last;
+    for (CParagraph* const note : marked) {
+        const CNoteMark mark = FindMark(*note);
+        const VObj::CUnicodeString next =
+            VObj::FromUtf8(std::to_string(VObj::Value<int32_t>(last).value_or(INT16_MAX) + 1));
+        const auto isNext = [&](const CParagraph* other) { return FindMark(*other).text == next; };
+        last = mark.text;
+        if (std::ranges::none_of(marked, isNext) && FindReference(page, mark.text) == nullptr &&
+            FindReference(page, next) != nullptr) {
+            RemoveBeginning(note->runs, mark.length);
+            note->runs.front().text.insert(0, next + u' ');
+            last = next;
+        }
+    }
+}
+
+/// Whether most notes have their mark in the text, too. Where a scan has spoiled the marks, some notes at the foot of
+/// the page and the others in the text would be out of order.
+bool HaveReferences(CPage& page) {
+    const VObj::CArray<CParagraph*> marked = FindMarked(page);
+    const auto missing = std::ranges::count_if(
+        marked, [&](const CParagraph* note) { return FindReference(page, FindMark(*note).text) == nullptr; });
+    return missing < 2 || std::ssize(marked) > 2 * missing;  // one may only begin a line with a number
 }
 
 /// Takes them out of their blocks.
@@ -195,6 +219,7 @@ void EraseLinesAboveNotes(CPage& page) {
 
 void AttachNotes(CPage& page) {
     TakeLoneMarks(page);
+    CorrectMarks(page);
     int32_t foot = 0;
     for (const CBlock& block : page.blocks) {
         foot = std::max(foot, block.isAside ? block.rect.bottom : 0);
