@@ -21,6 +21,7 @@ public:
         std::ranges::for_each(drawings, [this](CDrawing& drawing) { labels.AddTo(drawing, drawings); });
         JoinOverlapping();
         AddCutBoxes();
+        GrowToFrames();
     }
 
 private:
@@ -39,6 +40,7 @@ private:
     void JoinDrawings();
     void JoinOverlapping();
     void AddCutBoxes();
+    void GrowToFrames();
 };
 
 /// Many have a frame.
@@ -162,6 +164,20 @@ void CPartFinder::AddCutBoxes() {
             if (!drawing.isRaster && HoldsMiddle(drawing.place, box) && 4 * Area(box) < Area(drawing.place) &&
                 !page.ReachesText(drawing.place, box)) {
                 drawing.place = Joined(drawing.place, box);
+            }
+        }
+    }
+}
+
+/// A drawing that fills most of a frame has all of it, if what is written there lies on the drawing, or is cut by it.
+void CPartFinder::GrowToFrames() {
+    for (CDrawing& drawing : drawings) {
+        for (const CPlace& frame : page.tables) {
+            const auto isOnDrawing = [&](const CPlace& word) { return Touch(word, drawing.place); };
+            if (!drawing.isRaster && Holds(Widened(frame, 1), drawing.place) &&
+                4 * Area(drawing.place) > 3 * Area(frame) &&
+                std::ranges::all_of(page.texts.GetWords(frame), isOnDrawing)) {
+                drawing.place = Joined(drawing.place, frame);
             }
         }
     }

@@ -24,6 +24,28 @@ bool HaveCommonSide(const CPlace& one, const CPlace& other) {
            (areSame(one.top, other.top) && areSame(one.bottom, other.bottom));
 }
 
+/// Where so many strokes begin on one level, with little room between each and the next.
+std::vector<CPlace> FindRowsOfStrokes(std::vector<CPlace> strokes, std::size_t fewest, double widestRoom) {
+    std::vector<CPlace> rows;
+    std::ranges::sort(strokes, {}, [](const CPlace& stroke) { return std::pair(std::round(stroke.top), stroke.left); });
+    for (std::size_t begin = 0, end = 0; begin < strokes.size(); begin = end) {
+        CPlace whole = strokes[begin];
+        std::size_t count = 1;
+        for (end = begin + 1; end < strokes.size(); ++end) {
+            const CPlace& next = strokes[end];
+            if (std::abs(next.top - whole.top) > 1 || next.left > whole.right + widestRoom) {
+                break;
+            }
+            count += next.left > whole.right ? 1 : 0;  // some are drawn twice
+            whole = Joined(whole, next);
+        }
+        if (count >= fewest) {
+            rows.push_back(whole);
+        }
+    }
+    return rows;
+}
+
 class CPictureFinder {
 public:
     CPictureFinder(const std::vector<CDrawnShape>& drawnShapes, const std::vector<CPlace>& words, double width,
@@ -39,7 +61,7 @@ public:
         JoinShapes();
         FindDrawings();
         FindBars();
-        FindBarcodes();
+        FindStrokes();
         FindLogo();
         std::ranges::copy(FindRowsOfBoxes(shapes, texts.GetWords()), std::back_inserter(pictures));
         GrowToGrounds();
@@ -81,7 +103,7 @@ private:
     bool IsLogoOfBoxes(const std::vector<CDrawnShape>& group, const CPlace& whole);
     void AddDrawing(const std::vector<CDrawnShape>& group);
     void FindBars();
-    void FindBarcodes();
+    void FindStrokes();
     bool MayBeOfLogo(const CPlace& box);
     void FindLogo();
     std::vector<CDrawnShape> GetShapes(const CPlace& ground);
@@ -374,27 +396,36 @@ void CPictureFinder::FindBars() {
     }
 }
 
-/// Upright lines that begin on one level and stand closer together than words could are a barcode.
-void CPictureFinder::FindBarcodes() {
-    constexpr std::size_t fewest = 15;
-    std::vector<CPlace> strokes;
+/// Upright lines that begin on one level and stand closer together than words could are a barcode. Level ones that end
+/// together, closer than lines of text, are an ornament.
+void CPictureFinder::FindStrokes() {
+    constexpr std::size_t fewestOfBarcode = 15;
+    constexpr std::size_t fewestOfOrnament = 8;
+    constexpr double lowestText = 4;
+    std::vector<CPlace> upright;
+    std::vector<CPlace> turned;
     for (const CDrawnShape& shape : shapes) {
-        if ((shape.kind == EKind::Line || shape.kind == EKind::Area) && Height(shape.place) > 3 * Width(shape.place)) {
-            strokes.push_back(shape.place);
+        const auto& [left, top, right, bottom] = shape.place;
+        if (shape.kind != EKind::Line && shape.kind != EKind::Area) {
+            continue;
+        }
+        if (Height(shape.place) > 3 * Width(shape.place)) {
+            upright.push_back(shape.place);
+        } else if (shape.kind == EKind::Line) {  // areas may be those of cells
+            turned.push_back({top, -right, bottom, -left});
         }
     }
-    std::ranges::sort(strokes, {}, [](const CPlace& stroke) { return std::pair(std::round(stroke.top), stroke.left); });
-    for (std::size_t begin = 0, end = 0; begin < strokes.size(); begin = end) {
-        CPlace whole = strokes[begin];
-        for (end = begin + 1; end < strokes.size(); ++end) {
-            const CPlace& next = strokes[end];
-            if (std::abs(next.top - whole.top) > 1 || next.left > whole.right + PartGap) {
-                break;
-            }
-            whole = Joined(whole, next);
+    std::vector<CPlace> found = FindRowsOfStrokes(std::move(upright), fewestOfBarcode, PartGap);
+    for (const auto& [left, top, right, bottom] : FindRowsOfStrokes(std::move(turned), fewestOfOrnament, lowestText)) {
+        const CPlace ornament{-bottom, left, -top, right};
+        if (texts.GetWords(ornament).empty()) {
+            found.push_back(ornament);
         }
-        if (end - begin >= fewest) {
-            effort.Add(pictures.size());
+    }
+    for (const CPlace& whole : found) {
+        effort.Add(pictures.size());
+        const auto isKnown = [&](const CDrawing& picture) { return Holds(picture.place, whole); };
+        if (std::ranges::none_of(pictures, isKnown)) {  // else they are the pattern of a bar in a chart
             std::erase_if(pictures, [&](const CDrawing& part) { return Holds(Widened(whole, 1), part.place); });
             pictures.push_back({whole});
         }

@@ -272,6 +272,77 @@ TEST(RecognizedPictures, KeepsFramedChartsWithTheirTitles) {
     EXPECT_TRUE(chart->region->GetBoundingRect().IncludesRect({310, 540, 1310, 1200}));
 }
 
+/// The labels beside it would be a text by themselves.
+TEST(RecognizedPictures, KeepsBarChartsOnUnevenGroundWhole) {
+    Tests::CDrawnPage page({1700, 1700});
+    page.Write(Story, 150, 150);
+    DrawFrame(page, {150, 500, 1550, 1150});
+    for (int x = 700; x < 1500; ++x) {
+        page.Fill({x, 540, x + 1, 1060}, static_cast<uint8_t>(220 - (x - 700) / 8));
+    }
+    int y = 560;
+    for (const char* const label : {"Harbour and church tower", "Villages by the sea", "Gardens", "Schools and mills",
+                                    "Boats of strangers", "Clocks and brass wheels"}) {
+        page.WriteBefore(label, 680, y + 32);
+        page.Fill({700, y, 1460 - (y - 560), y + 40}, 70);
+        y += 80;
+    }
+    for (int x = 700; x < 1500; x += 200) {
+        page.Write(std::to_string(x - 700), x, 1110);
+    }
+    page.Write(Story, 150, 1290);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_EQ(work.GetText(), VObj::CString(Story) + "\n" + Story);
+    const auto chart = work.Find<IRasterPictureBlock>();
+    ASSERT_TRUE(chart);
+    EXPECT_TRUE(chart->region->GetBoundingRect().IncludesRect({180, 550, 1490, 1110}));
+}
+
+TEST(RecognizedPictures, KeepsBannersWithTheNameOnThem) {
+    Tests::CDrawnPage page({1700, 1200});
+    for (int x = 150; x < 1550; ++x) {
+        const auto wave = static_cast<int>(40 * std::sin(x / 150.0));
+        page.Fill({x, 140, x + 1, 320}, 170);
+        page.Fill({x, 220 + wave, x + 1, 250 + wave}, 240);
+    }
+    page.WriteHeading("Foxglove", 200, 190, 0, 20);
+    page.Write(Story, 150, 500);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    const auto banner = work.Find<IRasterPictureBlock>();
+    ASSERT_TRUE(banner);
+    EXPECT_TRUE(banner->region->GetBoundingRect().IncludesRect({160, 150, 1540, 310}));
+    EXPECT_THAT(work.GetText(), testing::EndsWith(Story));
+}
+
+/// It marks a chapter, so that one finds that in the closed book.
+TEST(RecognizedPictures, TakesNoBarAtTheEdgeOfThePaperForALetter) {
+    Tests::CDrawnPage page({1700, 1200});
+    page.Fill({0, 130, 200, 200}, 0);
+    page.Write("3. Clocks", 260, 180);
+    page.Write(Story, 300, 400);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_EQ(work.GetText(), VObj::CString("3. Clocks\n") + Story);
+}
+
+TEST(RecognizedPictures, KeepsStripesCloserThanLinesOfText) {
+    Tests::CDrawnPage page({1700, 1200});
+    for (int y = 100; y < 280; y += 16) {
+        page.Fill({1000 + y % 50, y, 1550, y + 6}, 60);
+    }
+    page.Write(Story, 150, 500);
+    CWork work(page);
+    work.Analyze();
+    const auto stripes = work.Find<IRasterPictureBlock>();
+    ASSERT_TRUE(stripes);
+    EXPECT_TRUE(stripes->region->GetBoundingRect().IncludesRect({1050, 105, 1545, 270}));
+}
+
 /// Reads only lines that run from above to below.
 class CDownwardReader final : public Tests::CBlindRecognizer {
 public:

@@ -150,10 +150,23 @@ CLinedTables CLayoutFinder::FindDrawnTables() const {
     return found;
 }
 
+/// A bar that fades away is dark where its text begins, and a picture behind that.
+static void AddDarkEnds(const CStraightPage& page, VObj::CArray<VObj::CRect>& pictures) {
+    const int32_t close = page.resolution / 20;
+    for (VObj::CRect& picture : pictures) {
+        for (const VObj::CRect& end : page.invertedZones) {
+            if (std::max(std::abs(end.top - picture.top), std::abs(end.bottom - picture.bottom)) < close &&
+                !Common(Widened(end, close, 0), picture).IsEmpty()) {
+                picture = Joined(picture, end);
+            }
+        }
+    }
+}
+
 /// The pictures of a scan. What looked like a table and belongs to one of them is none. One that is a text may still be
 /// a letter of a logo.
 VObj::CArray<VObj::CRect> CLayoutFinder::FindSeenPictures(CLinedTables& lined) {
-    CKnownPlaces known{{}, lined.withoutLetters, lined.tables, scribbles, {}, {}, {}};
+    CKnownPlaces known{{}, lined.withoutLetters, lined.tables, scribbles, {}, {}, {}, {}};
     std::erase_if(known.tables, [&](const CTableGrid& table) {
         const bool isDrawn =
             table.hasLines && !table.hasGrounds && IsDrawnGrid(table, straight.pix.binary.get(), straight.resolution);
@@ -171,7 +184,7 @@ VObj::CArray<VObj::CRect> CLayoutFinder::FindSeenPictures(CLinedTables& lined) {
                std::ranges::any_of(pictures, isOver);
     });
     const auto texts = std::ranges::stable_partition(pictures, [&](const VObj::CRect& picture) {
-        return !(reader.IsReadDownwards(picture) || IsText(picture, known.solid));
+        return !(reader.IsReadDownwards(picture) || IsText(picture, known));
     });
     std::ranges::copy_if(texts, std::back_inserter(known.titles), [this](const VObj::CRect& text) {
         return std::ranges::any_of(shapes, [&](const VObj::CRect& letter) {  // in one line
@@ -179,18 +192,25 @@ VObj::CArray<VObj::CRect> CLayoutFinder::FindSeenPictures(CLinedTables& lined) {
         });
     });
     pictures.erase(texts.begin(), texts.end());
+    AddDarkEnds(straight, pictures);
     AddNames(pictures, known.titles);
     return pictures;
 }
 
 /// Whether what looks like a picture is a text: words that can be read cover as much of it as they do of receipts, and
 /// little else in it is black, but for lines across between rows of texts. What is too solid for letters is none of
-/// them. Stains, folds, dashes or what shows through made it look so; labels leave most of a drawing free. Reading is
-/// the last question, as it takes longest.
-bool CLayoutFinder::IsText(const VObj::CRect& picture, const VObj::CArray<VObj::CRect>& solid) const {
+/// them. Stains, folds, dashes or what shows through made it look so; labels leave most of a drawing free, or stand
+/// beside one that is uneven. Reading is the last question, as it takes longest.
+bool CLayoutFinder::IsText(const VObj::CRect& picture, const CKnownPlaces& known) const {
+    const auto isMostOfIt = [&](const VObj::CRect& part) {
+        return CoversMost(picture, part) && Area(part) * 3 > Area(picture);
+    };
+    if (std::ranges::any_of(known.uneven, isMostOfIt)) {
+        return false;
+    }
     VObj::CArray<VObj::CRect> letters = shapes;
     std::erase_if(letters, [&](const VObj::CRect& letter) {
-        return !CoversMost(picture, letter) || std::ranges::find(solid, letter) != solid.end();
+        return !CoversMost(picture, letter) || std::ranges::find(known.solid, letter) != known.solid.end();
     });
     const CPieces words = FindSeenWords(std::move(letters), straight.resolution);
     const CPix ink = Cut(straight.pix.binary.get(), picture);

@@ -6,6 +6,8 @@
 
 namespace Recognition {
 
+struct CKnownPlaces;
+
 /// Finds the blocks of a page, or of a part of it.
 class CLayoutFinder {
 public:
@@ -66,7 +68,7 @@ private:
     VObj::CArray<VObj::CRect> FindIllegibleMarks() const;
     CLinedTables FindDrawnTables() const;
     VObj::CArray<VObj::CRect> FindSeenPictures(CLinedTables& lined);
-    bool IsText(const VObj::CRect& picture, const VObj::CArray<VObj::CRect>& solid) const;
+    bool IsText(const VObj::CRect& picture, const CKnownPlaces& known) const;
     VObj::CArray<CSolid> FindTablesAndPictures();
     CThings MakeThings(const VObj::CRect& part) const;
     void FindRules(CThings& things, const VObj::CRect& part) const;

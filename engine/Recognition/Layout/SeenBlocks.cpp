@@ -19,6 +19,14 @@ static bool IsThinDrawing(PIX* binary, const VObj::CRect& shape, int32_t resolut
     return std::min(Width(shape), Height(shape)) > resolution / 8 && GetBlackShare(Cut(binary, shape).get()) < 0.125f;
 }
 
+/// Bars that run over the edge of the paper mark the chapters of a book.
+static bool IsBarOverEdge(PIX* binary, const VObj::CRect& shape, int32_t resolution) {
+    const int32_t edge = resolution / 15;
+    return std::min(Width(shape), Height(shape)) > resolution / 8 &&
+           !Widened(BoundsOf(binary), -edge, -edge).IncludesRect(shape) &&
+           GetBlackShare(Cut(binary, shape).get()) > 0.9f;
+}
+
 /// Where a band that reaches the edge of the paper ends on a scan, its rim leaves scraps, and no text is.
 static bool IsOnRim(const VObj::CRect& band, const VObj::CRect& shape, const VObj::CRect& page, int32_t rim) {
     const VObj::CRect inside = Widened(band, -rim, -rim);
@@ -87,7 +95,8 @@ VObj::CArray<VObj::CRect> CLayoutFinder::FindLetters(const CThings& things, cons
         };
         return std::ranges::none_of(wanted, isWanted) || things.Hold(letter) ||
                std::ranges::any_of(solids, isScribble) || std::ranges::any_of(grounds, isOnRim) ||
-               IsThinDrawing(straight.pix.binary.get(), letter, straight.resolution);
+               IsThinDrawing(straight.pix.binary.get(), letter, straight.resolution) ||
+               IsBarOverEdge(straight.pix.binary.get(), letter, straight.resolution);
     });
     const auto isAtEdge = [&](const VObj::CRect& letter) { return straight.placement.IsAtEdge(letter, edge); };
     VObj::CArray<VObj::CRect> inside = letters;

@@ -187,6 +187,7 @@ VObj::CArray<VObj::CRect> FindPictures(const CStraightPage& page, const VObj::CA
             const bool isFull = GetBlackShare(Cut(areas.solid.get(), shape).get()) > 0.85f;
             const bool isAtEdge = !Widened(BoundsOf(gray), -edge, -edge).IncludesRect(found);  // as no chart
             (isFull && (isAtEdge || !HasFewColors(gray, found)) ? known.photos : known.drawn).push_back(found);
+            known.uneven.push_back(found);
         }
     }
     return FindSeenDrawings(page, shapes, known, ground.levels.get(), CGround::Scale);

@@ -63,6 +63,7 @@ private:
     double MeasureLetters(VObj::CRect line) const;
     void AddWords(std::span<const CPiece> ofLine);
     void FindWords();
+    void RemoveNamesOfBanners();
     bool IsSigned(const CPlace& place) const;
     VObj::CRect WithCutLines(VObj::CRect picture) const;
 };
@@ -327,6 +328,21 @@ void CDrawingSeeker::FindWords() {
             known.titles.push_back(line);
         }
         begin = end;
+    }
+    RemoveNamesOfBanners();
+}
+
+/// The name on a banner is a part of it, though it may be as high.
+void CDrawingSeeker::RemoveNamesOfBanners() {
+    constexpr std::ptrdiff_t longest = 3;
+    for (const VObj::CRect& picture : known.uneven) {
+        const CPlace place = ToPoints(picture);
+        const auto isOn = [&](const CPlace& word) { return Drawings::HoldsMiddle(place, word); };
+        if (std::ranges::count_if(words, isOn) <= longest) {
+            std::erase_if(words, [&](const CPlace& word) {
+                return isOn(word) && 3 * Drawings::Height(word) > Drawings::Height(place);
+            });
+        }
     }
 }
 
