@@ -121,6 +121,21 @@ VObj::CUnicodeString ReadMark(PIX* pixels) {
     return engine->GetConfidence() >= (isNumber ? sureOfNumber : sure) ? std::move(read) : VObj::CUnicodeString();
 }
 
+/// A large letter; empty when the engine isn't sure.
+VObj::CUnicodeString ReadInitial(PIX* letter, const CEngineSetup& setup) {
+    constexpr int32_t sure = 80;
+    constexpr int32_t height = 40;
+    constexpr int32_t border = 20;
+    const float scale = static_cast<float>(height) / static_cast<float>(pixGetHeight(letter));
+    const CPix small = Checked(pixScale(letter, scale, scale));
+    const CPix pixels = Checked(pixAddBorderGeneral(small.get(), border, border, border, border, 255));
+    const CEngineLease engine(setup);
+    engine->SetPage({GetPixels(pixels.get()), 300, -1}, BoundsOf(pixels.get()), tesseract::PSM_SINGLE_CHAR);
+    const std::unique_ptr<tesseract::ResultIterator> place = engine->Read({});
+    const std::unique_ptr<char[]> text(place != nullptr ? place->GetUTF8Text(tesseract::RIL_WORD) : nullptr);
+    return text != nullptr && engine->GetConfidence() >= sure ? VObj::FromUtf8(text.get()) : VObj::CUnicodeString();
+}
+
 /// The frames of boxes are thin, and often pale.
 CSigns FindSigns(PIX* page, PIX* ink, int32_t resolution, const CRecognizerSession::CReading& reading) {
     constexpr int32_t pale = 192;
@@ -139,7 +154,13 @@ CSigns FindSigns(PIX* page, PIX* ink, int32_t resolution, const CRecognizerSessi
     if (!reading.hasSquareLetters && !reading.mayRunToLeft && HasNetworkForMarks()) {
         marks = FindShiftedMarks(page, all.get(), shapes, resolution, ReadMark);
     }
-    return {FindLeaders(std::move(shapes), resolution), std::move(boxes), std::move(blanks), std::move(marks)};
+    VObj::CArray<CInitial> initials;
+    if (!reading.hasSquareLetters && !reading.mayRunToLeft) {
+        initials =
+            FindInitials(page, shapes, resolution, [&](PIX* letter) { return ReadInitial(letter, reading.setup); });
+    }
+    return {FindLeaders(std::move(shapes), resolution), std::move(boxes), std::move(blanks), std::move(marks),
+            std::move(initials)};
 }
 
 /// The page as the engine can read it.
@@ -151,6 +172,10 @@ void Hide(const CSigns& signs, PIX* ink, PIX* page) {
     for (const CShiftedMark& mark : signs.marks) {
         Fill(page, Widened(mark.rect, 1, 1), PIX_SET);
         Fill(ink, mark.rect, PIX_CLR);
+    }
+    for (const CInitial& initial : signs.initials) {
+        Fill(page, Widened(initial.rect, 1, 1), PIX_SET);
+        Fill(ink, initial.rect, PIX_CLR);
     }
     ShowAsCrosses(signs.boxes, ink, page);
 }

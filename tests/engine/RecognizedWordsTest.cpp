@@ -22,6 +22,26 @@ TEST(RecognizedWords, WritesAllLettersInTheWantedCase) {
     }
 }
 
+TEST(RecognizedWords, ReadsTheLargeFirstLetterOfAChapter) {
+    for (const auto& [initial, rest, whole] : {std::tuple("T", "he old clock on the wall had stopped", "The old clock"),
+                                               {"A", "clock on the wall had stopped today", "A clock on"}}) {
+        SCOPED_TRACE(whole);
+        Tests::CDrawnPage letter({100, 100});
+        letter.WriteHeading(initial, 10, 75, 0, 20);
+        letter.Scale(1.7f);
+        Tests::CDrawnPage page({1500, 800});
+        pixRasterop(page.Get(), 133, 83, 170, 170, PIX_SRC, letter.Get(), 0, 0);
+        page.Write(VObj::CString(rest) + "\nlong ago. Nobody in the village knew", 270, 150);
+        page.Write("how to mend it, and so the children learned to\nread the time from the shadow of the tower.", 150,
+                   270);
+        CWork work(page);
+        work.Analyze();
+        work.Recognize();
+        EXPECT_THAT(work.GetText(), testing::StartsWith(whole));
+        EXPECT_THAT(work.GetText(), testing::HasSubstr("\nlong ago. Nobody in the village knew\nhow to mend it"));
+    }
+}
+
 /// Leaves white gaps between rows and columns of points, as printers with needles do.
 void DivideIntoPoints(PIX* page, int distance, int gap) {
     for (l_int32 y = 0; y < pixGetHeight(page); ++y) {

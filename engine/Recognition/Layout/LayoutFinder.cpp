@@ -14,6 +14,7 @@
 #include "Recognition/Layout/Words/SeenWords.h"
 #include "Recognition/Page/Shapes.h"
 #include "Recognition/Page/Turns.h"
+#include "Recognition/Texts/Initials.h"
 #include "Recognition/Texts/ReadText.h"
 #include "Recognition/Texts/TickBoxes.h"
 
@@ -200,13 +201,17 @@ VObj::CArray<VObj::CRect> CLayoutFinder::FindSeenPictures(CLinedTables& lined) {
 /// Whether what looks like a picture is a text: words that can be read cover as much of it as they do of receipts, and
 /// little else in it is black, but for lines across between rows of texts. What is too solid for letters is none of
 /// them. Stains, folds, dashes or what shows through made it look so; labels leave most of a drawing free, or stand
-/// beside one that is uneven. Reading is the last question, as it takes longest.
+/// beside one that is uneven. The large first letter of a chapter is a text, too. Reading is the last question, as it
+/// takes longest.
 bool CLayoutFinder::IsText(const VObj::CRect& picture, const CKnownPlaces& known) const {
     const auto isMostOfIt = [&](const VObj::CRect& part) {
         return CoversMost(picture, part) && Area(part) * 3 > Area(picture);
     };
     if (std::ranges::any_of(known.uneven, isMostOfIt)) {
         return false;
+    }
+    if (FindLetterBehind(picture, shapes) && reader.CountSureLetters(picture) == 1) {
+        return true;
     }
     VObj::CArray<VObj::CRect> letters = shapes;
     std::erase_if(letters, [&](const VObj::CRect& letter) {

@@ -215,6 +215,7 @@ void CTextReader::AddWord(const CReadPlace& place, const CSpacing& spacing, Text
     RestoreBoxes(word, signs.boxes);
     RestoreKnownWord(word, dictionary);
     RestoreMarks(word, signs.marks);
+    AddInitial(place, word, text);
     word.look.feet = MeasureFeet(word);
     const bool isJoined =
         params.flags.Has(Recognizer::TRecognizerFlag::OneWordPerLine) || BelongsToLastWord(word, place, spacing, text);
@@ -302,6 +303,23 @@ void CTextReader::AddMarkBefore(const CReadPlace& place, TextLayout::CRecognized
         text.AddWord(GetLanguage(place));
         VObj::CArray<CReadLetter> letters = GetLetters(*mark);
         AddLetters(letters, text);
+    }
+}
+
+/// To the word that it begins, or as a word of its own, such as "A".
+void CTextReader::AddInitial(const CReadPlace& place, CReadWord& word, TextLayout::CRecognizedText& text) const {
+    const CInitial* const initial = FindInitialBefore(word.rect, signs.initials);
+    if (initial == nullptr) {
+        return;
+    }
+    VObj::CUnicodeString whole(1, initial->letter);
+    std::ranges::for_each(word.letters, [&](const CReadLetter& letter) { whole += letter.text; });
+    CReadLetter letter = GetLetter(*initial);
+    if (word.isKnown && dictionary(whole.substr(0, 1)) && !dictionary(whole)) {
+        text.AddWord(GetLanguage(place));
+        AddLetters({&letter, 1}, text);
+    } else {
+        word.letters.insert(word.letters.begin(), std::move(letter));
     }
 }
 
