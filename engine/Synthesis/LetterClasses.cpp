@@ -1,11 +1,10 @@
 #include "Synthesis/LetterClasses.h"
 
 #include "Synthesis/BoldCells.h"
+#include "Synthesis/LetterFaces.h"
 #include "Synthesis/LinesAboveTexts.h"
 
 #include <cmath>
-#include <map>
-#include <numeric>
 
 namespace Synthesis {
 
@@ -23,7 +22,11 @@ CLetterClasses::CLetterClasses(const CDocumentFacts& documentFacts, VObj::CArray
                              [&](std::size_t i) { return facts.paragraphs[i].letters.count; });
     MeasureUsualWeight();
     FindLeastBoldness();
-    const VObj::CArray<EFace> faces = FindFaces();
+    std::vector<char> isBold;
+    std::ranges::transform(facts.paragraphs, std::back_inserter(isBold),
+                           [&](const CParagraphFacts& each) { return IsBold(each, each.GetSize()); });
+    const VObj::CArray<EFace> faces =
+        FindFaces(facts, isBold, isBodyKnown ? VObj::COptional(classes.front().face) : std::nullopt);
     const VObj::CArray<double> sizes = FindCellSizes(faces);
     // Some of the first would have joined classes that others have founded later.
     for (const bool isFirst : {true, false}) {
@@ -134,62 +137,6 @@ bool CLetterClasses::IsBold(const CParagraphFacts& paragraph, double size) const
     const CLetterFacts& letters = paragraph.letters;
     return letters.fileSize != 0 ? letters.isBoldInFile
                                  : GetBoldness(letters.stroke, size, paragraph.page) > leastBoldness;
-}
-
-/// That of each paragraph. A few letters don't tell it: then it is that of most others that are as bold and as high,
-/// since headings have a face of their own, and so has what fills in a form. Where those contradict each other, it is
-/// that of the letters beside them, of all that are as bold, or the usual one. Slanted strokes are as wide as if they
-/// had serifs, so italic letters don't tell it either.
-VObj::CArray<EFace> CLetterClasses::FindFaces() const {
-    constexpr int32_t enough = 8;
-    constexpr int32_t enoughOfAll = 3;
-    using CVotes = std::array<int32_t, 3>;
-    const auto tellsFace = [](const CLetterFacts& letters) {
-        return letters.face &&
-               (letters.fileSize != 0 || *letters.face == EFace::Monospaced || letters.slant < TextLayout::LeastSlant);
-    };
-    const auto getHeight = [](const CLetterFacts& letters) {  // in steps that are hardly seen
-        return letters.heights.GetTall() > 0 ? static_cast<int32_t>(std::log(letters.heights.GetTall()) * 12) : 0;
-    };
-    std::map<std::pair<int32_t, bool>, CVotes> ofTexts;
-    std::map<std::pair<int32_t, bool>, CVotes> ofHeights;
-    std::array<CVotes, 2> ofAll{};
-    for (const CParagraphFacts& paragraph : facts.paragraphs) {
-        const CLetterFacts& letters = paragraph.letters;
-        if (tellsFace(letters)) {
-            const auto face = static_cast<std::size_t>(*letters.face);
-            const int32_t count = letters.fileSize != 0 ? letters.count : letters.tellingCount;
-            const bool isBold = IsBold(paragraph, letters.GetSize());
-            ofTexts[{paragraph.text, isBold}][face] += count;
-            for (const int32_t near : {-1, 0, 1}) {
-                ofHeights[{getHeight(letters) + near, isBold}][face] += count;
-            }
-            ofAll[isBold ? 1 : 0][face] += count;
-        }
-    }
-    const auto findMost = [](const CVotes& votes) {
-        return static_cast<EFace>(std::ranges::max_element(votes) - votes.begin());
-    };
-    const auto count = [](const CVotes& votes) { return std::accumulate(votes.begin(), votes.end(), 0); };
-    const EFace usual = !classes.empty() ? classes.front().face : findMost(ofAll[count(ofAll[0]) > 0 ? 0 : 1]);
-    VObj::CArray<EFace> faces;
-    for (const CParagraphFacts& paragraph : facts.paragraphs) {
-        const CLetterFacts& letters = paragraph.letters;
-        const bool isBold = IsBold(paragraph, letters.GetSize());
-        const CVotes& beside = ofTexts[{paragraph.text, isBold}];
-        const CVotes& alike = ofHeights[{getHeight(letters), isBold}];
-        const CVotes& all = ofAll[isBold ? 1 : 0];
-        // Some letters of typewriters have serifs, and some have none.
-        const bool isTyped = usual == EFace::Monospaced && letters.fileSize == 0 && letters.count < 8 * enough;
-        const bool isSure = tellsFace(letters) && (letters.fileSize != 0 || letters.tellingCount >= 5 * enough);
-        faces.push_back(isTyped                                                 ? usual
-                        : isSure                                                ? *letters.face
-                        : 2 * std::ranges::max(alike) - count(alike) >= enough  ? findMost(alike)
-                        : count(beside) >= enough                               ? findMost(beside)
-                        : 2 * std::ranges::max(all) - count(all) >= enoughOfAll ? findMost(all)
-                                                                                : usual);
-    }
-    return faces;
 }
 
 /// That of a cell of figures in a table which also has letters of another size than the usual one: as many as make them

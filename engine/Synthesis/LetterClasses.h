@@ -66,7 +66,6 @@ private:
     void FindLeastBoldness();
     void FindLeastOfFaces();
     bool IsBold(const CParagraphFacts& paragraph, double size) const;
-    VObj::CArray<EFace> FindFaces() const;
     double FindOtherSize(const VObj::CArray<EFace>& faces, std::size_t begin, std::size_t end, std::size_t cell,
                          double usual) const;
     VObj::CArray<double> FindCellSizes(const VObj::CArray<EFace>& faces) const;

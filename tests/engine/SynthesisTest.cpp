@@ -1567,6 +1567,18 @@ TEST_F(Synthesis, SetsShortTextsLikeTheOthers) {
     }
 }
 
+/// A pen has cut the feet off the letters of one paragraph; those of another face are wider.
+TEST_F(Synthesis, TextsAsHighAndWideAsOthersHaveTheirFace) {
+    Tests::CComposedPage& page = document->AddPage();
+    for (int block = 1; block <= 6; ++block) {
+        page.AddBlock(block, Body, {.hasSerifs = block != 3, .hasFeet = true});
+    }
+    page.AddBlock(7, Body, {.hasSerifs = false, .width = 1.2, .hasFeet = true});
+    Run();
+    EXPECT_EQ(Paragraph(1, 3).params.At(0).fontName, Paragraph(1, 1).params.At(0).fontName);
+    EXPECT_NE(Paragraph(1, 7).params.At(0).fontName, Paragraph(1, 1).params.At(0).fontName);
+}
+
 TEST_F(Synthesis, FeetTellTheFaceOfShortTexts) {
     Tests::CComposedPage& page = document->AddPage();
     page.AddBlock(1, Body, {.hasSerifs = false, .width = 0.9, .hasFeet = true});

@@ -1,0 +1,105 @@
+#include "Synthesis/LetterFaces.h"
+
+#include <Text/LineLooks.h>
+
+#include <cmath>
+#include <map>
+#include <numeric>
+
+namespace Synthesis {
+
+namespace {
+
+/// How many letters speak for each face.
+using CVotes = std::array<int32_t, 3>;
+
+int32_t Count(const CVotes& votes) {
+    return std::accumulate(votes.begin(), votes.end(), 0);
+}
+
+EFace FindMost(const CVotes& votes) {
+    return static_cast<EFace>(std::ranges::max_element(votes) - votes.begin());
+}
+
+/// Slanted strokes are as wide as if they had serifs, so italic letters don't tell their face.
+bool TellsFace(const CLetterFacts& letters) {
+    return letters.face &&
+           (letters.fileSize != 0 || *letters.face == EFace::Monospaced || letters.slant < TextLayout::LeastSlant);
+}
+
+/// In steps that are hardly seen.
+int32_t GetHeight(const CLetterFacts& letters) {
+    return letters.heights.GetTall() > 0 ? static_cast<int32_t>(std::log(letters.heights.GetTall()) * 12) : 0;
+}
+
+int32_t GetWidth(const CLetterFacts& letters) {
+    return letters.width > 0 ? static_cast<int32_t>(std::log(letters.width) * 25) : 0;
+}
+
+/// The text of each paragraph, where all cells of a table are one.
+VObj::CArray<int32_t> FindTexts(const CDocumentFacts& facts) {
+    VObj::CArray<int32_t> texts;
+    const auto isCell = [&](std::size_t i) { return IsInTable(facts.TextOf(facts.paragraphs[i]).place); };
+    for (std::size_t i = 0; i < facts.paragraphs.size(); ++i) {
+        const bool isInSameTable =
+            i > 0 && isCell(i) && isCell(i - 1) && facts.paragraphs[i].page == facts.paragraphs[i - 1].page;
+        texts.push_back(isInSameTable ? texts.back() : facts.paragraphs[i].text);
+    }
+    return texts;
+}
+
+}  // namespace
+
+/// A few letters don't tell it: then it is that of most others that are as bold and as high, since headings have a face
+/// of their own, and so has what fills in a form. Where those contradict each other, it is that of the letters beside
+/// them, of all that are as bold, or the usual one. Cells look like the others of their table. Nor do many letters tell
+/// it that are struck out or worn, if nearly all that are as high and as wide have another face.
+VObj::CArray<EFace> FindFaces(const CDocumentFacts& facts, const std::vector<char>& isBold,
+                              const VObj::COptional<EFace>& known) {
+    constexpr int32_t enough = 8;
+    constexpr int32_t enoughOfAll = 3;
+    const VObj::CArray<int32_t> texts = FindTexts(facts);
+    std::map<std::pair<int32_t, bool>, CVotes> ofTexts;
+    std::map<std::pair<int32_t, bool>, CVotes> ofHeights;
+    std::map<std::pair<int32_t, int32_t>, CVotes> ofShapes;
+    std::array<CVotes, 2> ofAll{};
+    for (std::size_t i = 0; i < facts.paragraphs.size(); ++i) {
+        const CLetterFacts& letters = facts.paragraphs[i].letters;
+        if (TellsFace(letters)) {
+            const auto face = static_cast<std::size_t>(*letters.face);
+            const int32_t count = letters.fileSize != 0 ? letters.count : letters.tellingCount;
+            ofTexts[{texts[i], isBold[i]}][face] += count;
+            for (const int32_t near : {-1, 0, 1}) {
+                ofHeights[{GetHeight(letters) + near, isBold[i]}][face] += count;
+                ofShapes[{GetHeight(letters), GetWidth(letters) + near}][face] += count;
+            }
+            ofAll[isBold[i] ? 1 : 0][face] += count;
+        }
+    }
+    const EFace usual = known ? *known : FindMost(ofAll[Count(ofAll[0]) > 0 ? 0 : 1]);
+    VObj::CArray<EFace> faces;
+    for (std::size_t i = 0; i < facts.paragraphs.size(); ++i) {
+        const CLetterFacts& letters = facts.paragraphs[i].letters;
+        const CVotes& beside = ofTexts[{texts[i], isBold[i]}];
+        const CVotes& alike = ofHeights[{GetHeight(letters), isBold[i]}];
+        const CVotes& shaped = ofShapes[{GetHeight(letters), GetWidth(letters)}];
+        const CVotes& all = ofAll[isBold[i] ? 1 : 0];
+        // Some letters of typewriters have serifs, and some have none.
+        const bool isTyped = usual == EFace::Monospaced && letters.fileSize == 0 && letters.count < 8 * enough;
+        const bool isMeasured = TellsFace(letters) && letters.tellingCount >= 5 * enough;
+        const bool isAlone = isMeasured && *letters.face != EFace::Monospaced &&
+                             std::ranges::max(shaped) > 4 * shaped[static_cast<std::size_t>(*letters.face)];
+        const bool isSure = letters.fileSize != 0 ? TellsFace(letters) : isMeasured && !isAlone;
+        const bool isInTable = IsInTable(facts.TextOf(facts.paragraphs[i]).place);
+        faces.push_back(isTyped                                                 ? usual
+                        : isSure                                                ? *letters.face
+                        : isInTable && Count(beside) >= enough                  ? FindMost(beside)
+                        : 2 * std::ranges::max(alike) - Count(alike) >= enough  ? FindMost(alike)
+                        : Count(beside) >= enough                               ? FindMost(beside)
+                        : 2 * std::ranges::max(all) - Count(all) >= enoughOfAll ? FindMost(all)
+                                                                                : usual);
+    }
+    return faces;
+}
+
+}  // namespace Synthesis
