@@ -5,6 +5,7 @@
 #include "Recognition/Page/Turns.h"
 #include "Recognition/PageTips.h"
 #include "Recognition/RecognizerSession.h"
+#include "Recognition/Texts/DrawnSigns.h"
 #include "Recognition/Texts/FormFields.h"
 #include "Recognition/Texts/ReadText.h"
 #include "Recognition/Texts/TextComparison.h"
@@ -130,12 +131,45 @@ void CBlockReader::TakeFileText() {
     const CJob& longest = *std::ranges::max_element(jobs, {}, GetFileLength);
     const bool isChecked = file->GetLayer().IsStrange() || !wants(longest, AlwaysTrustPdfText);
     const bool isWrong = isChecked && !wants(longest, UseOnlyPdfText) && !IsFileConfirmed();
-    for (CJob& job : jobs) {
-        if (!wants(job, UseOnlyPdfText) && (isWrong || (wants(job, PullAndRecognize) && !IsConfirmed(job)))) {
+    for (std::size_t i = 0; i < jobs.size(); ++i) {
+        CJob& job = jobs[i];
+        if (wants(job, UseOnlyPdfText)) {
+            continue;
+        }
+        if (isWrong || (wants(job, PullAndRecognize) && !IsConfirmed(job))) {
             job.text.reset();
             job.fonts.clear();
+        } else if (job.text && job.text->GetLength() > 0) {
+            AddDrawnSigns(*file, regions[i], job);
         }
     }
+}
+
+/// Each is read with its line.
+void CBlockReader::AddDrawnSigns(const CFileText& file, const VObj::CArray<VObj::CRect>& region, CJob& job) const {
+    constexpr std::size_t most = 5;  // more are a drawing
+    const VObj::CArray<VObj::CRect> signs = file.FindDrawnSigns(region);
+    if (signs.empty() || signs.size() > most || file.IsRightToLeft()) {
+        return;
+    }
+    const CStraightPage& straight = page.GetStraight(job.block->recognizerParams);
+    AuxInfo::CPdfBlockText block{std::move(*job.text), std::move(job.fonts)};
+    for (const VObj::CRect& sign : signs) {
+        VObj::CRect place = sign;
+        for (const TextLayout::CRecognizedLine& line : block.text.lines) {
+            const VObj::CRect rect = straight.placement.FromPicture(line.rect);
+            place = rect.top <= MiddleOf(sign).y && MiddleOf(sign).y < rect.bottom ? Joined(place, rect) : place;
+        }
+        const auto read =
+            page.GetRecognizer().Read({GetPixels(straight.pix.normalized.get()), straight.resolution, -1}, {place},
+                                      job.paramsId, false, [this](int32_t) { return report.GoOn(); });
+        const VObj::CUnicodeString found = read ? FindSign(*read, sign) : VObj::CUnicodeString();
+        if (!found.empty()) {
+            InsertSign(found, straight.placement.ToPicture(sign), block);
+        }
+    }
+    job.text = std::move(block.text);
+    job.fonts = std::move(block.fonts);
 }
 
 int32_t CBlockReader::GetFileLength(const CJob& job) {

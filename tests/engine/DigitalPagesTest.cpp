@@ -1626,6 +1626,15 @@ TEST_F(PagesWithLetterMaps, ShowFormulasThatNobodyCanRead) {
     EXPECT_EQ(layout->root->children[1]->GetKind(), EBlockKind::RasterPicture);
 }
 
+TEST_F(DigitalPages, HaveTheSignsThatAreDrawnInTheirLines) {
+    const VObj::CString sign = "1 w 157 158 m 150 155 l 157 152 l S 150 150 m 157 150 l S ";
+    EXPECT_EQ(Read({.content = Write(Story, 60, 260) + Write("All houses with", 60, 150) + sign +
+                               Write("20 windows are old", 165, 150),
+                    .entries = Page,
+                    .font = "/Subtype /Type1 /BaseFont /Helvetica"}),
+              Story + "\nAll houses with \u2264 20 windows are old");
+}
+
 TEST_F(DigitalPages, TellWhatIsStruckOut) {
     const VObj::CString text = "The price is ninety euros for all members\nand stays so until the next spring comes";
     EXPECT_EQ(Read({.content = Write(text, 60, 200, 18) + "0.8 w 158 205 m 256 205 l S",

@@ -1,6 +1,7 @@
 #include "Recognition/Texts/FileText.h"
 
 #include "Recognition/Page/Shapes.h"
+#include "Recognition/Texts/DrawnSigns.h"
 #include "Recognition/Texts/FileFaces.h"
 #include "Text/LineLooks.h"
 
@@ -249,37 +250,49 @@ CFileText::CBlockText CFileText::Read(const VObj::CArray<VObj::CRect>& region,
 
 /// A bullet becomes the first letter of its line, which may run to the left.
 void CFileText::AddBullets(AuxInfo::CPdfBlockText& block) const {
-    TextLayout::CRecognizedText& text = block.text;
+    const TextLayout::CRecognizedText& text = block.text;
     const VObj::CArray<AuxInfo::CPdfLetter>& letters = layer->GetText().letters;
-    for (auto line = text.lines.begin(); line != text.lines.end(); ++line) {
-        const int32_t begin = line->begin;
-        const auto first = text.chars.begin() + begin;
+    for (std::size_t i = 0; i < text.lines.size(); ++i) {
+        const TextLayout::CRecognizedLine& line = text.lines[i];
         const auto bullet = std::ranges::find_if(bullets, [&](const CBullet& each) {
-            return line->end > begin && letters[each.letter].place == first->rect;
+            return line.end > line.begin &&
+                   letters[each.letter].place == text.chars[static_cast<std::size_t>(line.begin)].rect;
         });
-        const auto word = std::ranges::find(text.words, begin, &TextLayout::CRecognizedWord::begin);
-        if (bullet == bullets.end() || word == text.words.end()) {
-            continue;
+        if (bullet != bullets.end()) {
+            InsertWord(i, line.begin, u"\u2022", page.placement.ToPicture(bullet->rect), block);
         }
-        constexpr VObj::CUnicodeStringView mark = u"\u2022 ";
-        constexpr auto length = static_cast<int32_t>(mark.size());
-        TextLayout::CRecognizedChar shape = *first;
-        shape.rect = page.placement.ToPicture(bullet->rect);
-        line->rect = Joined(line->rect, shape.rect);
-        text.text.insert(static_cast<std::size_t>(begin), mark);
-        text.chars.insert(first, {shape, {}});
-        block.fonts.insert(block.fonts.begin() + begin, mark.size(), block.fonts[static_cast<std::size_t>(begin)]);
-        std::for_each(word, text.words.end(), [](TextLayout::CRecognizedWord& each) {
-            each.begin += length;
-            each.end += length;
-        });
-        text.words.insert(word, {begin, begin + 1, word->language});
-        line->end += length;
-        std::for_each(line + 1, text.lines.end(), [](TextLayout::CRecognizedLine& each) {
-            each.begin += length;
-            each.end += length;
-        });
     }
+}
+
+VObj::CArray<VObj::CRect> CFileText::FindDrawnSigns(const VObj::CArray<VObj::CRect>& region) const {
+    VObj::CArray<VObj::CRect> shapes;
+    for (const CStray& stray : strays) {
+        const VObj::CPoint middle = MiddleOf(stray.rect);
+        const auto isBeside = [&](const AuxInfo::CPdfWord& word) {
+            const int32_t height = Height(word.rect);
+            return middle.y > word.rect.top && middle.y < word.rect.bottom &&
+                   GapBetween(word.rect, stray.rect) < 2 * height && 3 * Height(stray.rect) > height &&
+                   Height(stray.rect) < height && Width(stray.rect) < 2 * height;
+        };
+        const auto isInside = [&](const VObj::CRect& rect) { return Holds(page.placement.FromPicture(rect), middle); };
+        if (!stray.isInWord && std::ranges::any_of(region, isInside) && std::ranges::any_of(words, isBeside)) {
+            shapes.push_back(stray.rect);
+        }
+    }
+    std::ranges::sort(shapes, {}, &VObj::CRect::left);
+    VObj::CArray<VObj::CRect> signs;
+    for (const VObj::CRect& shape : shapes) {  // with the brackets around them
+        const int32_t y = MiddleOf(shape).y;
+        const auto near = std::ranges::find_if(signs, [&](const VObj::CRect& sign) {
+            return GapBetween(sign, shape) * 2 < Height(sign) && y > sign.top && y < sign.bottom;
+        });
+        if (near != signs.end()) {
+            *near = Joined(*near, shape);
+        } else {
+            signs.push_back(shape);
+        }
+    }
+    return signs;
 }
 
 bool CFileText::Knows(const VObj::CRect& place, const VObj::CArray<VObj::CRect>& covered) const {

@@ -31,6 +31,8 @@ public:
     VObj::CArray<VObj::CRect> FindWordsOutside(const VObj::CArray<VObj::CRect>& regions) const;
     /// What stands in a region of the picture.
     CBlockText Read(const VObj::CArray<VObj::CRect>& region, const Recognizer::CRecognizerParams& params) const;
+    /// On the straight page, what stands in the lines of such a region like a letter and is none of the file's.
+    VObj::CArray<VObj::CRect> FindDrawnSigns(const VObj::CArray<VObj::CRect>& region) const;
     /// Whether the file names most of the letters that one sees in a place, outside those that are covered.
     bool Knows(const VObj::CRect& place, const VObj::CArray<VObj::CRect>& covered) const;
     /// Those that the file tells; nothing when it tells none.
