@@ -151,7 +151,8 @@ private:
         line.letters = letters;
         if (!letters.empty()) {
             const VObj::CRect& last = text.chars[static_cast<std::size_t>(found.end) - 1].rect;
-            line.initialBottom = text.chars[static_cast<std::size_t>(found.begin)].rect.bottom;
+            line.initialBottom =
+                IsLetter(letters.front()) ? text.chars[static_cast<std::size_t>(found.begin)].rect.bottom : 0;
             line.right = std::max(line.right, GetRoomEnd(letters.back(), last, line.size));
             line.isBroken = EndsWithHyphen(letters);
             const bool hasBox = letters.front() >= u'\u2610' && letters.front() <= u'\u2612';

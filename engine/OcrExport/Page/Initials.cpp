@@ -2,6 +2,8 @@
 
 #include "OcrExport/Page/Lists.h"
 
+#include <TextLayout/Letters.h>
+
 namespace OcrExport {
 
 VObj::COptional<CInitial> TakeInitial(CParagraph& paragraph) {
@@ -13,15 +15,18 @@ VObj::COptional<CInitial> TakeInitial(CParagraph& paragraph) {
     CLine& first = paragraph.lines.front();
     const std::size_t length = run.text.size();
     if (length > longest || run.params.size < 3 * paragraph.runs[1].params.size / 2 || first.text.size() <= length ||
-        !first.text.starts_with(run.text)) {
+        !first.text.starts_with(run.text) || !TextLayout::IsLetter(run.text.back())) {
         return std::nullopt;
     }
     CInitial initial{run, {}, 1};
     for (std::size_t i = 0; i < length; ++i) {
         Unite(initial.rect, first.chars[i].rect);
     }
-    const int32_t edge = (initial.rect.left + initial.rect.right) / 2;
-    for (std::size_t i = 1; i < paragraph.lines.size() && paragraph.lines[i].rect.left > edge; ++i) {
+    const auto isBeside = [&](const CLine& line) {
+        return line.rect.left > (initial.rect.left + initial.rect.right) / 2 &&
+               (line.rect.top + line.rect.bottom) / 2 < initial.rect.bottom;
+    };
+    for (std::size_t i = 1; i < paragraph.lines.size() && isBeside(paragraph.lines[i]); ++i) {
         ++initial.lineCount;
     }
     if (initial.lineCount == 1) {
