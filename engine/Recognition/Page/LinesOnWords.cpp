@@ -52,7 +52,7 @@ private:
     bool GoesOn(const CLine& line, const VObj::CRect& piece) const;
     CInked FindInked(const VObj::CRect& place, bool areRows = false) const;
     bool HasUpright(int32_t x, int32_t top, int32_t bottom, double share = 0.85) const;
-    bool IsCorner(int32_t x, const VObj::CRect& line) const;
+    bool IsCorner(int32_t x, const VObj::CRect& line, int32_t height) const;
     VObj::COptional<VObj::CRect> FindFrame(const CLine& top, const CLine& bottom) const;
     bool IsFilled(const VObj::CRect& frame) const;
     bool HasLetterBeside(const VObj::CRect& frame) const;
@@ -83,8 +83,8 @@ bool CLineSeeker::HasUpright(int32_t x, int32_t top, int32_t bottom, double shar
     return !rows.empty() && static_cast<double>(CountFree(rows)) < (1 - share) * static_cast<double>(rows.size());
 }
 
-bool CLineSeeker::IsCorner(int32_t x, const VObj::CRect& line) const {
-    return HasUpright(x, line.top - inch / 20, line.top) || HasUpright(x, line.bottom, line.bottom + inch / 20);
+bool CLineSeeker::IsCorner(int32_t x, const VObj::CRect& line, int32_t height) const {
+    return HasUpright(x, line.top - height, line.top) || HasUpright(x, line.bottom, line.bottom + height);
 }
 
 /// Where a frame ends and another one begins, there are corners.
@@ -92,7 +92,7 @@ bool CLineSeeker::GoesOn(const CLine& line, const VObj::CRect& piece) const {
     const VObj::CRect& last = line.lastPiece;
     const int32_t gap = piece.left - last.right;
     return gap < inch / 3 && piece.top < last.bottom + near && last.top < piece.bottom + near &&
-           (gap < inch / 25 || !(IsCorner(last.right, last) && IsCorner(piece.left, piece)));
+           (gap < inch / 25 || !(IsCorner(last.right, last, inch / 20) && IsCorner(piece.left, piece, inch / 20)));
 }
 
 /// Those longer than the strokes of letters. They may slope a little.
@@ -251,7 +251,8 @@ VObj::CArray<VObj::CRect> CLineSeeker::FindStrikes() const {
             }
         }
         const bool isBarOfLetter = free.size() < 3;  // as of a large "H"
-        if (!isBarOfLetter && crossed * 6 > Width(line) && gaps * 3 < width && IsInLineOfText(line)) {
+        const bool isOfTable = IsCorner(line.left, line, inch / 8) || IsCorner(line.right, line, inch / 8);
+        if (!isBarOfLetter && !isOfTable && crossed * 6 > Width(line) && gaps * 3 < width && IsInLineOfText(line)) {
             std::ranges::copy(free, std::back_inserter(strikes));
         }
     }
