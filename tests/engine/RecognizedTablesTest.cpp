@@ -1462,5 +1462,25 @@ TEST(RecognizedTables, TellsNarrowColumnsOfNumbersApart) {
     EXPECT_EQ(Describe(work), table);
 }
 
+TEST(RecognizedTables, KeepsRowsWithoutAValueBetweenOthers) {
+    Tests::CDrawnPage page({1500, 1300});
+    int y = 200;
+    VObj::CString table;
+    for (const char* const name : {"Smoking status", "Alcohol use", "Drug use", "Physical activity*", "Days per week",
+                                   "Minutes", "Social connections*", "Talks on phone", "Gets together"}) {
+        const VObj::CString text(name);
+        const bool isHeading = text.back() == '*';
+        page.Write(isHeading ? text.substr(0, text.size() - 1) : text, 150, y);
+        page.Write(isHeading ? "" : "Not on file", 750, y);
+        table +=
+            (table.empty() ? "" : " / ") + (isHeading ? text.substr(0, text.size() - 1) + "|" : text + "|Not on file");
+        y += 55;
+    }
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_EQ(Describe(work), table);
+}
+
 }  // namespace
 }  // namespace DocumentProcessing

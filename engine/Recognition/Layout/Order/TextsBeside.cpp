@@ -92,11 +92,38 @@ bool DriftApart(const CWrittenCell& one, const CWrittenCell& other) {
     return (all > 0 ? least > -pixel : most < pixel) && most - least < 2 * SameLine && std::abs(all) > 1.5 * SameLine;
 }
 
+/// Whether the second text, and what stands above and below it in its column, has several gaps beside lines that follow
+/// each other in the first one: these are names, some of which have no value.
+bool AreValuesWithGaps(const CWrittenRow& texts, std::span<const CRow> lines, std::size_t first) {
+    constexpr std::size_t mostAbove = 20;
+    constexpr int32_t fewest = 2;
+    const auto goesOn = [&](std::size_t line) {
+        return GetStep(lines[line - 1], lines[line]) < MostStep * lines[line].front().size;
+    };
+    std::size_t line = first;
+    while (line > 0 && line + mostAbove > first && goesOn(line)) {
+        --line;
+    }
+    int32_t gapCount = 0;
+    VObj::COptional<std::size_t> value;  // where the last one stands
+    for (; line < lines.size() && (line <= first || goesOn(line)); ++line) {
+        const CPiece& part = lines[line].back();
+        if (lines[line].size() == 2 && AreFlush(part.rect.left, texts.cells[1].rect.left, part.size)) {
+            gapCount += value && line > *value + 1 ? 1 : 0;
+            value = line;
+        }
+        if (gapCount == fewest) {
+            return true;
+        }
+    }
+    return false;
+}
+
 /// One of them may have values behind its names.
-std::size_t FindTwoTexts(std::span<const CRow> lines, bool hasValues, CWrittenRow& texts) {
+std::size_t FindTwoTexts(std::span<const CRow> all, std::size_t first, bool hasValues, CWrittenRow& texts) {
     constexpr std::size_t mostAbove = 4;  // the other text
     constexpr std::size_t most = 500;     // more are no page's, and are looked at again from each line on
-    lines = lines.first(std::min(lines.size(), most));
+    const std::span lines = all.subspan(first, std::min(all.size() - first, most));
     texts.cells.clear();
     std::size_t count = 0;
     bool hasOdd = false;
@@ -107,7 +134,8 @@ std::size_t FindTwoTexts(std::span<const CRow> lines, bool hasValues, CWrittenRo
     }
     std::ranges::sort(texts.cells, {}, [](const CWrittenCell& text) { return text.rect.left; });
     return texts.cells.size() == 2 && std::ranges::all_of(texts.cells, HoldsWords) &&
-                   ((!hasValues && hasOdd) || DriftApart(texts.cells[0], texts.cells[1]))
+                   ((!hasValues && hasOdd && !AreValuesWithGaps(texts, all, first)) ||
+                    DriftApart(texts.cells[0], texts.cells[1]))
                ? count
                : 0;
 }
@@ -206,9 +234,9 @@ std::size_t FindUnevenRow(std::span<const CRow> lines, std::size_t first, const 
     return 0;
 }
 
-std::size_t FindTextsBeside(std::span<const CRow> lines, CWrittenRow& texts) {
-    const std::size_t count = FindTwoTexts(lines, false, texts);
-    return count > 0 ? count : FindTwoTexts(lines, true, texts);
+std::size_t FindTextsBeside(std::span<const CRow> lines, std::size_t first, CWrittenRow& texts) {
+    const std::size_t count = FindTwoTexts(lines, first, false, texts);
+    return count > 0 ? count : FindTwoTexts(lines, first, true, texts);
 }
 
 }  // namespace Recognition

@@ -13,9 +13,9 @@ bool IsBelowSeveral(const CPiece& line, const CWrittenRow& texts);
 bool HoldsWords(const CWrittenCell& text);
 
 /// Finds two texts side by side that have nothing to do with each other, as an address and what a letter refers to.
-/// They begin with the first line. Their lines stand close together, and don't begin or end at one height, as the rows
-/// of a table do. Answers how many lines of the page they take; 0 if there are none.
-std::size_t FindTextsBeside(std::span<const CRow> lines, CWrittenRow& texts);
+/// They begin with the line of that index. Their lines stand close together, and don't begin or end at one height, as
+/// the rows of a table do. Answers how many lines of the page they take; 0 if there are none.
+std::size_t FindTextsBeside(std::span<const CRow> lines, std::size_t first, CWrittenRow& texts);
 
 /// Finds the row of a table that begins with the line of that index. Some of its texts have more lines than others, but
 /// all have their middles or their ends at one height, and what stands above and below is further away than their lines

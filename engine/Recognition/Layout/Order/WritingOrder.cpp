@@ -206,7 +206,7 @@ void AddRows(const CPieces& parts, const CPieces& rules, bool isRunning, CPieces
         row.cells.clear();
         before = i == 0 ? nullptr : &lines[i - 1];
         const std::size_t unevenCount = FindUnevenRow(lines, i, rules, row);
-        if (const std::size_t count = unevenCount > 0 ? unevenCount : FindTextsBeside(rest, row); count > 0) {
+        if (const std::size_t count = unevenCount > 0 ? unevenCount : FindTextsBeside(lines, i, row); count > 0) {
             i += count - 1;
             continue;
         }
