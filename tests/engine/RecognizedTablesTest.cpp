@@ -1462,6 +1462,26 @@ TEST(RecognizedTables, TellsNarrowColumnsOfNumbersApart) {
     EXPECT_EQ(Describe(work), table);
 }
 
+TEST(RecognizedTables, TellsNumbersApartThatStandAsCloseAsWords) {
+    Tests::CDrawnPage page({1500, 900});
+    const int end = 714 + page.Measure("84720");
+    int y = 200;
+    VObj::CString table;
+    for (const char* const name : {"Transit", "Housing", "Larceny", "Total", "Robbery", "Burglary"}) {
+        const bool isTotal = name == VObj::CString("Total");
+        page.Write(name, 150, y);
+        page.WriteBefore(isTotal ? "19260" : "62", 700, y);
+        page.WriteBefore(isTotal ? "84720" : "47", end, y);
+        page.WriteBefore("26", 1200, y);
+        table += (table.empty() ? "" : " / ") + VObj::CString(name) + (isTotal ? "|19260|84720|26" : "|62|47|26");
+        y += 70;
+    }
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_EQ(Describe(work), table);
+}
+
 TEST(RecognizedTables, KeepsRowsWithoutAValueBetweenOthers) {
     Tests::CDrawnPage page({1500, 1300});
     int y = 200;

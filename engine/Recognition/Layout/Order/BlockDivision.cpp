@@ -395,8 +395,12 @@ VObj::CArray<CTableGrid> TakeFileTables(CPieces& pieces, bool isRightToLeft) {
     for (CTableGrid& seen : TakeWrittenTables(words, isRightToLeft)) {
         const VObj::CRect place = seen.GetRect();
         const auto isPart = [&](const CTableGrid& table) { return CoversMost(place, table.GetRect()); };
+        const auto isWhole = [&](const CTableGrid& table) {  // its head may only be one row instead of several
+            return table.columns.size() == seen.columns.size() && table.rows.front() < seen.rows[1] &&
+                   table.rows.back() > *(seen.rows.end() - 2);
+        };
         const auto isSmaller = [&](const CTableGrid& table) {
-            return isPart(table) && table.columns.size() > fewestColumns &&
+            return isPart(table) && !isWhole(table) && table.columns.size() > fewestColumns &&
                    table.rows.size() + table.columns.size() < seen.rows.size() + seen.columns.size();
         };
         const auto isBeside = [&](const CTableGrid& table) {

@@ -14,8 +14,12 @@ constexpr std::size_t NearRows = 12;
 bool HasTwoCells(const CWrittenRow& row, const CPieces& words, std::size_t index) {
     const CPiece& last = words[index - 1];
     const CPiece& next = words[index];
+    const auto areInMiddle = [](const VObj::CRect& cell, const CPiece& word) {
+        return AreFlush(MiddleOf(cell).x, MiddleOf(word.rect).x, word.size);
+    };
     const auto endsThere = [&](const CWrittenCell& cell) {
-        return AreFlush(cell.rect.right, last.rect.right, last.size) && cell.rect.right <= next.rect.left;
+        return (AreFlush(cell.rect.right, last.rect.right, last.size) || areInMiddle(cell.rect, last)) &&
+               cell.rect.right <= next.rect.left;
     };
     const auto cell = std::ranges::find_if(row.cells, endsThere);
     if (cell == row.cells.end() || cell + 1 == row.cells.end()) {
@@ -23,7 +27,7 @@ bool HasTwoCells(const CWrittenRow& row, const CPieces& words, std::size_t index
     }
     const VObj::CRect& other = (cell + 1)->rect;
     return other.left >= last.rect.right &&
-           (AreFlush(other.left, next.rect.left, next.size) ||
+           (AreFlush(other.left, next.rect.left, next.size) || areInMiddle(other, next) ||
             std::any_of(words.begin() + static_cast<std::ptrdiff_t>(index), words.end(),
                         [&](const CPiece& word) { return AreFlush(other.right, word.rect.right, word.size); }));
 }
@@ -36,7 +40,7 @@ bool GoesOver(const CWrittenRow& row, const CPiece& word, const CPiece& next) {
 }
 
 /// The parts of a text that are cells in most of the near rows.
-CPieces FindParts(const CPiece& text, std::span<const CWrittenRow> near) {
+CPieces FindParts(const CPiece& text, std::span<const CWrittenRow> near, bool areDigitsKnown) {
     constexpr std::ptrdiff_t fewest = 3;
     CPieces parts = {text.words.front()};
     for (std::size_t i = 1; i < text.words.size(); ++i) {
@@ -45,7 +49,8 @@ CPieces FindParts(const CPiece& text, std::span<const CWrittenRow> near) {
         const auto hasTwo = [&](const CWrittenRow& row) { return HasTwoCells(row, text.words, i); };
         const auto goesOver = [&](const CWrittenRow& row) { return GoesOver(row, last, next); };
         const auto count = std::ranges::count_if(near, hasTwo);
-        if ((IsNumber(last) || IsNumber(next)) && count >= fewest && count > std::ranges::count_if(near, goesOver)) {
+        if ((!areDigitsKnown || IsNumber(last) || IsNumber(next)) && count >= fewest &&
+            count > std::ranges::count_if(near, goesOver)) {
             parts.push_back(next);
         } else {
             Join(parts.back(), next);
@@ -87,7 +92,7 @@ void JoinWordsOf(CWrittenRows& rows, std::size_t index) {
 
 }  // namespace
 
-void DivideWords(CWrittenRows& rows) {
+void DivideWords(CWrittenRows& rows, bool areDigitsKnown) {
     for (std::size_t index = 0; index < rows.size(); ++index) {
         const std::size_t first = index - std::min(index, NearRows);
         const std::span near = std::span(rows).subspan(first, std::min(index + NearRows + 1, rows.size()) - first);
@@ -97,7 +102,7 @@ void DivideWords(CWrittenRows& rows) {
                 cells.push_back(cell);
                 continue;
             }
-            for (const CPiece& part : FindParts(cell.lines.front(), near)) {
+            for (const CPiece& part : FindParts(cell.lines.front(), near, areDigitsKnown)) {
                 cells.emplace_back().Add(part);
             }
         }

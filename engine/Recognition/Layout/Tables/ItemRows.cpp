@@ -360,8 +360,7 @@ VObj::CArray<CItemTable> FindItemTables(const CPieces& words) {
     std::ranges::for_each(FindLines(words),
                           [&](const CRow& line) { std::ranges::copy(line, std::back_inserter(inLines)); });
     const VObj::CArray<CRow> lines = FindLines(JoinWords(std::move(inLines)));
-    const bool areDigitsKnown = std::ranges::any_of(
-        words, [](const CPiece& word) { return word.digitCount > 0 && word.letterCount > LongestItemNumber; });
+    const bool areDigitsKnown = AreDigitsKnown(words);
     VObj::CArray<CItemTable> tables;
     std::size_t end = 0;  // of the last table
     for (std::size_t line = 0; line < lines.size() && lines.size() < most; ++line) {

@@ -317,7 +317,7 @@ private:
             rows[row].cells.front().lines.size() > mostLines) {
             return false;
         }
-        const int32_t indent = rows[row + 1].GetRect().left - rows[row].GetRect().left;
+        const int32_t indent = rows[row + 1].GetRect().left - rows[row].cells.front().lines.back().rect.left;
         return (IsFlushWithNext(row) || (indent > 0 && indent < mostIndent * GetSize(row))) &&
                GetRoomAbove(row) < GetRoomAbove(row + 1) + emptyLine * GetSize(row);
     }
@@ -359,16 +359,18 @@ private:
     }
 };
 
-/// The last rows may be the first of the sums that follow a table: they begin where these do, and not where it does.
-/// Its head may have nothing above the first column.
+/// The last rows may be the first of the sums that follow a table: they begin where these do, and not where most of its
+/// rows do. Its head may have nothing above the first column.
 std::size_t CountWithoutSums(std::span<const CWrittenRow> rows, std::size_t count) {
     const auto beginTogether = [](const CWrittenRow& row, const CWrittenRow& other) {
         return AreFlush(row.GetRect().left, other.GetRect().left, row.cells.front().lines.front().size);
     };
+    const std::span all = rows.first(count);
     const auto isSum = [&](std::size_t last) {
-        const std::span first = rows.first(std::min<std::size_t>(last, 2));
-        return beginTogether(rows[last], rows[last + 1]) &&
-               std::ranges::none_of(first, [&](const auto& row) { return beginTogether(row, rows[last]); });
+        const auto isLikeLast = [&](const CWrittenRow& row) { return beginTogether(row, rows[last]); };
+        return isLikeLast(rows[last + 1]) &&
+               std::ranges::none_of(all.first(std::min<std::size_t>(last, 2)), isLikeLast) &&
+               std::ranges::count_if(all, isLikeLast) * 2 <= std::ssize(all);
     };
     while (count > 1 && count < rows.size() && isSum(count - 1)) {
         --count;
@@ -447,9 +449,10 @@ bool IsInRow(const VObj::CRect& thing, const CTableGrid& grid) {
 }
 
 VObj::CArray<CTableGrid> FindTables(const CPieces& words) {
+    const bool areDigitsKnown = AreDigitsKnown(words);
     VObj::CArray<CTableGrid> tables;
     for (CWrittenRows& rows : FindWrittenRows(JoinWords(words))) {
-        DivideWords(rows);
+        DivideWords(rows, areDigitsKnown);
         JoinWords(rows);
         AddTables(rows, tables);
     }

@@ -28,6 +28,11 @@ bool BeginWithMark(const CPieces& words) {
            RoomBetween(words[0], words[1]) > markRoom;
 }
 
+bool AreDigitsKnown(const CPieces& words) {
+    return std::ranges::any_of(
+        words, [](const CPiece& word) { return word.digitCount > 0 && word.letterCount > LongestItemNumber; });
+}
+
 bool AreAligned(const VObj::CArray<VObj::CInterval>& texts, double size) {
     const auto areTogether = [&](auto edgeOf) {
         VObj::CArray<int32_t> edges;

@@ -46,6 +46,9 @@ using CPieces = VObj::CArray<CPiece>;
 /// Whether words that are only seen may begin with the number or the mark of an item, which stands apart.
 bool BeginWithMark(const CPieces& words);
 
+/// Whether a file tells which letters are digits. On a scan only the numbers of items are taken for some.
+bool AreDigitsKnown(const CPieces& words);
+
 void Join(CPiece& piece, const CPiece& next);
 
 /// What is written of some texts.

@@ -134,6 +134,34 @@ CLetters TakeMarks(VObj::CArray<CSeenLine>& lines) {
     return marks;
 }
 
+/// Asterisks in the place of a number stand above their line and are lower than its letters. What stands beside them
+/// tells where it is.
+void PlaceSigns(VObj::CArray<CSeenLine>& lines) {
+    constexpr std::size_t most = 5;
+    const VObj::CArray<CSeenLine> texts = lines;
+    for (CSeenLine& line : lines) {
+        if (line.letters.size() > most || line.isBullet) {
+            continue;
+        }
+        const CSeenLine* nearest = nullptr;
+        int32_t least = INT32_MAX;
+        for (const CSeenLine& other : texts) {
+            const int32_t room = std::max(other.letters.front().left - line.letters.back().right,
+                                          line.letters.front().left - other.letters.back().right);
+            const double above = (other.baseline - line.baseline) / other.size;
+            if (room > 0 && room < least && above > 0.2 && above < 0.6 && other.size < 2 * line.size &&
+                line.size + above * other.size < 1.1 * other.size) {
+                nearest = &other;
+                least = room;
+            }
+        }
+        if (nearest != nullptr) {
+            line.size = nearest->size;
+            line.baseline = nearest->baseline;
+        }
+    }
+}
+
 /// A digit takes the same room as any other, however narrow it is: a "1" alone seems to stand far from its neighbours.
 void WidenOne(CPiece& word) {
     const auto missing = static_cast<int32_t>(0.5 * word.size) - Width(word.rect);
@@ -263,6 +291,7 @@ CPieces FindSeenWords(VObj::CArray<VObj::CRect> shapes, int32_t resolution,
         // half of a double quote is close to a letter, and the other to it
     }
     AddBullets(std::move(marks), lines);
+    PlaceSigns(lines);
     CPieces words;
     std::ranges::for_each(lines, [&](const CSeenLine& line) { AddWords(line, words); });
     AddLeaders(leaders, words);
