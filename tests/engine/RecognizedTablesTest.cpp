@@ -1502,5 +1502,30 @@ TEST(RecognizedTables, KeepsRowsWithoutAValueBetweenOthers) {
     EXPECT_EQ(Describe(work), table);
 }
 
+TEST(RecognizedTables, TakesNoContentsAndNoNumberedHeadingsForRows) {
+    Tests::CDrawnPage contents({1500, 1000});
+    int y = 200;
+    for (const char* const entry : {"1 Clocks", "2 Wheels", "3 Hands", "4 Towers", "5 Squares"}) {
+        contents.Write(VObj::CString(entry, 1), 150, y);
+        contents.Write(entry + 2, 210, y);
+        contents.Write("7", 1300, y);
+        for (int x = 500; y > 300 && x < 1250; x += 24) {
+            contents.Fill({x, y - 5, x + 5, y}, 0);
+        }
+        y += 70;
+    }
+    Tests::CDrawnPage headings({1500, 1100});
+    headings.WriteHeading("32", 150, 200, 0, 16);
+    headings.WriteHeading("The old clock in the tower", 310, 200, 0, 16);
+    headings.WriteHeading("321", 150, 320, 0, 12);
+    headings.WriteHeading("Small wheels", 330, 320, 0, 12);
+    headings.Write(Story, 150, 450);
+    for (const Tests::CDrawnPage* const page : {&contents, &headings}) {
+        CWork work(*page);
+        work.Analyze();
+        EXPECT_EQ(work.Find<ITableBlock>(), nullptr) << (page == &contents ? "contents" : "headings");
+    }
+}
+
 }  // namespace
 }  // namespace DocumentProcessing

@@ -197,10 +197,10 @@ void AddRows(const VObj::CArray<CRow>& rows, CFoundTable& table) {
     }
 }
 
-/// Dots lead to the numbers of a contents or an index, not from cell to cell.
-bool MayBeCells(std::span<const CRow> rows) {
+/// Dots lead to the numbers of a contents or an index, not from cell to cell. Its first entries may have none.
+bool MayBeCells(std::span<const CRow> rows, const CRow* next) {
     const auto hasLeader = [](const CRow& row) { return std::ranges::any_of(row, &CPiece::isLeader); };
-    return !AreLinesOfText(rows) && std::ranges::none_of(rows, hasLeader);
+    return !AreLinesOfText(rows) && std::ranges::none_of(rows, hasLeader) && (next == nullptr || !hasLeader(*next));
 }
 
 /// How many columns of a table make an entry of a list that goes on in the next ones; 0 for a table.
@@ -298,7 +298,7 @@ VObj::COptional<CFoundTable> FindTable(const VObj::CArray<CRow>& rows, std::size
         }
         AddRows(rows, table);
         const std::span own = std::span(rows).subspan(table.begin, table.end - table.begin);
-        if (MayBeCells(own)) {
+        if (MayBeCells(own, table.end < rows.size() ? &rows[table.end] : nullptr)) {
             std::ranges::transform(own, std::back_inserter(table.cells),
                                    [&](const CRow& row) { return DivideAtStrips(row, table.strips); });
             if (auto grid = MakeGrid(table.cells, table.strips)) {

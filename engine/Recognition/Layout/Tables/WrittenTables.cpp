@@ -131,6 +131,23 @@ bool IsItem(CWrittenRow row) {
     return areItems;
 }
 
+/// Dots lead to the page number of an entry in a contents. Others only go on to the next cell.
+bool EndsBehindDots(const CWrittenRow& row) {
+    const CPieces& words = row.cells.back().lines.back().words;
+    return words.size() > 2 && words[words.size() - 2].isLeader;
+}
+
+/// Whether rows are the entries of a contents, some of which have no dots.
+bool AreEntries(std::span<const CWrittenRow> rows) {
+    return std::ranges::all_of(rows, [](const CWrittenRow& row) {
+        const auto isNumber = [](const CWrittenCell& cell) {
+            return cell.lines.size() == 1 && cell.lines.front().letterCount <= LongestItemNumber;
+        };
+        return EndsBehindDots(row) ||
+               (row.cells.size() <= 3 && std::ranges::count_if(row.cells, isNumber) + 1 >= std::ssize(row.cells));
+    });
+}
+
 /// Cells may go on below.
 bool AreLinesOfText(std::span<const CWrittenRow> rows) {
     VObj::CArray<CRow> lines;
@@ -402,14 +419,16 @@ bool NamesSomeColumns(const CWrittenRow& row, std::span<const CWrittenRow> table
            std::ranges::all_of(row.cells, namesColumn);
 }
 
-/// Whether the first row is no cells, but a heading of two words: these stand hardly further apart than those of a
-/// text, and the second one not where the cells below do.
+/// Whether the first row is no cells, but a heading of two words, or of its number and words: these stand hardly
+/// further apart than those of a text, and the second one not where the cells below do.
 bool IsHeadingOfWords(std::span<const CWrittenRow> rows) {
+    constexpr double widestBehindNumber = 1.5;
     if (rows.size() < 2 || rows[0].cells.size() != 2 || rows[1].cells.size() < 2) {
         return false;
     }
+    const CPiece& first = rows[0].cells[0].lines.back();
     const CWrittenCell& word = rows[0].cells[1];
-    return RoomBetween(rows[0].cells[0].lines.back(), word.lines.front()) < WideRoom &&
+    return RoomBetween(first, word.lines.front()) < (IsItemMark(first) ? widestBehindNumber : WideRoom) &&
            std::ranges::none_of(rows[1].cells, [&](const CWrittenCell& cell) {
                return AreFlush(word.rect.left, cell.rect.left, word.lines.front().size) ||
                       AreFlush(word.rect.right, cell.rect.right, word.lines.front().size);
@@ -418,6 +437,7 @@ bool IsHeadingOfWords(std::span<const CWrittenRow> rows) {
 
 /// The tables among rows that follow each other.
 void AddTables(std::span<const CWrittenRow> rows, VObj::CArray<CTableGrid>& tables) {
+    const bool hasEntries = std::ranges::any_of(rows, EndsBehindDots);
     std::size_t end = 0;  // of the last table
     for (std::size_t begin = 0, next = 0; begin < rows.size(); begin = next) {
         const std::span rest = rows.subspan(begin);
@@ -427,7 +447,7 @@ void AddTables(std::span<const CWrittenRow> rows, VObj::CArray<CTableGrid>& tabl
             continue;
         }
         const std::span own = rest.first(CountWithoutSums(rest, found.GetCount()));
-        if (AreTable(own, FindColumnsOfCells(own))) {
+        if (AreTable(own, FindColumnsOfCells(own)) && !(hasEntries && AreEntries(own))) {
             const auto reachesNames = [&](const CTableGrid& other) {
                 return other.rows.back() > rows[begin - 1].GetRect().top &&
                        AreAboveEachOther(other.GetRect(), own.front().GetRect());
