@@ -1286,6 +1286,37 @@ TEST(WordExport, PlacesToFillInAreTabsWithLines) {
     EXPECT_EQ(docx.FindAll("w:pBdr").size(), 3u);  // those below the title and the names
 }
 
+/// So they stay side by side when somebody types. A name and its value may be one line of text.
+TEST(WordExport, FieldsOfFormsStandInRowsWithTheirNames) {
+    constexpr int thick = 4;
+    Tests::CDrawnPage drawn({2480, 3508});
+    const auto document = VObj::Make<CExportedDocument>();
+    auto& page = document->AddPage({2480, 3508});
+    page.AddText(1, {{u"Name:", 200, 420}, {u"Town:", 200, 620}});
+    page.AddParagraph(2, {{u"Colour:            Red", 200, 820}});
+    for (const int top : {400, 600, 800}) {
+        for (const int y : {top, top + 60}) {
+            drawn.Fill({360, y, 1000, y + thick}, 0);
+            page.AddBlock(u"DocumentProcessing.SeparatorBlock", y, {360, y, 1000, y + thick});
+        }
+        drawn.Fill({360, top, 360 + thick, top + 60}, 0);
+        drawn.Fill({1000 - thick, top, 1000, top + 60}, 0);
+    }
+    page.picture = drawn.MakeDocument();
+    const CXmlElement docx =
+        Tests::ReadXml(Write(EFormat::Docx, MakeWordParams(Word::Columns), *document)["word/document.xml"]);
+    std::vector<std::string> rows;
+    for (const CXmlElement* const row : docx.FindAll("w:tr")) {
+        for (const CXmlElement* const cell : row->FindAll("w:tc")) {
+            const auto borders = cell->FindAll("w:tcBorders");
+            if (!borders.empty() && borders.front()->children.size() == 4) {
+                rows.push_back(row->text + "|" + cell->text);
+            }
+        }
+    }
+    EXPECT_THAT(rows, ElementsAre("Name:|", "Town:|", "Colour:Red|Red"));
+}
+
 TEST(WordExport, UnderscoresInCellsAreNoBorders) {
     for (const bool isToFillIn : {false, true}) {
         const auto document = VObj::Make<CExportedDocument>();

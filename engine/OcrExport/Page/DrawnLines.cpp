@@ -498,6 +498,42 @@ void EraseLines(CPage& page, const CRect& frame) {
     std::erase_if(page.blocks, [&](const CBlock& block) { return IsLineOf(page, frame, block); });
 }
 
+/// Some of the words of a paragraph that is a single line.
+CParagraph CutLine(const CParagraph& whole, std::size_t firstWord, std::size_t endWord) {
+    CParagraph part = whole;
+    const CLine& line = whole.lines.front();
+    const int32_t begin = line.words[firstWord].begin;
+    const int32_t end = line.words[endWord - 1].end;
+    const auto cut = [](auto& all, int32_t from, int32_t to) {
+        all = std::remove_reference_t<decltype(all)>(all.begin() + from, all.begin() + to);
+    };
+    CLine& own = part.lines.front();
+    cut(own.text, begin, end);
+    cut(own.chars, begin, end);
+    own.params = {};
+    cut(own.words, static_cast<int32_t>(firstWord), static_cast<int32_t>(endWord));
+    own.rect = {};
+    for (CWord& word : own.words) {
+        word.begin -= begin;
+        word.end -= begin;
+        Unite(own.rect, word.rect);
+    }
+    part.runs.clear();
+    int32_t runBegin = 0;
+    for (const CRun& run : whole.runs) {
+        const auto length = static_cast<int32_t>(run.text.size());
+        const int32_t from = std::clamp(begin - runBegin, 0, length);
+        const int32_t to = std::clamp(end - runBegin, from, length);
+        if (from < to) {
+            CRun& cutRun = part.runs.emplace_back(run);
+            cut(cutRun.text, from, to);
+            own.params.Append(to - from, run.params);
+        }
+        runBegin += length;
+    }
+    return part;
+}
+
 /// Whether a line of text runs into the box from outside.
 bool IsCrossed(const CPage& page, const CRect& frame) {
     bool isCrossed = false;
@@ -508,6 +544,50 @@ bool IsCrossed(const CPage& page, const CRect& frame) {
                                   line.rect.left < frame.left - near && line.rect.right > frame.left + near);
     });
     return isCrossed;
+}
+
+/// Whether the next box above or below shares a line with this one, as the cells of a table do.
+bool IsInGrid(const CPage& page, const CRect& frame) {
+    const int32_t near = page.resolution / 12;
+    return std::ranges::any_of(page.blocks, [&](const CBlock& block) {
+        const CRect& line = block.rect;
+        const int32_t distance = std::max(frame.top - line.top, line.bottom - frame.bottom);
+        return block.IsLevelLine() && std::abs(line.left - frame.left) <= near &&
+               std::abs(line.right - frame.right) <= near && std::abs(distance - Height(frame)) * 5 < Height(frame);
+    });
+}
+
+/// A value in a box behind its name, which are one line of text, becomes a text of its own.
+void PutValueApart(CPage& page, const CRect& frame) {
+    if (IsInGrid(page, frame)) {
+        return;
+    }
+    for (std::size_t i = 0; i < page.blocks.size(); ++i) {
+        CBlock& block = page.blocks[i];
+        if (!IsPlainText(block) || block.paragraphs.size() != 1 || block.paragraphs.front().lines.size() != 1) {
+            continue;
+        }
+        const CParagraph& whole = block.paragraphs.front();
+        const CLine& line = whole.lines.front();
+        const auto value =
+            std::ranges::find_if(line.words, [&](const CWord& word) { return word.rect.left >= frame.left; });
+        const bool isInside =
+            std::all_of(value, line.words.end(), [&](const CWord& word) { return IsInside(frame, word.rect); });
+        if (value == line.words.begin() || value == line.words.end() || !isInside ||
+            std::prev(value)->rect.right > frame.left || whole.GetText() != line.text) {
+            continue;
+        }
+        const auto cut = static_cast<std::size_t>(value - line.words.begin());
+        CBlock name = block;
+        name.paragraphs = {CutLine(whole, 0, cut)};
+        CBlock boxed = block;
+        boxed.paragraphs = {CutLine(whole, cut, line.words.size())};
+        FitToLines(name);
+        FitToLines(boxed);
+        page.blocks[i] = std::move(name);
+        page.blocks.insert(page.blocks.begin() + static_cast<std::ptrdiff_t>(i) + 1, std::move(boxed));
+        return;
+    }
 }
 
 /// Whether the box has one text below the other, and nothing else but lines, if it may have any.
@@ -613,6 +693,7 @@ CRect TakeFrames(CPage& page) {
     const CPageColors colors(page);
     CRect ofPage;
     const auto take = [&](const CRect& frame) {
+        PutValueApart(page, frame);
         if (Width(frame) * 5 <= page.size.width * 4 || Height(frame) * 5 <= page.size.height * 4) {
             if (IsCrossed(page, frame)) {  // no paragraph can have a box around its end
                 EraseLines(page, frame);

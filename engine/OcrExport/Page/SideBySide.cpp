@@ -13,8 +13,16 @@ using CEdges = VObj::CArray<int32_t>;
 using VObj::CInterval;
 using VObj::CRect;
 
-/// What lines of text below each other may have in common.
+/// Whether a block is a box, maybe empty, in which something is to be written or was.
+bool IsField(const CBlock& block) {
+    return block.content == EContent::Text && !block.frame.IsEmpty() && !block.IsSideways();
+}
+
+/// What texts below each other may have in common, so that they don't stand side by side.
 int32_t GetCommonHeight(const CBlock& block) {
+    if (IsField(block)) {
+        return (block.rect.bottom - block.rect.top) / 8;
+    }
     if (block.paragraphs.empty()) {
         return 0;
     }
@@ -26,7 +34,7 @@ bool IsShortText(const CBlock& block) {
     constexpr std::size_t most = 4;
     std::size_t lineCount = 0;
     std::ranges::for_each(block.paragraphs, [&](const CParagraph& each) { lineCount += each.lines.size(); });
-    return IsPlainText(block) && !block.isAside && lineCount <= most;
+    return (IsPlainText(block) || IsField(block)) && !block.isAside && lineCount <= most;
 }
 
 /// Blocks that follow each other, in the order of their tops; what stands side by side is one part.
@@ -67,11 +75,23 @@ void MakeGrid(const CBlocks& blocks, CBlock& table) {
     const auto add = [](VObj::CArray<CInterval>& gaps, int32_t end, int32_t next) {
         gaps.push_back({std::min(end, next), std::max(end, next)});
     };
+    const auto addEdge = [](VObj::CArray<CInterval>& gaps, int32_t edge, int32_t begin, int32_t end, int32_t near) {
+        if (edge - near > begin && edge + near < end) {
+            gaps.push_back({edge - near, edge + near});
+        }
+    };
     for (const CBlock* const block : blocks) {
         const CRect& rect = block->rect;
         if (block->IsLevelLine()) {
             add(rowGaps, rect.top, rect.bottom);
             continue;
+        }
+        if (IsField(*block)) {  // whose lines stay where they are
+            const int32_t near = GetCommonHeight(*block) / 2;
+            addEdge(rowGaps, rect.top, table.rect.top, table.rect.bottom, near);
+            addEdge(rowGaps, rect.bottom, table.rect.top, table.rect.bottom, near);
+            addEdge(columnGaps, rect.left, table.rect.left, table.rect.right, near);
+            addEdge(columnGaps, rect.right, table.rect.left, table.rect.right, near);
         }
         for (const CBlock* const other : blocks) {
             const CRect& next = other->rect;
@@ -113,7 +133,13 @@ bool FillCells(const CBlocks& blocks, Kavari::CBlockColor ofDoubts, CBlock& tabl
         if (std::ranges::any_of(table.cells, [&](const auto& other) { return Touches(cell.grid, other.grid); })) {
             return false;
         }
-        TakeGround(cell, FindGround(block->paragraphs, ofDoubts));
+        if (IsField(*block)) {
+            cell.borders.fill(block->hasLines);
+            cell.ground = block->ground;
+            cell.content.frame = {};
+        } else {
+            TakeGround(cell, FindGround(block->paragraphs, ofDoubts));
+        }
         table.cells.push_back(std::move(cell));
     }
     return true;
@@ -218,7 +244,8 @@ void PutIntoTables(CPage& page, const VObj::CArray<CBlocks>& parts, std::size_t 
     VObj::CArray<std::pair<CBlocks, CBlock>> tables;
     for (const CBlocks& rows : JoinRows(page, parts)) {
         VObj::COptional<CBlock> table = MakeTable(rows, ofDoubts);
-        if (table && table->columns.size() > fewestColumns) {
+        const bool hasFields = std::ranges::any_of(rows, [](const CBlock* block) { return IsField(*block); });
+        if (table && (hasFields || table->columns.size() > fewestColumns)) {
             tables.emplace_back(rows, std::move(*table));
         }
     }
@@ -235,10 +262,42 @@ void PutIntoTables(CPage& page, const VObj::CArray<CBlocks>& parts, std::size_t 
     page.blocks = std::move(blocks);
 }
 
+/// Whether several lines of a text have a box of their own beside them, as the names of a form's fields.
+bool NamesFields(const CBlock& text, const CPage& page) {
+    const auto hasField = [&](const CParagraph& paragraph) {
+        const CRect& line = paragraph.lines.front().rect;
+        const int32_t middle = (line.top + line.bottom) / 2;
+        return std::ranges::any_of(page.blocks, [&](const CBlock& block) {
+            return IsField(block) && block.rect.top < middle && block.rect.bottom > middle &&
+                   block.rect.bottom - block.rect.top < 4 * (line.bottom - line.top) && !Touches(block.rect, text.rect);
+        });
+    };
+    return IsPlainText(text) && std::ranges::count_if(text.paragraphs, hasField) > 1 &&
+           std::ranges::all_of(text.paragraphs, [](const CParagraph& each) { return each.lines.size() == 1; });
+}
+
+/// Each becomes a text of its own.
+void SeparateNames(CPage& page) {
+    VObj::CArray<CBlock> blocks;
+    for (const CBlock& block : page.blocks) {
+        if (!NamesFields(block, page)) {
+            blocks.push_back(block);
+            continue;
+        }
+        for (const CParagraph& paragraph : block.paragraphs) {
+            CBlock& name = blocks.emplace_back(block);
+            name.paragraphs = {paragraph};
+            FitToLines(name);
+        }
+    }
+    page.blocks = std::move(blocks);
+}
+
 }  // namespace
 
 void PutSideBySideIntoCells(CPage& page, Kavari::CBlockColor ofDoubts) {
     constexpr std::size_t manyColumns = 4;
+    SeparateNames(page);
     CBlocks all;
     std::ranges::transform(page.blocks, std::back_inserter(all), [](const CBlock& block) { return &block; });
     PutIntoTables(page, DivideByHeight(std::move(all)), manyColumns, ofDoubts);

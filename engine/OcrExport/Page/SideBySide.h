@@ -6,7 +6,8 @@ namespace OcrExport {
 
 /// Short texts that stand side by side where the page has no columns become the cells of a table without lines: below
 /// each other they would push all that follows down, and maybe onto the next page. So do those in many columns, as in
-/// the head of a table. Lines between them are borders of the cells.
+/// the head of a table. Lines between them are borders of the cells, and so are those of boxes to
+/// fill in, which stay beside their names when somebody types.
 void PutSideBySideIntoCells(CPage& page, Kavari::CBlockColor ofDoubts);
 
 }  // namespace OcrExport

@@ -508,20 +508,29 @@ void Mirror(CTableGrid& grid) {
     }
 }
 
-/// Whether names and values stand as in a table, but each value on a line of its own length, as on forms. These lines
-/// belong to their texts.
+/// Whether names and values stand as in a table, but each value on a line of its own length, or in a box apart from the
+/// next one, as on forms. These lines belong to their texts.
 bool IsFilledForm(const CTableGrid& table, const CPieces& pieces) {
     const VObj::CRect place = table.GetRect();
     const int32_t height = Height(place) / static_cast<int32_t>(table.rows.size() - 1);
-    VObj::CArray<int32_t> ends;
+    VObj::CArray<VObj::CRect> lines;
     for (const CPiece& piece : pieces) {
         const VObj::CRect& line = piece.rect;
         if (piece.isRule && Width(line) > Height(line) && line.top > place.top &&
             line.top < place.bottom + height / 3 && line.left > place.left + height && line.left < place.right) {
-            ends.push_back(line.right);
+            lines.push_back(line);
         }
     }
-    return table.columns.size() == 3 && ends.size() > 1 && std::ranges::max(ends) - std::ranges::min(ends) > 3 * height;
+    if (table.columns.size() != 3 || lines.size() < 2) {
+        return false;
+    }
+    std::ranges::sort(lines, {}, &VObj::CRect::top);
+    const auto areApart = [&](const VObj::CRect& above, const VObj::CRect& below) {
+        const int32_t distance = below.top - above.bottom;
+        return distance * 5 > height && distance * 5 < 3 * height;
+    };
+    const auto [shortest, longest] = std::ranges::minmax(lines, {}, &VObj::CRect::right);
+    return longest.right - shortest.right > 3 * height || std::ranges::adjacent_find(lines, areApart) != lines.end();
 }
 
 }  // namespace
