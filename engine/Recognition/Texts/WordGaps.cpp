@@ -15,6 +15,11 @@ static float GetStep(const VObj::CRect& letter, const VObj::CRect& next) {
     return static_cast<float>(next.left + next.right - letter.left - letter.right) / 2;
 }
 
+/// One of the letters that make up a shape: those that touch each other are as wide as all their places.
+static int32_t GetLetterWidth(const VObj::CRect& shape, float widest) {
+    return Width(shape) / std::max(static_cast<int32_t>(static_cast<float>(Width(shape)) / widest + 0.3f), 1);
+}
+
 float MeasurePitch(PIX* ink, const VObj::CRect& line) {
     constexpr std::size_t fewest = 5;
     const VObj::CArray<VObj::CRect> shapes = FindLetterShapes(ink, line);
@@ -29,11 +34,16 @@ float MeasurePitch(PIX* ink, const VObj::CRect& line) {
     if (pitch > TextLayout::LeastSpread * Height(*std::ranges::max_element(shapes, {}, Height))) {
         return 0;  // as between the signs of "x + y = z"
     }
+    constexpr std::size_t enoughToTell = 25;  // a few letters may touch each other by chance
+    const float widest = shapes.size() < enoughToTell ? HUGE_VALF : pitch;
     int32_t count = 0;
     int32_t narrowCount = 0;
     for (std::size_t i = 1; i < shapes.size(); ++i) {
-        const float places = steps[i - 1] / pitch;
-        const auto [narrower, wider] = std::minmax({Width(shapes[i - 1]), Width(shapes[i])});
+        const int32_t before = GetLetterWidth(shapes[i - 1], widest);
+        const int32_t behind = GetLetterWidth(shapes[i], widest);
+        const auto [narrower, wider] = std::minmax({before, behind});
+        const auto room = static_cast<float>(shapes[i].left - shapes[i - 1].right);
+        const float places = (room + static_cast<float>(before + behind) / 2) / pitch;
         const bool isOnGrid = static_cast<float>(wider) < 1.05f * pitch && places > 0.5f &&
                               std::abs(places - std::round(places)) <= 0.15f;
         count += isOnGrid ? 1 : 0;
