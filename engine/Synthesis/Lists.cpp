@@ -31,6 +31,15 @@ bool IsNextMark(const CMark& mark, const CMark& next) {
     return next.before == mark.before && next.number == mark.number + (mark.number < 0 ? -1 : 1);
 }
 
+/// "* Significance", to which a star behind a word leads, or which stands with "** No significance".
+bool IsNoteWithStar(const CDocumentFacts& facts, const CParagraphFacts& paragraph) {
+    const CPageFacts& page = facts.pages[static_cast<std::size_t>(paragraph.page)];
+    return paragraph.beginning.starts_with(u'*') &&
+           (page.noteSigns.contains(u"*") || std::ranges::any_of(facts.Of(page), [](const CParagraphFacts& other) {
+                return other.beginning.starts_with(u"**");
+            }));
+}
+
 /// Numbers of items follow each other, other than those of dates, prices and names: "14. September", "J. Smith". Below
 /// a list, "1. Chairman" is no item: no second one follows.
 bool IsItem(const CDocumentFacts& facts, std::size_t index) {
@@ -43,6 +52,7 @@ bool IsItem(const CDocumentFacts& facts, std::size_t index) {
         return its && (&other < &facts.paragraphs[index] ? IsNextMark(*its, *mark) : IsNextMark(*mark, *its));
     };
     return TextLayout::GetMarkerLength(facts.paragraphs[index].beginning) > 0 &&
+           !IsNoteWithStar(facts, facts.paragraphs[index]) &&
            (!mark || std::ranges::any_of(std::span(facts.paragraphs).subspan(begin, end - begin), isNext));
 }
 
