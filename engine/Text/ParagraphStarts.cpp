@@ -214,7 +214,7 @@ private:
         constexpr std::size_t few = 16;
         constexpr double nearly = 1.2;
         for (std::size_t i = 1; i < lines.size() && text.fonts.empty(); ++i) {
-            const auto [least, most] = std::minmax(GetWidth(lines[i - 1]), GetWidth(lines[i]));
+            const auto [least, most] = std::minmax({GetWidth(lines[i - 1]), GetWidth(lines[i])});
             if (lines[i].letters.size() < few && IsInSentence(lines[i - 1], lines[i]) && most < nearly * least) {
                 lines[i].size = lines[i - 1].size;
             }
