@@ -62,11 +62,13 @@ std::pair<long, long> GetTableColumn(const CTextFacts& text) {
 
 CPageFormats::CPageFormats(const CDocumentFacts& documentFacts, const CPageFacts& formattedPage)
     : facts(documentFacts), page(formattedPage) {
-    int64_t balance = 0;
+    int64_t inFlow = 0;
+    int64_t inTables = 0;
     for (const CParagraphFacts& paragraph : facts.Of(page)) {
-        balance += TellStretched(paragraph);
+        (IsInTable(facts.TextOf(paragraph).place) ? inTables : inFlow) += TellStretched(paragraph);
     }
-    isStretched = balance > 1;  // one line may end there by chance
+    isStretched = inFlow > 1;  // one line may end there by chance
+    areCellsStretched = inTables > 1;
     std::map<CTableColumn, VObj::CArray<std::size_t>> columns;
     for (std::size_t i = page.beginParagraph; i < page.endParagraph; ++i) {
         if (const CTextFacts& text = facts.TextOf(facts.paragraphs[i]); text.place != ETextPlace::Flow) {
@@ -282,7 +284,8 @@ void CPageFormats::FindIndents(const CParagraphFacts& paragraph, const CColumn& 
     const double em = paragraph.GetSize();
     const auto& lines = paragraph.lines;
     // Some lines end below each other by chance, and of two lines the longer one always ends where both do.
-    const bool isJustified = isStretched && CountFull(paragraph) + 1 == std::ssize(lines) &&
+    const bool areOthers = IsInTable(facts.TextOf(paragraph).place) ? areCellsStretched : isStretched;
+    const bool isJustified = areOthers && CountFull(paragraph) + 1 == std::ssize(lines) &&
                              (lines.size() > 2 || (lines.size() == 2 && TellStretched(paragraph) > 0));
     format.justification = isJustified ? EJustification::LastLineLeft : EJustification::None;
     double left = lines.front().left;

@@ -33,8 +33,9 @@ private:
     const CPageFacts& page;
     /// What most texts of each column have in common, if that is one thing.
     std::map<CTableColumn, VObj::COptional<CSharedEdge>> sharedEdges;
-    /// Whether most lines of its paragraphs end at one edge.
+    /// Whether most lines of its paragraphs end at one edge, and whether those in the cells of its tables do.
     bool isStretched = false;
+    bool areCellsStretched = false;
 
     int32_t TellStretched(const CParagraphFacts& paragraph) const;
     CColumn FindColumn(const CParagraphFacts& paragraph) const;

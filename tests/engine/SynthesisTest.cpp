@@ -890,6 +890,19 @@ TEST_F(Synthesis, ShortWordsAboveColumnsLookLikeTheOthersThere) {
     EXPECT_FALSE(Paragraph(1, 4).params.At(0).isBold);
 }
 
+/// However the page's other texts are set.
+TEST_F(Synthesis, CellsAreNotStretchedForTheTextAroundTheirTable) {
+    Tests::CComposedPage& page = document->AddPage();
+    page.AddBlock(1, u"Lines of a cell may\nend at one edge, as\nthese do", {.right = 180});
+    page.AddBlock(2, u"but those beside it\ndo\nnot", {});
+    PutIntoTable(page, 2);
+    page.MoveTo(300);
+    page.AddBlock(4, Body);
+    Run();
+    EXPECT_EQ(Paragraph(1, 1).format.justification, EJustification::None);
+    EXPECT_EQ(Paragraph(1, 4).format.justification, EJustification::LastLineLeft);
+}
+
 /// The last letters of "Hilary" may be one shape, which reaches down as far as its "y".
 TEST(LetterHeights, AreNotThoseOfJoinedLetters) {
     TextLayout::CRecognizedText text;

@@ -1039,6 +1039,20 @@ TEST(WordExport, TextsHaveRoomAboveThemAndStayBesideEachOther) {
     EXPECT_NEAR(tops[3] - tops[2], 8 * 1440 / 300, 2);
 }
 
+/// Other fonts than the page's may be taken, which are a little wider.
+TEST(WordExport, WordsInNarrowCellsAreWrittenWhole) {
+    const auto document = VObj::Make<CExportedDocument>();
+    document->AddPage().AddTable(1, {200, 310, 800}, {300, 370},
+                                 {{{0, 0, 1, 1}, u"illicitly"}, {{1, 0, 2, 1}, u"with room"}});
+    const auto params = MakeParams<Export::CWordParams>([](auto& changed) {
+        changed.layout = Word::Columns;
+        changed.attributes.Set(Kavari::TRtfExportOptions::KeepCharacterSpacing, true);
+    });
+    const CXmlElement docx = Tests::ReadXml(Write(EFormat::Docx, params, *document)["word/document.xml"]);
+    ASSERT_EQ(docx.FindAll("w:w").size(), 1u);
+    EXPECT_NEAR(std::stoi(docx.FindAll("w:w").at(0)->Get("w:val")), 88, 6);
+}
+
 /// Else a page that is full would run over.
 TEST(WordExport, RowsGiveBackWhatThoseAboveThemTakeMore) {
     const auto document = VObj::Make<CExportedDocument>();

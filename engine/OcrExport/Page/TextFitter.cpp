@@ -60,6 +60,13 @@ int32_t CTextFitter::FindWidth(const CParagraph& paragraph) {
     return static_cast<int32_t>(std::lround(widest));
 }
 
+/// Where a line can end for the first time: before a blank, or behind a hyphen before a letter.
+static std::size_t FindBreak(VObj::CUnicodeStringView text) {
+    const std::size_t blank = std::min(text.find(u' '), text.size());
+    const std::size_t behind = std::min(text.find(u'-', 1), blank) + 1;
+    return behind < blank && !TextLayout::IsDigit(text[behind]) ? behind : blank;
+}
+
 VObj::COptional<std::pair<int32_t, int32_t>> CTextFitter::FindRoom(const CParagraph& paragraph, int32_t firstLineIndent,
                                                                    int32_t markerLength) {
     const double scale = paragraph.runs.front().params.scaling / 1000.0;
@@ -72,7 +79,7 @@ VObj::COptional<std::pair<int32_t, int32_t>> CTextFitter::FindRoom(const CParagr
         least = std::max(least, width.width);
         if (i + 1 < paragraph.lines.size()) {
             const CLine& next = paragraph.lines[i + 1];
-            const std::size_t wordEnd = std::min(next.text.find(u' '), next.text.size());
+            const std::size_t wordEnd = FindBreak(next.text);
             const CWidth word = Measure(next, 0, static_cast<int32_t>(wordEnd));
             const CWidth blank = Measure(u" ", next.params.GetRuns().front().value);
             most = std::min(most, width.width + (word.width + (line.text.ends_with(u'-') ? 0 : blank.width)) * scale);
@@ -118,13 +125,19 @@ CTextFitter::CLook CTextFitter::LookOf(const CParagraph& paragraph) {
     return {looks.fontName, looks.size, looks.isBold, looks.isItalic};
 }
 
+/// As guessed widths may be, but not for a title in narrow letters.
+static constexpr double QuiteWrong = 1.3;
+
 /// Where a line leads to a number with dots, these take what room the letters leave.
 CTextFitter::CFit CTextFitter::Fit(const CPage& page, const CParagraph& paragraph, bool hasOwnRoom) {
     CFit fit;
     VObj::CRect rect;
     for (const CLine& line : paragraph.lines) {
         if (hasOwnRoom || !TextLayout::FindLeader(line.text)) {
-            const CWidth width = Measure(line);
+            CWidth width = Measure(line);
+            // Its font is mostly that of the page, and those that programs take instead are a little wider.
+            const double own = 1.05 * page.ToTwips(line.rect.right - line.rect.left);
+            width.width = hasOwnRoom && width.isGuessed && width.width < QuiteWrong * own ? own : width.width;
             fit.widest = width.width > fit.widest.width ? width : fit.widest;
             fit.letterCount += line.text.size();
             Unite(rect, line.rect);
@@ -174,9 +187,8 @@ double CTextFitter::FindScale(const CPage& page, const CParagraph& paragraph, VO
     const CFit fit = Fit(page, paragraph, cell.has_value());
     const double scale = cell ? *cell / std::max(fit.widest.width, 1.0) : fit.GetScale();
     const bool isJustified = paragraph.format.justification != TextLayout::EJustification::None;
-    // What is a little too wide finds room, less where lines fill a column. Guesses may be quite wrong, but not for a
-    // title in narrow letters.
-    const double tolerated = fit.widest.isGuessed ? 1.3 : cell ? 1 : isJustified ? 1.01 : 1.04;
+    // What is a little too wide finds room, less where lines fill a column.
+    const double tolerated = cell ? 1 : fit.widest.isGuessed ? QuiteWrong : isJustified ? 1.01 : 1.04;
     const bool isKnown =
         cell || (fit.letterCount >= fewLetters && (!fit.widest.isGuessed || paragraph.lines.size() == 1));
     const double own = isKnown && scale > 0 && scale * tolerated < 1 ? scale : 1;
