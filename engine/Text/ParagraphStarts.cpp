@@ -214,9 +214,12 @@ private:
         constexpr std::size_t few = 16;
         constexpr double nearly = 1.2;
         for (std::size_t i = 1; i < lines.size() && text.fonts.empty(); ++i) {
-            const auto [least, most] = std::minmax({GetWidth(lines[i - 1]), GetWidth(lines[i])});
-            if (lines[i].letters.size() < few && IsInSentence(lines[i - 1], lines[i]) && most < nearly * least) {
-                lines[i].size = lines[i - 1].size;
+            const CLine& above = lines[i - 1];
+            CLine& line = lines[i];
+            const auto [least, most] = std::minmax({GetWidth(above), GetWidth(line)});
+            if (line.letters.size() < few && line.baseline > above.baseline + above.size / 2 &&
+                IsInSentence(above, line) && most < nearly * least) {
+                line.size = above.size;
             }
         }
     }
@@ -446,8 +449,9 @@ private:
     bool Begins(std::size_t index) const {
         const CLine& above = lines[index - 1];
         const CLine& line = lines[index];
-        if (lines[paragraph].initialBottom > line.baseline - 0.5 * height &&
-            line.left > lines[paragraph].left + height) {
+        const CLine& first = lines[paragraph];
+        if (first.initialBottom > line.baseline - 0.5 * height && line.baseline > first.baseline + 0.5 * height &&
+            line.left > first.left + height) {
             return false;
         }
         const bool isInSentence = IsInSentence(above, line);

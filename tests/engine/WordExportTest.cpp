@@ -948,6 +948,10 @@ TEST(WordExport, LinesRunAroundALargeInitial) {
             paragraph.params = {};
             paragraph.params.Append(1, large);
             paragraph.params.Append(others);
+            auto read = std::make_shared<TextLayout::CRecognizedText>(*paragraph.places.At(0).text);
+            read->chars[0].rect.bottom = 360;  // it reaches the second line
+            paragraph.places = {};
+            paragraph.places.Append(paragraph.GetLength(), {read, 0});
         });
     const CXmlElement docx =
         Tests::ReadXml(Write(EFormat::Docx, MakeWordParams(Word::Columns), *document)["word/document.xml"]);
