@@ -231,7 +231,7 @@ std::shared_ptr<Buffer> TakePage(QPDF& document, QPDFPageObjectHelper page, EMar
 }
 
 std::shared_ptr<Buffer> TakePageToBeRead(QPDF& document, QPDFPageObjectHelper page, int32_t scale) {
-    return TakePageAlone(document, page, EMarks::OnlyFields, scale);
+    return TakePageAlone(document, page, EMarks::All, scale);
 }
 
 }  // namespace PdfService

@@ -938,15 +938,20 @@ TEST_F(DigitalPages, HaveTheTicksOfTheirForms) {
         Story + "\n\u2610 Friends \u2612 Family\n\u2610 Adults \u2612 Children");
 }
 
+/// What is shown of a note.
+static std::string MakeNote(const std::string& content) {
+    return "<< /Subtype /Form /BBox [0 0 480 300] /Resources << /Font << /F << /Type /Font /Subtype /Type1 "
+           "/BaseFont /Helvetica >> >> >> /Length " +
+           std::to_string(content.size()) + " >>\nstream\n" + content + "\nendstream";
+}
+
 TEST_F(DigitalPages, MayHaveAllTheirTextInNotes) {
     const VObj::CString text = "Order lI1O0-S5B8";
     const VObj::CString content = Write(text, 60, 260);
     EXPECT_EQ(Read({.content = "",
                     .entries = Page + VObj::CString(" /Annots [<< /Subtype /FreeText /F 4 /Rect [0 0 480 300] "
                                                     "/AP << /N 3 0 R >> >>]")},
-                   {"<< /Subtype /Form /BBox [0 0 480 300] /Resources << /Font << /F << /Type /Font /Subtype /Type1 "
-                    "/BaseFont /Helvetica >> >> >> /Length " +
-                    std::to_string(content.size()) + " >>\nstream\n" + content + "\nendstream"}),
+                   {MakeNote(content)}),
               text);
 }
 
@@ -1581,11 +1586,14 @@ TEST_F(DigitalPages, HaveTheSignOfACopyrightThatIsALetterInACircle) {
     for (char letter = 2; letter < 127; ++letter) {
         widths += " 500";
     }
+    const VObj::CString note = Write("lI1O0-S5B8", 60, 60);  // which nobody could read without the file
     EXPECT_EQ(Read({.content = Write(Story, 60, 260) + Write("c", 60, 160, 9) + circle + Write("2009", 76, 160, 9),
-                    .entries = Page,
+                    .entries = Page + VObj::CString(" /Annots [<< /Subtype /FreeText /F 4 /Rect [0 0 480 300] "
+                                                    "/AP << /N 3 0 R >> >>]"),
                     .font = "/Subtype /Type1 /BaseFont /Helvetica /FirstChar 1 /LastChar 126 /Widths [" + widths +
-                            "] /Encoding << /BaseEncoding /WinAnsiEncoding /Differences [1 /circlecopyrt] >>"}),
-              Story + "\n\u00A9 2009");
+                            "] /Encoding << /BaseEncoding /WinAnsiEncoding /Differences [1 /circlecopyrt] >>"},
+                   {MakeNote(note)}),
+              Story + "\n\u00A9 2009\nlI1O0-S5B8");
 }
 
 TEST_F(PagesWithLetterMaps, HaveTheCapitalsThatOneSees) {
