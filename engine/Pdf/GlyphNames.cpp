@@ -169,6 +169,10 @@ CTable FindWideLigatures(QPDFObjectHandle font) {
     constexpr CLigature ligatures[] = {{'i', 2.7, u"ffi"}, {'i', 1.6, u"fi"}, {'l', 2.7, u"ffl"},
                                        {'l', 1.6, u"fl"},  {'f', 1.6, u"ff"}, {'h', 1.6, u"Th"}};
     CTable missing;
+    QPDFObjectHandle encoding = font.getKey("/Encoding");
+    if (!encoding.isName() || !encoding.getName().starts_with("/Identity-")) {  // others number glyphs in two ways
+        return missing;
+    }
     const std::map<int64_t, double> widths = ReadWidths(font);
     const std::optional<CTable> table = !widths.empty() ? ReadTable(font.getKey("/ToUnicode")) : std::nullopt;
     std::map<std::string, double> narrowest;

@@ -160,9 +160,11 @@ void CBlockReader::AddDrawnSigns(const CFileText& file, const VObj::CArray<VObj:
             const VObj::CRect rect = straight.placement.FromPicture(line.rect);
             place = rect.top <= MiddleOf(sign).y && MiddleOf(sign).y < rect.bottom ? Joined(place, rect) : place;
         }
-        const auto read =
-            page.GetRecognizer().Read({GetPixels(straight.pix.normalized.get()), straight.resolution, -1}, {place},
-                                      job.paramsId, false, [this](int32_t) { return report.GoOn(); });
+        VObj::COptional<TextLayout::CRecognizedText> read;
+        VObj::WarnAndContinue([&] {  // without a model for the language, there is still all that the file tells
+            read = page.GetRecognizer().Read({GetPixels(straight.pix.normalized.get()), straight.resolution, -1},
+                                             {place}, job.paramsId, false, [this](int32_t) { return report.GoOn(); });
+        });
         const VObj::CUnicodeString found = read ? FindSign(*read, sign) : VObj::CUnicodeString();
         if (!found.empty()) {
             InsertSign(found, straight.placement.ToPicture(sign), block);

@@ -143,6 +143,7 @@ CSigns FindSigns(PIX* page, PIX* ink, int32_t resolution, const CRecognizerSessi
     const CPix all = Checked(pixConvertTo1(page, pale));
     if (!reading.hasSquareLetters) {
         boxes = FindTickBoxes(all.get(), FindShapes(all.get()), resolution);
+        std::ranges::sort(boxes, {}, [](const CTickBox& box) { return box.rect.left; });
     }
     VObj::CArray<VObj::CRect> shapes = FindShapes(ink);
     const int32_t longestDash = resolution / 4;  // it is as long as its letters are large: 18 points

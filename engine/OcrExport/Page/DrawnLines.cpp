@@ -293,7 +293,9 @@ VObj::COptional<CFilledIn> FindFilledIn(const CRect& drawn, std::span<const CBlo
     for (std::size_t i = 0; i < blocks.size(); ++i) {
         for (std::size_t j = 0; j < blocks[i].paragraphs.size(); ++j) {
             const CParagraph& paragraph = blocks[i].paragraphs[j];
-            if (paragraph.lines.size() == 1) {
+            const bool isChanged =
+                std::ranges::any_of(paragraph.runs, [](const CRun& run) { return run.change != EChange::None; });
+            if (paragraph.lines.size() == 1 && !isChanged && paragraph.GetText() == paragraph.lines.front().text) {
                 if (const auto value = FindValue(drawn, paragraph.lines.front(), blocks[i], blocks)) {
                     return CFilledIn{i, j, value->first, value->second};
                 }

@@ -178,7 +178,10 @@ void MoveNotes(CPage& page) {
             const bool isNote = paragraph.role == TextLayout::EStyleRole::Footnote;
             const CNoteMark mark = isNote ? FindMark(paragraph) : CNoteMark();
             CRun* reference = mark.length > 0 ? FindReference(page, mark.text) : nullptr;
-            if (reference == nullptr && mark.length > 0 && TextLayout::IsDigit(mark.text.front())) {
+            const bool isRead = !paragraph.lines.empty() &&  // files tell their words for certain
+                                std::ranges::any_of(paragraph.lines.front().words,
+                                                    [](const CWord& word) { return word.confidence < 100; });
+            if (reference == nullptr && isRead && mark.length > 0 && TextLayout::IsDigit(mark.text.front())) {
                 reference = FindSpoiledReference(page);
             }
             if (reference != nullptr) {

@@ -39,6 +39,7 @@ static void DrawBlanks(VObj::CArray<CRun>& runs) {
         for (std::size_t begin = 0; begin < run.text.size();) {
             const std::size_t end = std::min(run.text.find(LinedTab, begin), run.text.size());
             CRun& part = drawn.emplace_back(run);
+            part.note = begin == 0 ? run.note : nullptr;
             if (begin == end) {
                 part.text = u'\t';
                 part.params.isUnderlined = true;

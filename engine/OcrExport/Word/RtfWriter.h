@@ -42,7 +42,7 @@ private:
     bool hasFacingPages = false;
     bool hasFrames = false;
     bool isInTable = false;
-    /// Where the last paragraph's runs end in the text, if it may go on behind a break.
+    /// Where the last paragraph's runs end in the text, if the next page may go on with it.
     std::size_t lastEnd = std::string::npos;
     /// Whether the next paragraph is the first one behind `EBreak::FullPage`.
     bool isPageFull = false;

@@ -207,7 +207,9 @@ void CWordWriter::KeepLineBreaks(const CLineRoom& column, CParagraph& paragraph,
     const int32_t firstLineIndent = looks.item ? further : looks.firstLineIndent;
     CParagraph belowInitial = paragraph;  // the lines beside one tell nothing of the column
     belowInitial.lines.erase(belowInitial.lines.begin(), belowInitial.lines.begin() + looks.initialLines);
-    const auto widths = fitter.FindRoom(belowInitial, firstLineIndent, looks.item ? looks.item->markerLength : 0);
+    const auto widths = belowInitial.lines.empty()
+                            ? std::nullopt
+                            : fitter.FindRoom(belowInitial, firstLineIndent, looks.item ? looks.item->markerLength : 0);
     const int32_t width = column.GetWidth() + further - looks.indent;
     const int32_t own = width - looks.endIndent;
     if (looks.isJustified) {

@@ -155,7 +155,8 @@ void CWordWriter::AddCellContent(const CPage& page, const CTableLooks& looks, co
         const CRect rect = page.ToTwips(content.rect);
         const int32_t height = std::max(rect.bottom - rect.top, 1);
         const int32_t room = std::max(height - 6 * LineWidth, height / 2);
-        AddNonText(page, content, std::min(width - 2 * looks.padding, (rect.right - rect.left) * room / height), {});
+        const auto smaller = static_cast<int32_t>(int64_t{rect.right - rect.left} * room / height);
+        AddNonText(page, content, std::min(width - 2 * looks.padding, smaller), {});
     } else if (content.paragraphs.empty()) {
         CParagraphLooks empty;
         empty.lineDistance = IsPlain() ? 0 : looks.emptyLineDistance;

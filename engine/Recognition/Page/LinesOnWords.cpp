@@ -139,8 +139,11 @@ VObj::COptional<VObj::CRect> CLineSeeker::FindFrame(const CLine& top, const CLin
         return std::nullopt;
     }
     const auto left = findSide(frame.left, std::min(top.rect.left, bottom.rect.left), -1);
+    if (!left) {
+        return std::nullopt;
+    }
     const auto right = findSide(frame.right, std::max(top.rect.right, bottom.rect.right), 1);
-    if (!left || !right) {
+    if (!right) {
         return std::nullopt;
     }
     frame.left = *left;

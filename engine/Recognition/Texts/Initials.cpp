@@ -35,7 +35,9 @@ VObj::CArray<CInitial> FindInitials(PIX* page, const VObj::CArray<VObj::CRect>& 
     const int32_t usual = MeasureUsualLetters(shapes, LeastLetterHeight(resolution));
     VObj::CArray<CInitial> initials;
     for (const VObj::CRect& letter : shapes) {
-        if (Height(letter) <= least * usual || Height(letter) > most * usual || Width(letter) > 2 * Height(letter)) {
+        const bool isLine = 12 * Width(letter) < Height(letter);
+        if (Height(letter) <= least * usual || Height(letter) > most * usual || Width(letter) > 2 * Height(letter) ||
+            isLine) {
             continue;
         }
         const VObj::COptional<VObj::CRect> next = FindLetterBehind(letter, shapes);

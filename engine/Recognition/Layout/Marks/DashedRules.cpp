@@ -72,6 +72,7 @@ CDashedRules FindDashedRules(const VObj::CArray<VObj::CRect>& shapes, int32_t re
         }
     }
     CDashedRules rules;
+    std::erase_if(rows, [](const CDashes& row) { return row.count < fewest; });
     for (CDashes& row : rows) {
         const VObj::CRect scissors = TakeScissors(shapes, resolution, row.all);
         const VObj::CRect line = Widened(row.all, resolution / 4, 0);
@@ -83,7 +84,7 @@ CDashedRules FindDashedRules(const VObj::CArray<VObj::CRect>& shapes, int32_t re
                    (!Common(line, shape).IsEmpty() || !Common(before, shape).IsEmpty() ||
                     !Common(behind, shape).IsEmpty());
         };
-        if (row.count >= fewest && Width(row.all) > 2 * resolution && std::ranges::none_of(shapes, isText)) {
+        if (Width(row.all) > 2 * resolution && std::ranges::none_of(shapes, isText)) {
             rules.lines.push_back(row.all);
             if (!scissors.IsEmpty()) {
                 rules.signs.push_back(scissors);

@@ -96,6 +96,7 @@ bool DriftApart(const CWrittenCell& one, const CWrittenCell& other) {
 /// each other in the first one: these are names, some of which have no value.
 bool AreValuesWithGaps(const CWrittenRow& texts, std::span<const CRow> lines, std::size_t first) {
     constexpr std::size_t mostAbove = 20;
+    constexpr std::size_t mostBelow = 500;  // more are no page's
     constexpr int32_t fewest = 2;
     const auto goesOn = [&](std::size_t line) {
         return GetStep(lines[line - 1], lines[line]) < MostStep * lines[line].front().size;
@@ -106,7 +107,8 @@ bool AreValuesWithGaps(const CWrittenRow& texts, std::span<const CRow> lines, st
     }
     int32_t gapCount = 0;
     VObj::COptional<std::size_t> value;  // where the last one stands
-    for (; line < lines.size() && (line <= first || goesOn(line)); ++line) {
+    const std::size_t end = std::min(lines.size(), first + mostBelow);
+    for (; line < end && (line <= first || goesOn(line)); ++line) {
         const CPiece& part = lines[line].back();
         if (lines[line].size() == 2 && AreFlush(part.rect.left, texts.cells[1].rect.left, part.size)) {
             gapCount += value && line > *value + 1 ? 1 : 0;
