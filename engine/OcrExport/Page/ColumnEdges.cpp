@@ -55,7 +55,7 @@ bool IsEdgeSeen(const CTableCell* cell, const CTableCell* next) {
 int32_t FindDistance(const CPage& page, int32_t padding) {
     constexpr int32_t least = 50;
     constexpr int32_t indent = 2 * 57;
-    return padding >= least ? padding * page.resolution / 1440 : (padding + indent) * page.resolution / 1440 + 1;
+    return padding >= least ? page.ToPixels(padding) : page.ToPixels(padding + indent) + 1;
 }
 
 /// Where the edge before a column is best, which is at `own` now.
@@ -78,7 +78,7 @@ int32_t FindEdge(const CPage& page, const CTableGrid& grid, int32_t padding, int
     if (!before.CanMoveEdge() || !behind.CanMoveEdge() || gap <= 0) {
         return own;
     }
-    const int32_t beside = std::min(padding * page.resolution / 1440, gap / 2);
+    const int32_t beside = std::min(page.ToPixels(padding), gap / 2);
     const int32_t begin = before.GetRect().right + beside;
     const int32_t end = behind.GetRect().left - FindDistance(page, padding);
     if (before.AreAtRight()) {
@@ -105,7 +105,7 @@ int32_t FindFirstEdge(const CPage& page, const CBlock& table, int32_t padding) {
         ForEachLine(std::span(&cell.content, 1),
                     [&](const CLine& line, const CBlock&) { textLeft = std::min(textLeft, line.rect.left); });
     }
-    return std::min(table.columns.front(), textLeft - padding * page.resolution / 1440);
+    return std::min(table.columns.front(), textLeft - page.ToPixels(padding));
 }
 
 /// Where the last column can end, if nothing shows that it does.

@@ -177,7 +177,6 @@ struct CPiece {
 };
 
 VObj::CArray<CPiece> FindPieces(const CPage& page, bool hasCellForEveryLine) {
-    const auto toPixels = [&](int32_t twips) { return static_cast<int32_t>(int64_t{twips} * page.resolution / 1440); };
     VObj::CArray<CPiece> pieces;
     for (const CBlock& block : page.blocks) {
         for (const CTableCell& own : block.cells) {
@@ -194,8 +193,8 @@ VObj::CArray<CPiece> FindPieces(const CPage& page, bool hasCellForEveryLine) {
                 const CMeasures measures = Measure(page, part);
                 const int32_t height = measures.lineDistance * static_cast<int32_t>(part.lines.size());
                 CPiece& piece = pieces.emplace_back();
-                piece.rect = {block.rect.left, toPixels(measures.top), block.rect.right,
-                              toPixels(measures.top + height)};
+                piece.rect = {block.rect.left, page.ToPixels(measures.top), block.rect.right,
+                              page.ToPixels(measures.top + height)};
                 AddParagraphTo(piece.cell, part);
             }
         }

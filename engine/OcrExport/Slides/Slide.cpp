@@ -348,8 +348,8 @@ void CSlide::AddCell(const CBlock& table, int32_t padding, const CTableCell* cel
     if (cell != nullptr && isFirst && !cell->content.paragraphs.empty()) {
         CRect rect = cell->content.rect;
         above = std::max(Measure(page, cell->content.paragraphs.front()).top - page.ToTwips(rect.top), 0);
-        rect.left += padding * page.resolution / 1440;
-        rect.right -= padding * page.resolution / 1440;
+        rect.left += page.ToPixels(padding);
+        rect.right -= page.ToPixels(padding);
         for (CParagraph paragraph : cell->content.paragraphs) {
             const int32_t room =
                 page.ToTwips(rect.right - rect.left) - FindIndent(page, paragraph, rect.left, rect.right);

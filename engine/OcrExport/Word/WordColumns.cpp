@@ -153,7 +153,7 @@ static void WidenColumns(const CPage& wholePage, std::span<const CBlock> beside,
 
 /// The lines around a page can't be far from its text's edges; so these are moved.
 static void KeepNear(const CPage& page, const CRect& frame, VObj::CArray<CBand>& bands) {
-    const int32_t most = CFrame::MostDistance * page.resolution / 1440;
+    const int32_t most = page.ToPixels(CFrame::MostDistance);
     for (CBand& band : bands) {
         band.columns.front().left = std::clamp(band.columns.front().left, frame.left, frame.left + most);
         band.columns.back().right = std::clamp(band.columns.back().right, frame.right - most, frame.right);

@@ -126,7 +126,7 @@ int32_t CWordWriter::FindGrowth(const CPage& page, const CBlock& block) {
 
 /// Its columns and rows get their sizes here, when all of its rows are known.
 void CWordWriter::AddRoomyTable(const CPage& page, const CBlock& block, CTableLooks looks, double scale) {
-    CBlock table = GiveTextsRoom(page, block, looks.place ? 0 : looks.right * page.resolution / 1440);
+    CBlock table = GiveTextsRoom(page, block, looks.place ? 0 : page.ToPixels(looks.right));
     FitRows(page, looks.lines, table);
     looks.left -= page.ToTwips(block.columns.front() - table.columns.front());
     for (std::size_t i = 1; i < table.rows.size(); ++i) {
@@ -162,7 +162,7 @@ void CWordWriter::AddCellContent(const CPage& page, const CTableLooks& looks, co
         empty.lineDistance = IsPlain() ? 0 : looks.emptyLineDistance;
         AddParagraph({}, empty);
     } else if (HasPlaces(params) && !content.IsSideways()) {
-        const int32_t padding = looks.padding * page.resolution / 1440;
+        const int32_t padding = page.ToPixels(looks.padding);
         const int32_t shift = looks.textEdges.FindShift(page, cell);
         const auto besideLine = [&](std::size_t side) {
             const bool isSeen = looks.hasLines || cell.borders[side] || cell.ground != Kavari::NoColor;

@@ -231,9 +231,8 @@ void CWordWriter::AddFlowingPage(const CPage& writtenPage) {
     ReleaseInnerTitles(page);
     TakeTitleSeparators(page);
     CSectionLooks looks{page.paper, FitMargins(params.margins, page.paper), {}, true};
-    const auto toPixels = [&](int32_t twips) { return static_cast<int32_t>(int64_t{twips} * page.resolution / 1440); };
-    const int32_t textLeft = toPixels(looks.margins.left);
-    const int32_t textRight = page.size.width - toPixels(looks.margins.right);
+    const int32_t textLeft = page.ToPixels(looks.margins.left);
+    const int32_t textRight = page.size.width - page.ToPixels(looks.margins.right);
     looks.header = ReadTitles(page, true, textLeft, textRight, tools.pageCount);
     looks.footer = ReadTitles(page, false, textLeft, textRight, tools.pageCount);
     // Scans of one book differ by a few pixels.
