@@ -140,7 +140,7 @@ VObj::CUnicodeString ReadInitial(PIX* letter, const CEngineSetup& setup) {
 CSigns FindSigns(PIX* page, PIX* ink, int32_t resolution, const CRecognizerSession::CReading& reading) {
     constexpr int32_t pale = 192;
     VObj::CArray<CTickBox> boxes;
-    const CPix all = Checked(pixConvertTo1(page, pale));
+    const CPix all = reading.hasSquareLetters ? CPix() : Checked(pixConvertTo1(page, pale));
     if (!reading.hasSquareLetters) {
         boxes = FindTickBoxes(all.get(), FindShapes(all.get()), resolution);
         std::ranges::sort(boxes, {}, [](const CTickBox& box) { return box.rect.left; });
@@ -464,7 +464,7 @@ static VObj::COptional<CReadPart> ReadPart(const CRecognizerSession::CReading& r
         return std::nullopt;
     }
     const CTextReader reader(
-        *reading.params, reading.languages, covered.pix.get(), ink.get(), signs,
+        *reading.params, reading.languages, ink.get(), signs,
         [&](VObj::CUnicodeStringView word) { return engine->Knows(word); }, reading.hasWideMarks,
         reading.runsDownwards);
     for (CReadPlace place(*start, reading.mayRunToLeft); !place.Empty(tesseract::RIL_BLOCK);) {

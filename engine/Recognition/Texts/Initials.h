@@ -1,6 +1,5 @@
 #pragma once
 
-#include "Recognition/Texts/MisreadWords.h"
 #include "Recognition/Texts/ReadWord.h"
 
 #include <functional>

@@ -70,11 +70,10 @@ float GetDoubtLevel(Kavari::TSuspiciousHighlightLevel level) {
 }  // namespace
 
 CTextReader::CTextReader(const Recognizer::CRecognizerParams& parameters, const CModelLanguages& languagesByModel,
-                         PIX* pixels, PIX* binary, const CSigns& signsOfPage, CDictionary knownWords, bool areMarksWide,
+                         PIX* binary, const CSigns& signsOfPage, CDictionary knownWords, bool areMarksWide,
                          bool areLinesUpright)
     : params(parameters),
       languages(languagesByModel),
-      gray(pixels),
       ink(binary),
       signs(signsOfPage),
       dictionary(std::move(knownWords)),
@@ -242,8 +241,8 @@ const VObj::CUnicodeString& CTextReader::GetLanguage(const CReadPlace& place) co
 void CTextReader::AddLetters(std::span<CReadLetter> letters, TextLayout::CRecognizedText& text) const {
     const VObj::CRect& first = letters[0].found.rect;
     const bool isDash = Width(first) > 2 * Height(first);
-    if (letters.size() == 1 && !IsBox(letters[0]) && !isDash &&
-        text.words.back().begin == text.lines.back().begin && IsBullet(text.words.back().look)) {
+    if (letters.size() == 1 && !IsBox(letters[0]) && !isDash && text.words.back().begin == text.lines.back().begin &&
+        IsBullet(text.words.back().look)) {
         letters[0] = {u"\u2022", {letters[0].found.rect, letters[0].found.confidence, false}, {}};
     }
     VObj::CUnicodeString word;

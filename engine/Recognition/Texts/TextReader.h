@@ -56,10 +56,9 @@ private:
 /// Takes what an engine has read over into texts.
 class CTextReader {
 public:
-    /// Of the pixels that the engine had, the black ones tell where the letters are.
-    CTextReader(const Recognizer::CRecognizerParams& parameters, const CModelLanguages& languagesByModel, PIX* pixels,
-                PIX* binary, const CSigns& signsOfPage, CDictionary knownWords, bool areMarksWide,
-                bool areLinesUpright);
+    /// The black pixels that the engine had tell where the letters are.
+    CTextReader(const Recognizer::CRecognizerParams& parameters, const CModelLanguages& languagesByModel, PIX* binary,
+                const CSigns& signsOfPage, CDictionary knownWords, bool areMarksWide, bool areLinesUpright);
 
     /// Adds the block that the iterator stands on, which is left at the next one or at the end.
     void AddBlock(CReadPlace& place, TextLayout::CRecognizedText& text) const;
@@ -69,7 +68,6 @@ public:
 private:
     const Recognizer::CRecognizerParams& params;
     const CModelLanguages& languages;
-    PIX* const gray;
     PIX* const ink;
     const CSigns& signs;
     const CDictionary dictionary;

@@ -216,6 +216,9 @@ bool CBlockDivision::DivideAtColumns(const CPieces& pieces, bool asWritten) {
 
 /// Whether a line is drawn close below words, and no further than they go.
 bool Underlines(const CPiece& rule, const CPieces& pieces) {
+    if (!rule.isRule) {
+        return false;
+    }
     int32_t common = 0;
     for (const CPiece& piece : pieces) {
         const bool isClose = IsText(piece) && rule.rect.top > MiddleOf(piece.rect).y &&
@@ -224,7 +227,7 @@ bool Underlines(const CPiece& rule, const CPieces& pieces) {
             isClose ? Width(Common({rule.rect.left, 0, rule.rect.right, 1}, {piece.rect.left, 0, piece.rect.right, 1}))
                     : 0;
     }
-    return rule.isRule && common * 10 > Width(rule.rect) * 9;
+    return common * 10 > Width(rule.rect) * 9;
 }
 
 /// Pieces below each other are one text, unless something stands between them or it would take too long to tell.

@@ -105,6 +105,9 @@ private:
     bool HasTextInEachRow(const VObj::CRect& cell) const {
         constexpr int32_t fewest = 3;
         const int32_t rowCount = Height(cell);
+        if (rowCount < fewest) {
+            return false;
+        }
         const int32_t edge = gap / 4;
         const int32_t left = X(cell.left) + edge;
         const int32_t right = X(cell.right) - edge;
@@ -118,7 +121,7 @@ private:
             shortCount += 4 * Width(found) < 3 * (right - left) ? 1 : 0;
             crossed += row > cell.top && !FindInked(text, {left, Y(row) - 1, right, Y(row) + 1}).IsEmpty() ? 1 : 0;
         }
-        return rowCount >= fewest && shortCount * 2 > rowCount && crossed * 4 <= rowCount;
+        return shortCount * 2 > rowCount && crossed * 4 <= rowCount;
     }
     /// Whether the cell can grow over the line at its end: the other side is free, and like it from piece to piece.
     bool IsOpen(const VObj::CRect& cell, int32_t line, EWay way) const {

@@ -174,11 +174,12 @@ VObj::CArray<VObj::CRect> FindRowsBetweenLines(const CPieces& words, const CTabl
     for (std::size_t row = headCount; row + 1 < grid.rows.size(); ++row) {
         bands.emplace_back(words, grid, row);
     }
-    if (const CBand first(words, grid, 0); headCount == 1 && HaveSameLines(first.cells)) {  // it may be no head
+    if (headCount == 1) {
+        const CBand first(words, grid, 0);  // it may be no head
         const auto isAlike = [&](const CBand& band) {
             return band.rows.size() > 1 && band.rows.size() == first.rows.size() && HaveSameLines(band.cells);
         };
-        if (std::ranges::any_of(bands, isAlike)) {
+        if (HaveSameLines(first.cells) && std::ranges::any_of(bands, isAlike)) {
             bands.insert(bands.begin(), first);
         }
     }
