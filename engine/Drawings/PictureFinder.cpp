@@ -51,8 +51,11 @@ public:
     CPictureFinder(const std::vector<CDrawnShape>& drawnShapes, const std::vector<CPlace>& words, double width,
                    double height)
         : texts(words, effort), page{0, 0, width, height} {
+        const bool hasGroundInStrips = IsInStrips(drawnShapes);
         for (const CDrawnShape& shape : drawnShapes) {
-            Add(shape);
+            if (!hasGroundInStrips || !IsStrip(shape)) {
+                Add(shape);
+            }
         }
         JoinDashes(shapes);
     }
@@ -87,6 +90,13 @@ private:
     std::vector<CPlace> barsWithNumbers;
 
     void Add(const CDrawnShape& shape);
+    bool IsStrip(const CDrawnShape& shape) const;
+    bool IsInStrips(const std::vector<CDrawnShape>& drawn) const;
+    /// Whether the page has hardly more than a title, so that a picture that fills it is no ground of texts.
+    bool MayBeCover() const {
+        constexpr std::size_t longestTitle = 15;
+        return texts.GetWords().size() <= longestTitle;
+    }
     bool IsAsPage(const CPlace& place) const { return Area(Common(place, page)) > 0.8 * Area(page); }
     bool DecoratesPage(const CPlace& place) const;
     bool IsBehindText(const CDrawing& picture);
@@ -116,10 +126,22 @@ private:
     std::vector<CFoundPicture> Take();
 };
 
+/// Whether a picture may be a part of one that fills the page, and came in strips.
+bool CPictureFinder::IsStrip(const CDrawnShape& shape) const {
+    return shape.kind == EKind::Picture && Width(Common(shape.place, page)) > 0.9 * Width(page);
+}
+
+/// Whether such strips cover the page. As the ground of its texts they would take along all that is drawn there.
+bool CPictureFinder::IsInStrips(const std::vector<CDrawnShape>& drawn) const {
+    double covered = 0;
+    for (const CDrawnShape& shape : drawn) {
+        covered += IsStrip(shape) ? Area(Common(shape.place, page)) : 0;
+    }
+    return covered > 0.8 * Area(page) && !MayBeCover();
+}
+
 void CPictureFinder::Add(const CDrawnShape& shape) {
-    constexpr std::size_t longestTitle = 15;
-    const bool isCover = shape.kind == EKind::Picture && texts.GetWords().size() <= longestTitle;
-    if (IsAsPage(shape.place) && !isCover) {
+    if (IsAsPage(shape.place) && !(shape.kind == EKind::Picture && MayBeCover())) {
         return;
     }
     if (shape.kind == EKind::Relief) {

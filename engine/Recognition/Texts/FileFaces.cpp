@@ -39,7 +39,7 @@ void CFontLook::Add(char32_t letter, const VObj::CRect& place, PIX* binary) {
         narrowRooms.push_back(Width(place));
         strokes[letter].push_back(Width(ink));
     }
-    if (isLow && Height(ink) > 0) {
+    if (isLow && Height(ink) > 0 && ink.top > place.top) {  // else a rule runs there
         heights.push_back(Height(ink));
     }
     if (Wide.find(letter) != Wide.npos && wideRooms.size() < enough) {
