@@ -30,12 +30,17 @@ char32_t NameSymbol(char32_t code) {
 }  // namespace
 
 void NameSymbols(const VObj::CArray<PdfReader::CFont>& fonts, VObj::CArray<PdfReader::CLetter>& letters) {
-    for (PdfReader::CLetter& letter : letters) {
+    const auto isIn = [&](const PdfReader::CLetter& letter, std::string_view family) {
         const auto font = static_cast<std::size_t>(letter.font);
-        if (letter.code >> 8 == 0xF0 && font < fonts.size() &&
-            std::string_view(fonts[font].name, strnlen(fonts[font].name, sizeof(fonts[font].name))).find("Symbol") !=
-                std::string_view::npos) {
+        return font < fonts.size() &&
+               std::string_view(fonts[font].name, strnlen(fonts[font].name, sizeof(fonts[font].name))).find(family) !=
+                   std::string_view::npos;
+    };
+    for (PdfReader::CLetter& letter : letters) {
+        if (letter.code >> 8 == 0xF0 && isIn(letter, "Symbol")) {
             letter.code = NameSymbol(letter.code);
+        } else if (letter.code == U'e' && isIn(letter, "TeX-fey")) {
+            letter.code = U'\u20AC';
         }
     }
 }

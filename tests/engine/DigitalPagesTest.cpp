@@ -1200,6 +1200,10 @@ TEST_F(DrawingsOnDigitalPages, AreWholeWithTheirLabels) {
         {"a badge as low as a line", "q 60 0 0 10 100 60 cm /I Do Q", {100, 230, 160, 240}},
         {"a pale photo", "q 150 0 0 100 100 40 cm /I Do Q", {100, 160, 250, 260}},
         {"a photo in strips", "q 150 0 0 50 100 40 cm /I Do Q q 150 0 0 50 100 90 cm /I Do Q", {100, 160, 250, 260}},
+        {"a curve on a page whose ground came in strips",
+         "q 480 0 0 40 0 0 cm /I Do Q q 480 0 0 120 0 40 cm /I Do Q q 480 0 0 140 0 160 cm /I Do Q " +
+             Write(Story, 60, 280) + "100 60 m 160 140 l 220 60 l S",
+         {100, 160, 220, 240}},
     };
     for (const auto& [name, drawn, place, entries] : cases) {
         SCOPED_TRACE(name);
@@ -1678,6 +1682,10 @@ TEST_F(DigitalPages, HaveTheSignsOfFormulas) {
                     .font = "/Subtype /Type1 /BaseFont /ABCDEF+SymbolMT /ToUnicode 4 0 R"},
                    {"null", "<< /Length " + std::to_string(map.size()) + " >>\nstream\n" + map + "\nendstream"}),
               "\u03B1+\u03B2=\u03C7");
+    EXPECT_EQ(
+        Read(
+            {.content = Write("e", 60, 260), .entries = Page, .font = "/Subtype /Type1 /BaseFont /ABCDEF+TeX-feymr10"}),
+        "\u20AC");
 }
 
 TEST_F(DigitalPages, HaveTextsOnceThatAreSetTwice) {
