@@ -906,6 +906,22 @@ TEST(Recognition, FindsLinesOfFineDots) {
               3);
 }
 
+/// Black-and-white scans have thin lines in steps, from one row of pixels to the next and back when they were turned.
+TEST(Recognition, FindsThinLinesWhole) {
+    Tests::CDrawnPage page({1500, 1000});
+    page.Write("The old clock on the wall had stopped long ago.", 150, 200);
+    for (int x = 150; x < 1350; ++x) {
+        page.Fill({x, 300 + x / 110 % 2, x + 1, 301 + x / 110 % 2}, 0);
+    }
+    page.Write("Nobody in the village knew how to mend it.", 150, 400);
+    CWork work(page);
+    work.Analyze();
+    const auto line = work.Find<ISeparatorBlock>();
+    ASSERT_TRUE(line);
+    EXPECT_LT(line->region->GetBoundingRect().left, 160);
+    EXPECT_GT(line->region->GetBoundingRect().right, 1340);
+}
+
 TEST(Recognition, LeavesLinesToSignToThemselves) {
     Tests::CDrawnPage page({1500, 1200});
     page.Write("The old clock on the wall had stopped long ago.\nNobody in the village knew how to mend it.", 150, 200);

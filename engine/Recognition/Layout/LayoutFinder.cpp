@@ -262,7 +262,8 @@ VObj::CArray<CLayoutFinder::CSolid> CLayoutFinder::FindTablesAndPictures() {
 }
 
 /// What is black in long lines, or thin and only darker than the paper in very long ones: those between columns are
-/// often pale. They may slope a little, and are paler where they go from one row of pixels to the next.
+/// often pale. They may slope a little, and are paler where they go from one row of pixels to the next: so each has a
+/// pixel more on both of its sides.
 static CPix FindLongLines(const CStraightPage& page, bool isLevel, int32_t shortest) {
     const auto findLines = [=](PIX* ink, int32_t length) {
         const CPix thick = Checked(pixDilateBrick(nullptr, ink, isLevel ? 1 : 3, isLevel ? 3 : 1));
@@ -280,9 +281,9 @@ static CPix FindLongLines(const CStraightPage& page, bool isLevel, int32_t short
     const CPix pale = findLines(findThin(90).get(), 2 * shortest);
     const CPix sure = findLines(findThin(80).get(), shortest / 3);
     pixAnd(sure.get(), sure.get(), pale.get());
-    const CPix lines = Checked(pixSeedfillBinary(nullptr, sure.get(), pale.get(), 8));
+    CPix lines = Checked(pixSeedfillBinary(nullptr, sure.get(), pale.get(), 8));
     pixOr(lines.get(), lines.get(), findLines(page.pix.binary.get(), shortest).get());
-    return Checked(pixErodeBrick(nullptr, lines.get(), isLevel ? 1 : 3, isLevel ? 3 : 1));
+    return lines;
 }
 
 /// Whether a line strikes words out: these reach from the highest to the lowest place of their font.
@@ -337,6 +338,10 @@ void CLayoutFinder::FindRules(CThings& things, const VObj::CRect& part) const {
     }
     for (const bool isLevel : {true, false}) {
         VObj::CArray<VObj::CRect> lines = FindShapes(FindLongLines(straight, isLevel, shortest).get());
+        for (VObj::CRect& line : lines) {
+            const VObj::CRect own = isLevel ? Widened(line, 0, -1) : Widened(line, -1, 0);
+            line = own.IsEmpty() ? line : own;
+        }
         std::erase_if(lines, [&](const VObj::CRect& line) { return RunsThrough(words, line); });
         std::ranges::for_each(lines, addLine);
     }
