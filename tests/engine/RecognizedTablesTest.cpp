@@ -750,6 +750,33 @@ TEST(RecognizedTables, KeepsHeadingsAboveIndentedRows) {
     EXPECT_EQ(table->GetRowCount(), 9);
 }
 
+TEST(RecognizedTables, HasARowForEachNameBelowHeadingsOfSeveralLevels) {
+    Tests::CDrawnPage page({1500, 1400});
+    int y = 200;
+    for (const auto& [name, level] : std::initializer_list<std::pair<const char*, int>>{{"Status", 1},
+                                                                                       {"Spouse", 2},
+                                                                                       {"Children", 1},
+                                                                                       {"History", 0},
+                                                                                       {"Nothing", -1},
+                                                                                       {"Needs", 0},
+                                                                                       {"Worry", 2},
+                                                                                       {"Strain", 1},
+                                                                                       {"Contacts", 0},
+                                                                                       {"Friends", -1},
+                                                                                       {"By phone", 2},
+                                                                                       {"In clubs", 2},
+                                                                                       {"Partner", 1}}) {
+        page.Write(name, 150 + 60 * std::abs(level), y);
+        page.Write(level > 0 ? "Unknown" : "", 800, y);
+        y += 60;
+    }
+    CWork work(page);
+    work.Analyze();
+    const auto table = work.Find<ITableBlock>();
+    ASSERT_TRUE(table);
+    EXPECT_EQ(table->GetRowCount(), 13);
+}
+
 /// Sums below them may have lines, so that they are the smaller part of their table.
 TEST(RecognizedTables, FindsRowsBetweenTheLinesOfHeadsAndSums) {
     Tests::CDrawnPage page({1500, 900});

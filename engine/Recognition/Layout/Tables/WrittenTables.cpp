@@ -324,17 +324,19 @@ private:
         return AreFlush(rows[row].GetRect().left, rows[row + 1].GetRect().left, GetSize(row));
     }
 
-    /// A text alone may head the rows below it, whose names may stand further in. There may be a line's room above it.
-    /// It has two lines at most: more are a text.
+    /// A text alone may head the rows below it, whose names may stand further in, or another heading that does. There
+    /// may be a line's room above it. It has two lines at most: more are a text.
     bool IsHeading(std::size_t row) const {
         constexpr double mostIndent = 3;
         constexpr double emptyLine = 1.5;
         constexpr std::size_t mostLines = 2;
-        if (row + 1 == rows.size() || rows[row + 1].cells.size() == 1 ||
-            rows[row].cells.front().lines.size() > mostLines) {
+        if (row + 1 == rows.size() || rows[row].cells.front().lines.size() > mostLines) {
             return false;
         }
         const int32_t indent = rows[row + 1].GetRect().left - rows[row].cells.front().lines.back().rect.left;
+        if (rows[row + 1].cells.size() == 1 && (indent < GetSize(row) || !IsHeading(row + 1))) {
+            return false;
+        }
         return (IsFlushWithNext(row) || (indent > 0 && indent < mostIndent * GetSize(row))) &&
                GetRoomAbove(row) < GetRoomAbove(row + 1) + emptyLine * GetSize(row);
     }
@@ -468,12 +470,39 @@ bool IsInRow(const VObj::CRect& thing, const CTableGrid& grid) {
            CoversMost({grid.columns.front(), *(row - 1), grid.columns.back(), *row}, thing);
 }
 
+/// Lines that follow each other without a neighbour are rows of their own where each begins like the names of other
+/// rows, and not like the one above.
+void DivideNames(CWrittenRows& rows) {
+    CWrittenRows divided;
+    for (const CWrittenRow& row : rows) {
+        const auto isName = [&](const CPiece& line) {
+            return std::ranges::any_of(rows, [&](const CWrittenRow& other) {
+                return &other != &row && AreFlush(other.cells.front().rect.left, line.rect.left, line.size);
+            });
+        };
+        const CPieces& lines = row.cells.front().lines;
+        const auto beginsLikeNext = [](const CPiece& line, const CPiece& next) {
+            return AreFlush(line.rect.left, next.rect.left, line.size);
+        };
+        if (row.cells.size() > 1 || lines.size() < 2 ||
+            std::ranges::adjacent_find(lines, beginsLikeNext) != lines.end() || !std::ranges::all_of(lines, isName)) {
+            divided.push_back(row);
+            continue;
+        }
+        for (const CPiece& line : lines) {
+            divided.emplace_back().cells.emplace_back().Add(line);
+        }
+    }
+    rows = std::move(divided);
+}
+
 VObj::CArray<CTableGrid> FindTables(const CPieces& words) {
     const bool areDigitsKnown = AreDigitsKnown(words);
     VObj::CArray<CTableGrid> tables;
     for (CWrittenRows& rows : FindWrittenRows(JoinWords(words))) {
         DivideWords(rows, areDigitsKnown);
         JoinWords(rows);
+        DivideNames(rows);
         AddTables(rows, tables);
     }
     return tables;

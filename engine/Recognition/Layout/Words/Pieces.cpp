@@ -33,6 +33,25 @@ bool AreDigitsKnown(const CPieces& words) {
         words, [](const CPiece& word) { return word.digitCount > 0 && word.letterCount > LongestItemNumber; });
 }
 
+/// Whether texts begin at a few places, as names below headings do.
+static bool AreIndented(const VObj::CArray<VObj::CInterval>& texts, double size) {
+    constexpr int32_t mostLevels = 3;
+    constexpr std::ptrdiff_t fewest = 3;  // at each
+    VObj::CArray<int32_t> edges;
+    std::ranges::transform(texts, std::back_inserter(edges), &VObj::CInterval::begin);
+    std::ranges::sort(edges);
+    int32_t levels = 0;
+    for (auto edge = edges.begin(); edge != edges.end();) {
+        const auto next = std::upper_bound(edge, edges.end(), *edge + 0.4 * size);
+        if (next - edge < fewest) {
+            return false;
+        }
+        edge = next;
+        ++levels;
+    }
+    return levels <= mostLevels;
+}
+
 bool AreAligned(const VObj::CArray<VObj::CInterval>& texts, double size) {
     const auto areTogether = [&](auto edgeOf) {
         VObj::CArray<int32_t> edges;
@@ -45,7 +64,8 @@ bool AreAligned(const VObj::CArray<VObj::CInterval>& texts, double size) {
         return most > 1 && most * 2 >= std::ssize(edges);
     };
     return areTogether(&VObj::CInterval::begin) || areTogether(&VObj::CInterval::end) ||
-           areTogether([](const VObj::CInterval& text) { return (text.begin + text.end) / 2; });
+           areTogether([](const VObj::CInterval& text) { return (text.begin + text.end) / 2; }) ||
+           AreIndented(texts, size);
 }
 
 namespace {
