@@ -754,18 +754,18 @@ TEST(RecognizedTables, HasARowForEachNameBelowHeadingsOfSeveralLevels) {
     Tests::CDrawnPage page({1500, 1400});
     int y = 200;
     for (const auto& [name, level] : std::initializer_list<std::pair<const char*, int>>{{"Status", 1},
-                                                                                       {"Spouse", 2},
-                                                                                       {"Children", 1},
-                                                                                       {"History", 0},
-                                                                                       {"Nothing", -1},
-                                                                                       {"Needs", 0},
-                                                                                       {"Worry", 2},
-                                                                                       {"Strain", 1},
-                                                                                       {"Contacts", 0},
-                                                                                       {"Friends", -1},
-                                                                                       {"By phone", 2},
-                                                                                       {"In clubs", 2},
-                                                                                       {"Partner", 1}}) {
+                                                                                        {"Spouse", 2},
+                                                                                        {"Children", 1},
+                                                                                        {"History", 0},
+                                                                                        {"Nothing", -1},
+                                                                                        {"Needs", 0},
+                                                                                        {"Worry", 2},
+                                                                                        {"Strain", 1},
+                                                                                        {"Contacts", 0},
+                                                                                        {"Friends", -1},
+                                                                                        {"By phone", 2},
+                                                                                        {"In clubs", 2},
+                                                                                        {"Partner", 1}}) {
         page.Write(name, 150 + 60 * std::abs(level), y);
         page.Write(level > 0 ? "Unknown" : "", 800, y);
         y += 60;
@@ -819,6 +819,31 @@ TEST(RecognizedTables, FindsTheColumnsOfFewRowsThatOnlyHaveLinesBetweenThem) {
     work.Analyze();
     work.Recognize();
     EXPECT_EQ(Describe(work), "Services|40.25 / Charges|40.25 / Credits|40.25 / Taxes|40.25 / Total|40.25");
+}
+
+/// The other rows only have lines between them, and too few texts to tell the columns.
+TEST(RecognizedTables, FindsColumnsThatOnlyTheHeadDivides) {
+    Tests::CDrawnPage page({1500, 900});
+    constexpr int bottom = 505;
+    int y = 200;
+    for (const char* const name : {"City", "Oslo", "Bergen", "Total"}) {
+        page.Write(name, 170, y);
+        page.Write(y == 200 ? "Number" : "415", 670, y);
+        page.Write(y == 200 ? "Share" : "0.7", 1020, y);
+        page.Fill({150, y - 55, 1352, y - 52}, 0);
+        y += 90;
+    }
+    page.Fill({150, bottom, 1352, bottom + 3}, 0);
+    page.Fill({950, 145, 953, 235}, 0);
+    for (const int x : {150, 600, 1350}) {
+        page.Fill({x, 145, x + 3, bottom}, 0);
+    }
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_EQ(Describe(work), "City|Number|Share / Oslo|415|0.7 / Bergen|415|0.7 / Total|415|0.7");
+    const auto table = work.Find<ITableBlock>();
+    EXPECT_LT(table->GetColumnLineKind(2, 2), 0);
 }
 
 /// These are told by the lines that begin below them, or by the texts there.

@@ -198,10 +198,13 @@ bool CBlockMaker::HasRule(const VObj::CRect& place, bool isLevel) const {
     const l_int32 width = pixGetWidth(strip.get());
     const l_int32 step = width / 100 + 1;  // that many places tell enough
     const auto levelAt = [&](l_int32 x, l_int32 y) { return GET_DATA_BYTE(GetRow(strip.get(), y), x); };
-    for (l_int32 y = beside; y + beside < pixGetHeight(strip.get()); ++y) {
+    const auto isLineAt = [&](l_int32 x, l_int32 y) {
+        return levelAt(x, y) + leastContrast < std::min(levelAt(x, y - beside), levelAt(x, y + beside));
+    };
+    for (l_int32 y = beside; y + beside + 1 < pixGetHeight(strip.get()); ++y) {
         l_int32 count = 0;
         for (l_int32 x = 0; x < width; x += step) {
-            count += levelAt(x, y) + leastContrast < std::min(levelAt(x, y - beside), levelAt(x, y + beside)) ? 1 : 0;
+            count += isLineAt(x, y) || isLineAt(x, y + 1) ? 1 : 0;  // one that slopes goes on in the next row
         }
         if (count * step * 3 > width * 2) {
             return true;

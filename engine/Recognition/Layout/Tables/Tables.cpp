@@ -117,15 +117,14 @@ void AddShortLines(VObj::CArray<int32_t>& lines, const VObj::CArray<int32_t>& ed
     std::ranges::sort(lines);
 }
 
-/// Some rows have columns of their own.
-void AddShortLinesDown(CTableGrid& grid, PIX* linesDown, PIX* ink, int32_t nearest) {
+VObj::CArray<CShortLine> FindShortLinesDown(PIX* linesDown, PIX* ink, int32_t thickest) {
     VObj::CArray<CShortLine> lines;
     for (const VObj::CRect& line : FindShapes(linesDown)) {
-        if (Width(line) < nearest && IsEvenLine(ink, line)) {
+        if (Width(line) < thickest && IsEvenLine(ink, line)) {
             lines.push_back({(line.left + line.right) / 2, {line.top, line.bottom}});
         }
     }
-    AddShortLines(grid.columns, grid.rows, lines, nearest);
+    return lines;
 }
 
 /// A head may stand over several columns that have heads of their own.
@@ -229,6 +228,31 @@ bool AreRows(const CTableGrid& lines, const VObj::CArray<VObj::CRect>& words) {
         most = std::max(most, CountDivided(lines, words, column));
     }
     return most * 2 >= std::ssize(lines.rows);
+}
+
+/// Adds the lines between columns that are drawn in the head only: no text below crosses them, and there are some at
+/// both sides.
+void AddLinesOfHead(CTableGrid& grid, const VObj::CArray<CShortLine>& drawn, const VObj::CArray<VObj::CRect>& words,
+                    int32_t nearest) {
+    constexpr std::ptrdiff_t fewest = 3;
+    for (const auto& [place, ends] : drawn) {
+        const auto isNear = [&](int32_t line) { return std::abs(line - place) < nearest; };
+        const auto isCrossed = [&](const VObj::CRect& word) {
+            return word.left < place && word.right > place && word.top > ends.end - nearest;
+        };
+        const auto row = std::ranges::lower_bound(grid.rows, ends.begin - nearest);
+        const bool divides = row != grid.rows.end() && row + 1 != grid.rows.end() && *(row + 1) < ends.end + nearest;
+        if (!divides || std::ranges::any_of(grid.columns, isNear) || std::ranges::any_of(words, isCrossed)) {
+            continue;
+        }
+        CTableGrid divided = grid;
+        const auto column = divided.columns.insert(std::ranges::upper_bound(divided.columns, place), place);
+        if (column != divided.columns.begin() && column + 1 != divided.columns.end() &&
+            CountDivided(divided, words, static_cast<std::size_t>(column - divided.columns.begin())) >= fewest) {
+            grid = std::move(divided);
+            grid.hasLines = false;  // the other rows may have some, which are looked for
+        }
+    }
 }
 
 /// Lines between texts have to be as far from the edge of their table as this.
@@ -370,7 +394,9 @@ private:
         const CPix across = FindLinesAcross(drawn.get());
         const CPix down = FindLinesDown(drawn.get());
         CTableGrid grid{FindLines(down.get(), EWay::Down), FindLines(across.get(), EWay::Across), {}};
-        AddShortLinesDown(grid, down.get(), Cut(page.binary.get(), place).get(), resolution / 20);
+        const VObj::CArray<CShortLine> shortLines =
+            FindShortLinesDown(down.get(), Cut(page.binary.get(), place).get(), resolution / 20);
+        AddShortLines(grid.columns, grid.rows, shortLines, resolution / 20);  // some rows have columns of their own
         DropSecondLines(grid.columns, resolution / 20);
         DropSecondLines(grid.rows, resolution / 20);
         const CPix region = Cut(binary.get(), place);
@@ -398,6 +424,7 @@ private:
         AddRowsOfNames(grid, down.get(), resolution / 20);
         AddOpenSides(grid.columns, {margin, Width(place) - margin}, resolution / 5);
         AddOpenSides(grid.rows, {margin, Height(place) - margin}, resolution / 5);
+        AddLinesOfHead(grid, shortLines, FindWords(text.get()), resolution / 20);
         AddPieces(grid, region.get(), resolution, drawn.get());
         grid.spans = FindSpans(grid, drawn.get(), text.get(), resolution / 12);
         if (params.singleLineTables) {
