@@ -3,6 +3,7 @@
 #include "Recognition/Page/Shapes.h"
 
 #include <algorithm>
+#include <array>
 
 namespace Recognition {
 
@@ -56,6 +57,7 @@ private:
     VObj::COptional<VObj::CRect> FindFrame(const CLine& top, const CLine& bottom) const;
     bool IsFilled(const VObj::CRect& frame) const;
     bool HasLetterBeside(const VObj::CRect& frame) const;
+    bool IsInColumn(const VObj::CRect& frame) const;
     bool IsFrameOfWords(const VObj::CRect& frame) const;
     bool IsInLineOfText(const VObj::CRect& line) const;
 };
@@ -186,6 +188,15 @@ bool CLineSeeker::HasLetterBeside(const VObj::CRect& frame) const {
     return isApart(before) || isApart(FindInked({frame.right, top, frame.right + room, bottom}));
 }
 
+/// Whether a side goes on above and below, as those of the cells in a column.
+bool CLineSeeker::IsInColumn(const VObj::CRect& frame) const {
+    const int32_t further = Height(frame) / 2;
+    return std::ranges::any_of(std::array{frame.left + near, frame.right - near}, [&](int32_t side) {
+        return HasUpright(side, frame.top - further, frame.top) &&
+               HasUpright(side, frame.bottom, frame.bottom + further);
+    });
+}
+
 /// The lines of a table go on beyond its cells.
 bool CLineSeeker::IsFrameOfWords(const VObj::CRect& frame) const {
     const int32_t corner = inch / 25;
@@ -194,7 +205,7 @@ bool CLineSeeker::IsFrameOfWords(const VObj::CRect& frame) const {
         goingOn += CountFree(FindInked({frame.left - corner, y, frame.left, y + thickest})) == 0 ? 1 : 0;
         goingOn += CountFree(FindInked({frame.right, y, frame.right + corner, y + thickest})) == 0 ? 1 : 0;
     }
-    return goingOn <= 1 && IsFilled(frame) && HasLetterBeside(frame);
+    return goingOn <= 1 && IsFilled(frame) && HasLetterBeside(frame) && !IsInColumn(frame);
 }
 
 VObj::CArray<VObj::CRect> CLineSeeker::FindFrames() const {

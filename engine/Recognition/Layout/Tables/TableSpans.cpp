@@ -75,19 +75,45 @@ private:
         const CPix part = Cut(text, place);
         return part ? Recognition::MeasureLetters(FindShapes(part.get())) : 0;
     }
+    struct CTextsBeside {
+        VObj::CRect left;
+        VObj::CRect right;
+
+        bool AreBoth() const { return !left.IsEmpty() && !right.IsEmpty(); }
+        int32_t GetRoom() const { return right.left - left.right; }
+    };
+    /// What stands in the columns next to a line of the grid.
+    CTextsBeside FindTextsBeside(const VObj::CRect& cell, int32_t line) const {
+        const int32_t top = Y(cell.top) + gap / 4;
+        const int32_t bottom = Y(cell.bottom) - gap / 4;
+        return {FindInked(text, {X(line - 1), top, X(line), bottom}),
+                FindInked(text, {X(line), top, X(line + 1), bottom})};
+    }
+    /// Whether the texts of a row leave room at each line of the grid, though few of these are drawn there. Words of
+    /// texts that go over several columns would do so by chance only.
+    bool HasTextInEachColumn(int32_t row) const {
+        constexpr int32_t fewest = 3;
+        int32_t count = 0;
+        for (int32_t line = 1; line + 1 < static_cast<int32_t>(grid.columns.size()); ++line) {
+            const CTextsBeside texts = FindTextsBeside({line, row, line + 1, row + 1}, line);
+            if (!texts.AreBoth() || texts.GetRoom() < gap / 2) {
+                return false;
+            }
+            count += HasLine(lines, {X(line), Y(row), X(line), Y(row + 1)}) ? 0 : 1;
+        }
+        return count >= fewest;
+    }
     /// Whether a column ends there though no line tells it, as in the dark head of a table. Where a row has lines
     /// between other cells, there must be more room than a typewriter leaves between words. Between those of a large
     /// title there is less than its letters are high.
     bool AreApart(const VObj::CRect& cell, int32_t line) const {
-        const int32_t top = Y(cell.top) + gap / 4;
-        const int32_t bottom = Y(cell.bottom) - gap / 4;
-        const VObj::CRect left = FindInked(text, {X(line - 1), top, X(line), bottom});
-        const VObj::CRect right = FindInked(text, {X(line), top, X(line + 1), bottom});
+        const CTextsBeside texts = FindTextsBeside(cell, line);
         const bool isLined = HasLineDown(cell.top);
-        if (left.IsEmpty() || right.IsEmpty()) {
+        if (!texts.AreBoth()) {
             return !isLined && !areRowsLined && Y(cell.bottom) - Y(cell.top) < 4 * gap;
         }
-        return right.left - left.right >= std::max(isLined ? 2 * gap : gap, MeasureLetters(Joined(left, right)));
+        return texts.GetRoom() >= std::max(isLined ? 2 * gap : gap, MeasureLetters(Joined(texts.left, texts.right))) ||
+               HasTextInEachColumn(cell.top);
     }
     /// Whether a row ends there though the scan has lost its pale line: its text stands further from the next one than
     /// the lines of one text do.
