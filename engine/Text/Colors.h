@@ -33,6 +33,12 @@ public:
     Kavari::CBlockColor GetMost() const {
         return Kavari::CBlockColor::FromChannels(FindMost(levels[0]), FindMost(levels[1]), FindMost(levels[2]));
     }
+    /// The ground that letters stand on, whose grain is uneven: the middle of those that most nearly have; black
+    /// without any.
+    Kavari::CBlockColor GetGround() const {
+        return Kavari::CBlockColor::FromChannels(FindMiddleOfMost(levels[0]), FindMiddleOfMost(levels[1]),
+                                                 FindMiddleOfMost(levels[2]));
+    }
     /// The colour that this share doesn't exceed; black without any.
     Kavari::CBlockColor Get(int32_t percent = 50) const {
         return Kavari::CBlockColor::FromChannels(Find(levels[0], percent), Find(levels[1], percent),
@@ -44,12 +50,14 @@ private:
     std::array<CLevels, 3> levels{};
     int64_t all = 0;
 
-    static uint8_t FindMost(const CLevels& channel) {
-        constexpr std::ptrdiff_t near = 24;
+    static constexpr std::ptrdiff_t Near = 24;
+
+    /// The first of the neighbouring levels that most have.
+    static CLevels::const_iterator FindNearMost(const CLevels& channel) {
         auto first = channel.begin();
         int64_t most = 0;
-        int64_t count = std::accumulate(channel.begin(), channel.begin() + near, int64_t{0});
-        for (auto begin = channel.begin(), end = begin + near; end != channel.end(); ++begin, ++end) {
+        int64_t count = std::accumulate(channel.begin(), channel.begin() + Near, int64_t{0});
+        for (auto begin = channel.begin(), end = begin + Near; end != channel.end(); ++begin, ++end) {
             count += *end;
             if (count > most) {
                 most = count;
@@ -57,7 +65,19 @@ private:
             }
             count -= *begin;
         }
-        return static_cast<uint8_t>(std::max_element(first, first + near + 1) - channel.begin());
+        return first;
+    }
+    static uint8_t FindMost(const CLevels& channel) {
+        const auto first = FindNearMost(channel);
+        return static_cast<uint8_t>(std::max_element(first, first + Near + 1) - channel.begin());
+    }
+    static uint8_t FindMiddleOfMost(const CLevels& channel) {
+        auto level = FindNearMost(channel);
+        const int64_t half = (std::accumulate(level, level + Near + 1, int64_t{0}) + 1) / 2;
+        for (int64_t below = *level; below < half; below += *level) {
+            ++level;
+        }
+        return static_cast<uint8_t>(level - channel.begin());
     }
     uint8_t Find(const CLevels& channel, int32_t percent) const {
         std::size_t level = 0;

@@ -27,7 +27,7 @@ public:
         const int32_t edge =  // white lines may lie between cells
             std::min({page.resolution / 25, (cell.right - cell.left) / 6, (cell.bottom - cell.top) / 6});
         const CRect inside{cell.left + edge, cell.top + edge, cell.right - edge, cell.bottom - edge};
-        const CBlockColor seen = colors.GetUsual(inside, 24, 12);
+        const CBlockColor seen = colors.GetGround(inside, 24, 12);
         const CBlockColor paper = GetPaper(inside);
         const CBlockColor ground = SeeOnWhite(seen, paper);
         // No marker and no shadow is that dark. Rows without lines may reach further than the bar behind their texts.

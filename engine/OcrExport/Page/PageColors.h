@@ -57,12 +57,20 @@ public:
 
     /// That of most places in a part, of which so many are looked at.
     Kavari::CBlockColor GetUsual(const VObj::CRect& part, int32_t columns, int32_t rows) const {
-        TextLayout::CColorCounts counts;
-        ForEachSample(part, columns, rows, [&](int32_t x, int32_t y) { counts.Add(Get(x, y)); });
-        return counts.Get();
+        return Count(part, columns, rows).Get();
+    }
+    /// What letters stand on, also where these fill much of the part.
+    Kavari::CBlockColor GetGround(const VObj::CRect& part, int32_t columns, int32_t rows) const {
+        return Count(part, columns, rows).GetGround();
     }
 
 private:
+    TextLayout::CColorCounts Count(const VObj::CRect& part, int32_t columns, int32_t rows) const {
+        TextLayout::CColorCounts counts;
+        ForEachSample(part, columns, rows, [&](int32_t x, int32_t y) { counts.Add(Get(x, y)); });
+        return counts;
+    }
+
     VObj::CPtr<Image::IImage> image;
     std::optional<Image::CPixView> view;
     VObj::CRect place;
