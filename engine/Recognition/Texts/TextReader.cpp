@@ -283,11 +283,16 @@ bool CTextReader::AddLoneSign(TextLayout::CRecognizedText& text) const {
     const int32_t width = Width(sign);
     const int32_t height = Height(sign);
     constexpr int32_t least = 6;
-    const bool isInCell = width >= least && width * 3 < pixGetWidth(ink) * 2 && sign.top > width / 2 &&
+    const bool isInCell = width >= least - 1 && width * 3 < pixGetWidth(ink) * 2 && sign.top > width / 2 &&
                           sign.bottom + width / 2 < pixGetHeight(ink);
     const float ownInk = isInCell ? GetBlackShare(Cut(ink, sign).get()) : 0;
-    const bool isDash = width >= 2 * height && ownInk > (width > 4 * height ? 0.55f : 0.75f);  // thin ones lie askew
-    const bool isBullet = std::abs(width - height) * 6 <= width && ownInk > 0.7f && ownInk < 0.9f;
+    // Of a dash in small print a scan leaves hardly more than a speck, but in the cell's middle.
+    const bool isInMiddle =
+        std::abs(sign.top + sign.bottom - pixGetHeight(ink)) * 8 < pixGetHeight(ink) && height * 12 < pixGetHeight(ink);
+    const bool isLong = width >= least && width >= 2 * height;
+    const bool isDash = (isLong && ownInk > (width > 4 * height ? 0.55f : 0.75f)) ||  // thin ones lie askew
+                        (isInMiddle && width * 3 >= height * 5 && ownInk > 0.5f);
+    const bool isBullet = width >= least && std::abs(width - height) * 6 <= width && ownInk > 0.7f && ownInk < 0.9f;
     if (isDash || isBullet) {
         text.AddLine(sign);
         text.AddWord(languages.begin()->second);
