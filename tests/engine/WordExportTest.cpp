@@ -1832,6 +1832,17 @@ TEST(WordExport, WordsFarApartHaveTabsBetweenThem) {
                 HasSubstr("<a:tabLst><a:tab pos='1066800' algn='r'/></a:tabLst>"));
 }
 
+TEST(WordExport, TitlesHangBehindTheirNumbers) {
+    const auto document = VObj::Make<CExportedDocument>();
+    auto& page = document->AddPage();
+    page.AddParagraph(
+        1, {{u"Table 1.     Letters from all towns of the north", 200, 300}, {u"and what they cost", 330, 340}});
+    page.AddParagraph(2, {{u"Table 2 has letters from the south, but", 200, 500}, {u"not from all towns", 280, 540}});
+    const std::string docx = Write(EFormat::Docx, MakeWordParams(Word::Columns), *document)["word/document.xml"];
+    EXPECT_THAT(docx, HasSubstr("Table 1.</w:t><w:tab/>"));
+    EXPECT_THAT(docx, HasSubstr("Table 2 has letters"));
+}
+
 TEST(WordExport, TextsAloneInOneLineAreThatLine) {
     const auto document = VObj::Make<CExportedDocument>();
     auto& page = document->AddPage({2480, 3508});

@@ -233,8 +233,34 @@ static VObj::COptional<CTabStop> ReplaceDots(const CPage& page, CParagraph& para
     return std::nullopt;
 }
 
+/// Puts a tab between the first words of a text and the one that stands where its other lines begin, as in "Table 1."
+/// and a long title. Stretched words may stand there, too, but not further apart than others of their line.
+static void HangLines(const CPage& page, CParagraph& paragraph) {
+    constexpr std::size_t mostBefore = 3;
+    if (paragraph.lines.size() < 2 || paragraph.format.listLevel.value_or(-1) >= 0 || IsRightToLeft(paragraph) ||
+        paragraph.format.alignment != TextLayout::EAlignment::Left) {
+        return;
+    }
+    const CLine& line = paragraph.lines.front();
+    const int32_t others = paragraph.lines[1].rect.left;
+    const auto getGap = [&](std::size_t i) {
+        return page.ToTwips(line.words[i].rect.left - line.words[i - 1].rect.right);
+    };
+    for (std::size_t i = 1; i + 1 < line.words.size() && i <= mostBefore; ++i) {
+        const auto begin = static_cast<std::size_t>(line.words[i].begin);
+        if (std::abs(page.ToTwips(line.words[i].rect.left - others)) * 4 < line.size && getGap(i) * 2 > line.size &&
+            getGap(i) * 2 > 3 * getGap(i + 1) && paragraph.GetText().starts_with(line.text.substr(0, begin))) {
+            Replace(paragraph.runs, line.words[i - 1].end, line.words[i].begin, u"\t");
+            return;
+        }
+    }
+}
+
 VObj::CArray<CTabStop> MakeTabs(const CPage& page, CParagraph& paragraph, int32_t left, int32_t right) {
     const VObj::COptional<CTabStop> dotted = ReplaceDots(page, paragraph, left, right);
+    if (!dotted) {
+        HangLines(page, paragraph);
+    }
     return dotted ? VObj::CArray<CTabStop>{*dotted} : AddTabs(page, paragraph, left, right);
 }
 

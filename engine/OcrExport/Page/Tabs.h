@@ -22,7 +22,8 @@ VObj::CArray<CTabStop> AddTabs(const CPage& page, CParagraph& paragraph, int32_t
 void JoinLines(CPage& page);
 
 /// The same, or a tab in the place of dots that lead to a price or a page number, so that these end at the edge in any
-/// font.
+/// font. Where the lines of a title hang behind its number, a tab leads to them, which needs no stop: it ends at the
+/// paragraph's indent.
 VObj::CArray<CTabStop> MakeTabs(const CPage& page, CParagraph& paragraph, int32_t left, int32_t right);
 
 }  // namespace OcrExport

@@ -165,6 +165,11 @@ int32_t CWordWriter::FindSharedEnd(int32_t end) {
     return known != textEnds.end() ? *known : textEnds.emplace_back(end);
 }
 
+/// How much of a paragraph stands before where its other lines begin: an item's marker, or all before a tab.
+static int32_t GetMarkerLength(const CParagraph& paragraph, const CParagraphLooks& looks) {
+    return looks.item ? looks.item->markerLength : static_cast<int32_t>(paragraph.GetText().find(u'\t') + 1);
+}
+
 /// Stretched lines all end where others do, so the letters of another font become a little narrower or wider to break
 /// where they do on the page. `widths` are those that lines may have for that.
 void CWordWriter::FillColumn(const CLineRoom& column, CParagraph& paragraph, int32_t width, int32_t firstLineIndent,
@@ -183,7 +188,7 @@ void CWordWriter::FillColumn(const CLineRoom& column, CParagraph& paragraph, int
     const double most = widths ? std::floor(100.0 * (own - inside) / widths->first) / 100 : 1;
     double scale = std::min(std::max(least, 1.0), most);
     if (!widths || scale < narrowest || scale > widest) {  // then there are at least no more lines
-        const int32_t markerLength = looks.item ? looks.item->markerLength : 0;
+        const int32_t markerLength = GetMarkerLength(paragraph, looks);
         const auto isLonger = [&] {
             return fitter.CountLines(paragraph, (own - inside) / scale, firstLineIndent, markerLength) >
                    paragraph.lines.size();
@@ -204,12 +209,12 @@ void CWordWriter::KeepLineBreaks(const CLineRoom& column, CParagraph& paragraph,
     if (paragraph.lines.size() < 2 || looks.alignment != TextLayout::EAlignment::Left || !looks.tabs.empty()) {
         return;
     }
-    const int32_t firstLineIndent = looks.item ? further : looks.firstLineIndent;
+    const int32_t markerLength = GetMarkerLength(paragraph, looks);
+    const int32_t firstLineIndent = looks.item ? further : markerLength > 0 ? 0 : looks.firstLineIndent;
     CParagraph belowInitial = paragraph;  // the lines beside one tell nothing of the column
     belowInitial.lines.erase(belowInitial.lines.begin(), belowInitial.lines.begin() + looks.initialLines);
-    const auto widths = belowInitial.lines.empty()
-                            ? std::nullopt
-                            : fitter.FindRoom(belowInitial, firstLineIndent, looks.item ? looks.item->markerLength : 0);
+    const auto widths =
+        belowInitial.lines.empty() ? std::nullopt : fitter.FindRoom(belowInitial, firstLineIndent, markerLength);
     const int32_t width = column.GetWidth() + further - looks.indent;
     const int32_t own = width - looks.endIndent;
     if (looks.isJustified) {

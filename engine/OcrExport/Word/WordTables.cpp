@@ -175,8 +175,10 @@ void CWordWriter::AddCellContent(const CPage& page, const CTableLooks& looks, co
                                     besideLine(LeftSide)};
         int32_t bottom = page.ToTwips(content.rect.top) + FindLineHeight(cell, looks.hasLines, looks.lines);
         for (const CParagraph& paragraph : content.paragraphs) {
+            const TextLayout::CCharParams& last = paragraph.runs.back().params;
+            const int32_t lean = last.isItalic ? last.size / 12 : 0;  // some programs want room for it, too
             const int32_t room = width - 2 * looks.padding - (looks.hasLines ? 2 * LineWidth : 0) -
-                                 FindIndent(page, paragraph, column.left, column.right);
+                                 FindIndent(page, paragraph, column.left, column.right) - lean;
             // Programs measure a little differently, and break a word for a hair's breadth.
             AddColumnParagraph(page, Condense(page, paragraph, room * 49 / 50), column, bottom);
         }
