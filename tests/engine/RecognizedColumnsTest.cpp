@@ -260,6 +260,49 @@ TEST(RecognizedColumns, ReadsStretchedLinesWithUnevenBlanks) {
                                   "who had mended it before winter came.");
 }
 
+/// Their lines stand at other heights but for the last ones, and hardly further apart than stretched words.
+TEST(RecognizedColumns, ReadsColumnsOfStretchedLinesBelowARunningTitle) {
+    constexpr int width = 620;
+    constexpr int gap = 55;
+    Tests::CDrawnPage page({1600, 1200});
+    const auto stretch = [&](const VObj::CString& line, int x, int y) {
+        VObj::CArray<VObj::CString> words = {""};
+        for (const char c : line) {
+            c == ' ' ? words.emplace_back() : words.back() += c;
+        }
+        int room = width;
+        std::ranges::for_each(words, [&](const VObj::CString& word) { room -= page.Measure(word); });
+        for (std::size_t i = 0; i < words.size(); ++i) {
+            page.Write(words[i], x, y);
+            const int blanks = static_cast<int>(words.size() - 1 - i);
+            x += page.Measure(words[i]) + (blanks > 0 ? room / blanks : 0);
+            room -= blanks > 0 ? room / blanks : 0;
+        }
+    };
+    const char* const left[] = {"The old clock on the wall", "had stopped long ago and",  "nobody in the village knew",
+                                "how to mend it before the", "winter came with its snow", "In the summer all of us",
+                                "went to the mill in it",    "where the old men waited"};
+    const char* const right[] = {
+        "Whoever leaves the house",  "last in the evening closes",      "all of the windows and",
+        "brings the key to the man", "who lives behind the church",     "so that he can look at",
+        "the box in the morning",    "and tell all of the others what", "time it was there in the night"};
+    page.Write("Part 2", 150, 180);
+    page.WriteBefore("Summer 1907", 150 + 2 * width + gap, 180);
+    VObj::CString text = "Part 2\nSummer 1907";
+    for (int i = 0; i < 8; ++i) {
+        stretch(left[i], 150, i < 5 ? 325 + 60 * i : 660 + 60 * (i - 5));
+        text += VObj::CString("\n") + left[i];
+    }
+    for (int i = 0; i < 9; ++i) {
+        stretch(right[i], 150 + width + gap, 300 + 60 * i);
+        text += VObj::CString("\n") + right[i];
+    }
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_EQ(work.GetText(), text);
+}
+
 TEST(RecognizedColumns, KeepsTextsWholeBesideALongUprightLine) {
     Tests::CDrawnPage page({1500, 1000});
     page.Write(Tests::Story, 150, 300);

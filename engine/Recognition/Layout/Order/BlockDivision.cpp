@@ -271,6 +271,22 @@ bool StandOverEachOther(const CRow& above, const CRow& row) {
     });
 }
 
+/// Whether several texts side by side are the running title of the page: they begin and end where its texts do, and
+/// only the first one stands at the beginning of a column.
+bool IsRunningTitle(const CRow& row, const CPieces& pieces) {
+    CPieces texts;
+    std::ranges::copy_if(pieces, std::back_inserter(texts), IsText);
+    const VObj::CRect frame = GetFrame(texts);
+    const auto beginsColumn = [&](const CPiece& part) {
+        return std::ranges::any_of(texts, [&](const CPiece& other) {
+            return other.rect != part.rect && AreFlush(other.rect.left, part.rect.left, part.size);
+        });
+    };
+    return AreFlush(row.front().rect.left, frame.left, row.front().size) &&
+           AreFlush(row.back().rect.right, frame.right, row.back().size) &&
+           std::none_of(row.begin() + 1, row.end(), beginsColumn);
+}
+
 /// A page's title or number may stand closer to the text than other things that have nothing to do with it, but not as
 /// close as the lines of the text do to each other.
 CPieces TakeOuterLine(CPieces& pieces, bool isFirst) {
@@ -293,19 +309,22 @@ CPieces TakeOuterLine(CPieces& pieces, bool isFirst) {
     }
     const double own = isFirst ? steps.back() : steps.front();
     const CRow& row = isFirst ? rows.front() : rows.back();
-    const CPiece line = row.front();
-    const auto isLine = [&](const CPiece& piece) { return IsText(piece) && piece.rect == line.rect; };
-    const auto isBeyond = [&](const CPiece& piece) {
-        return isFirst ? piece.rect.top >= line.rect.bottom : piece.rect.bottom <= line.rect.top;
+    const VObj::CRect place = GetFrame(row);
+    const auto isLine = [&](const CPiece& piece) {
+        return IsText(piece) && std::ranges::find(row, piece.rect, &CPiece::rect) != row.end();
     };
-    const CRow& next = isFirst ? rows[1] : rows[rows.size() - 2];
-    const bool isOfNext = isFirst ? GoesOnInSize(line, next.front()) : GoesOnInSize(next.front(), line);
-    if (row.size() > 1 || own <= apart * TextLayout::MedianOf(std::move(steps)) || isOfNext ||
+    const auto isBeyond = [&](const CPiece& piece) {
+        return isFirst ? piece.rect.top >= place.bottom : piece.rect.bottom <= place.top;
+    };
+    const CPiece& next = (isFirst ? rows[1] : rows[rows.size() - 2]).front();
+    const bool isOfNext = isFirst ? GoesOnInSize(row.front(), next) : GoesOnInSize(next, row.front());
+    if ((row.size() > 1 && !IsRunningTitle(row, pieces)) || own <= apart * TextLayout::MedianOf(std::move(steps)) ||
+        isOfNext ||
         !std::ranges::all_of(pieces, [&](const CPiece& piece) { return isLine(piece) || isBeyond(piece); })) {
         return {};
     }
     std::erase_if(pieces, isLine);
-    return {line};
+    return row;
 }
 
 /// An upright line that has texts at one side only stands between none of them, however long it is.

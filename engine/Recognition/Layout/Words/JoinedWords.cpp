@@ -65,7 +65,7 @@ bool GoesOn(const CPiece& part, const CPiece& word, double least, bool isLast) {
 using CWords = std::span<const CPiece>;
 
 /// Whether the wide blanks of a line stand between cells, as no words above or below it cross most of them, or between
-/// columns, as lines around it begin again where it does.
+/// columns, as lines around it end before or begin again where it does.
 bool HoldsCells(CWords line, std::span<const CWords> lines) {
     std::ptrdiff_t blankCount = 0;
     std::ptrdiff_t crossedCount = 0;
@@ -85,7 +85,7 @@ bool HoldsCells(CWords line, std::span<const CWords> lines) {
             const double lineCount = std::abs(other.front().baseline - word.baseline) / (MostStep * word.size);
             if (lineCount > 0.3 && lineCount < 2) {
                 isCrossed = isCrossed || (lineCount < 1 && std::ranges::any_of(other, crosses));
-                isColumn = isColumn && std::ranges::any_of(other, beginsThere);
+                isColumn = isColumn && (other.back().rect.right < middle || std::ranges::any_of(other, beginsThere));
             }
         }
         if (isColumn) {
