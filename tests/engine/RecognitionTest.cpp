@@ -861,7 +861,8 @@ TEST(Recognition, FindsDashedLinesToCutAlong) {
         }
     };
     page.Write("Nobody in the village knew how to mend it, and\nso the children learned to wait for it", 150, 200);
-    drawDashes(220, 1350, 400, 20, 34);
+    drawDashes(220, 700, 400, 20, 34);
+    drawDashes(764, 1350, 400, 20, 34);  // something hides one
     page.Fill({150, 388, 185, 416}, 0);  // scissors
     page.Write("Your name", 150, 600);
     drawDashes(420, 1350, 598, 5, 17);  // to write on

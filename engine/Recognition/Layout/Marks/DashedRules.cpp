@@ -60,13 +60,16 @@ CDashedRules FindDashedRules(const VObj::CArray<VObj::CRect>& shapes, int32_t re
         const auto goesOn = [&](const CDashes& row) {
             const int32_t step = dash.left - row.last.left;
             const int32_t tolerance = std::max(Width(row.last) / 4, 3);
+            const bool isNext =
+                step <= 3 * Width(row.last) + tolerance && (row.count == 1 || std::abs(step - row.step) <= tolerance);
+            const bool isBehindGap = row.count >= fewest && step < resolution / 2;  // what touches a dash hides it
             return std::abs(dash.top - row.last.top) <= 2 && std::abs(Width(dash) - Width(row.last)) <= tolerance &&
-                   step > Width(row.last) && step <= 3 * Width(row.last) + tolerance &&
-                   (row.count == 1 || std::abs(step - row.step) <= tolerance);
+                   step > Width(row.last) && (isNext || isBehindGap);
         };
         const auto row = std::ranges::find_if(rows, goesOn);
         if (row != rows.end()) {
-            *row = {dash, Joined(row->all, dash), dash.left - row->last.left, row->count + 1};
+            const int32_t step = row->count < fewest ? dash.left - row->last.left : row->step;
+            *row = {dash, Joined(row->all, dash), step, row->count + 1};
         } else {
             rows.push_back({dash, dash});
         }
