@@ -81,7 +81,8 @@ static int32_t FindUsualStart(const CLineRoom& room, const CParagraph& paragraph
 }
 
 /// `rect` is that of the paragraph.
-static void FitIndents(const CLineRoom& room, const CParagraph& paragraph, const CRect& rect, CParagraphLooks& looks) {
+void CWordWriter::FitIndents(const CLineRoom& room, const CParagraph& paragraph, const CRect& rect,
+                             CParagraphLooks& looks) {
     using TextLayout::EAlignment;
     const int32_t width = room.GetWidth();
     const int32_t start = room.GetStart(rect);
@@ -99,7 +100,10 @@ static void FitIndents(const CLineRoom& room, const CParagraph& paragraph, const
         const auto round = [&](int32_t indent) {
             return std::abs(indent) < looks.lineDistance / 3 ? 0 : RoundIndent(indent);
         };
-        looks.indent = std::max(round(others), 0);
+        if (lastStart.column != room.column.left || std::abs(lastStart.seen - others) > looks.lineDistance / 4) {
+            lastStart = {room.column.left, others, std::max(round(others), 0)};
+        }
+        looks.indent = lastStart.indent;
         looks.firstLineIndent = std::max(round(first - others), -looks.indent);
         // Lines that end far from the edge do so in the middle of a text, too, unless only long words had no room
         // there.

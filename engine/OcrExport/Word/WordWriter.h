@@ -248,6 +248,13 @@ private:
     std::map<int32_t, int32_t> itemIndents;
     /// Where stretched lines end, before the end of their column.
     VObj::CArray<int32_t> textEnds;
+    /// Where the last paragraph begins in its column, as it is seen and written: texts below each other begin together,
+    /// however straight their scan is.
+    struct {
+        int32_t column = -1;
+        int32_t seen = 0;
+        int32_t indent = 0;
+    } lastStart;
     CLanguageFinder languages;
     CNoteNumbering noteNumbering;
     int32_t lastNote = 0;
@@ -342,6 +349,8 @@ private:
     int32_t AddBand(const CPage& page, const CBand& band, int32_t& bottom);
     void AddColumnBlock(const CPage& page, const CBlock& block, const CBand::CColumn& column, int32_t& bottom);
     int32_t FitLines(const CParagraph& paragraph, CMeasures& measures);
+    void FitIndents(const CLineRoom& room, const CParagraph& paragraph, const VObj::CRect& rect,
+                    CParagraphLooks& looks);
     int32_t FindSharedEnd(int32_t end);
     void FillColumn(const CLineRoom& column, CParagraph& paragraph, int32_t width, int32_t firstLineIndent,
                     const VObj::COptional<std::pair<int32_t, int32_t>>& widths, CParagraphLooks& looks);
