@@ -966,7 +966,8 @@ TEST(WordExport, FontsThatOfficesLackBecomeTheNearestOnes) {
     const auto document = VObj::Make<CExportedDocument>();
     auto& page = document->AddPage();
     int number = 0;
-    for (const char16_t* const name : {u"CMR10", u"Nimbus San L", u"CMTT10", u"Lato", u"Georgia"}) {
+    for (const char16_t* const name :
+         {u"CMR10", u"Nimbus San L", u"CMTT10", u"Lato", u"Georgia", u"Bookman Old Style"}) {
         ++number;
         page.AddParagraph(number, {{u"text", 200, 300 + 40 * number}}, [&](TextLayout::CParagraph& paragraph) {
             TextLayout::CCharParams looks = paragraph.params.At(0);
@@ -984,15 +985,16 @@ TEST(WordExport, FontsThatOfficesLackBecomeTheNearestOnes) {
     }
     // Programs that lack a font learn which is as wide.
     EXPECT_THAT(fonts, ElementsAre("Times New Roman", "Arial", "Courier New", "Calibri", "Arial", "Georgia",
-                                   "Times New Roman"));
-    EXPECT_EQ(docx.FindAll("mc:Fallback").size(), 3u);
-    ASSERT_EQ(docx.FindAll("w:w").size(), 1u);
-    EXPECT_EQ(docx.FindAll("w:w").front()->Get("w:val"), "92");
+                                   "Times New Roman", "Bookman Old Style", "DejaVu Serif"));
+    EXPECT_EQ(docx.FindAll("mc:Fallback").size(), 5u);
+    ASSERT_EQ(docx.FindAll("w:w").size(), 2u);
+    EXPECT_EQ(docx.FindAll("w:w")[0]->Get("w:val"), "92");
+    EXPECT_EQ(docx.FindAll("w:w")[1]->Get("w:val"), "97");
     std::vector<std::string> sizes;
     for (const auto& size : docx.FindAll("w:sz")) {
         sizes.push_back(size->Get("w:val"));
     }
-    EXPECT_THAT(sizes, ElementsAre("20", "20", "20", "21", "20"));
+    EXPECT_THAT(sizes, ElementsAre("20", "20", "20", "21", "20", "20"));
     const std::string odt = Write(EFormat::Odt, MakeWordParams(Word::Columns), *document)["content.xml"];
     EXPECT_THAT(odt, HasSubstr("fo:font-family='&#39;Calibri&#39;, &#39;Times New Roman&#39;'"));
     EXPECT_THAT(odt, Not(HasSubstr("Georgia")));
@@ -1151,6 +1153,23 @@ TEST(WordExport, LinesThatEndBeforeALongWordHaveTheWholeColumn) {
     EXPECT_TRUE(paragraphs[1]->FindAll("w:ind").empty());
     ASSERT_EQ(paragraphs[2]->FindAll("w:ind").size(), 1u);
     EXPECT_GT(std::stoi(paragraphs[2]->FindAll("w:ind")[0]->Get("w:right")), 400);
+}
+
+TEST(WordExport, LinesOfAnAddressBeginTogether) {
+    const auto document = VObj::Make<CExportedDocument>();
+    auto& page = document->AddPage();
+    page.AddParagraph(1, {{u"a text above them", 200, 200}});
+    const int lefts[] = {218, 215, 213, 217};  // about a third of a line's height inside
+    for (int i = 0; i < 4; ++i) {
+        page.AddParagraph(2 + i, {{u"a line", lefts[i], 300 + 50 * i}});
+    }
+    const CXmlElement docx =
+        Tests::ReadXml(Write(EFormat::Docx, MakeWordParams(Word::Columns), *document)["word/document.xml"]);
+    const auto indents = docx.FindAll("w:ind");
+    ASSERT_EQ(indents.size(), 4u);
+    for (const CXmlElement* const indent : indents) {
+        EXPECT_EQ(indent->Get("w:left"), "57");
+    }
 }
 
 TEST(WordExport, TextsInTheMiddleOfNarrowCellsStayOneLine) {

@@ -9,19 +9,17 @@ struct COfficeFont {
     VObj::CUnicodeStringView beginning;
     /// What `GetCommonFont` answers.
     VObj::CUnicodeStringView common = {};
-    /// What `GetShareOfArial` answers for usual letters, and for bold ones.
-    int32_t shareOfArial = 0;
-    int32_t shareOfBoldArial = 0;
+    CStretchedFont stretched = {};
 };
 
 /// Those that office programs have.
 constexpr COfficeFont OfficeFonts[] = {{u"Aptos", u"Arial"},
-                                       {u"Arial Narrow", u"Arial Narrow;Times New Roman", 82, 82},
+                                       {u"Arial Narrow", u"Arial Narrow;Times New Roman", {u"Arial", 82, 82}},
                                        {u"Arial"},
                                        {u"Bahnschrift", u"Arial"},
                                        {u"Book Antiqua", u"Times New Roman"},
-                                       {u"Bookman"},
-                                       {u"Calibri", u"Calibri;Times New Roman", 92, 86},
+                                       {u"Bookman", u"DejaVu Serif", {u"DejaVu Serif", 97, 93}},
+                                       {u"Calibri", u"Calibri;Times New Roman", {u"Arial", 92, 86}},
                                        {u"Cambria Math"},
                                        {u"Cambria", u"Cambria;Times New Roman"},
                                        {u"Candara", u"Arial"},
@@ -122,9 +120,9 @@ VObj::CUnicodeStringView GetFontInstead(VObj::CUnicodeStringView name) {
     return common.substr(common.find(u';') + 1);
 }
 
-int32_t GetShareOfArial(VObj::CUnicodeStringView name, bool isBold) {
+CStretchedFont GetStretchedFont(VObj::CUnicodeStringView name) {
     const COfficeFont* const font = FindOfficeFont(name);
-    return font == nullptr ? 0 : isBold ? font->shareOfBoldArial : font->shareOfArial;
+    return font != nullptr && !font->stretched.name.empty() ? font->stretched : CStretchedFont{GetCommonFont(name)};
 }
 
 }  // namespace OcrExport

@@ -19,8 +19,15 @@ VObj::CUnicodeStringView GetCommonFont(VObj::CUnicodeStringView name);
 /// The same for formats that name it beside the font itself.
 VObj::CUnicodeStringView GetFontInstead(VObj::CUnicodeStringView name);
 
-/// For narrow fonts without serifs, how wide the letters of Arial have to be to take their place, per cent; else 0.
-/// Where a format can say so, this is better than a font that is narrow but has serifs.
-int32_t GetShareOfArial(VObj::CUnicodeStringView name, bool isBold = false);
+/// A font with the width that its letters need to take the place of another one's, per cent.
+struct CStretchedFont {
+    VObj::CUnicodeStringView name;
+    int32_t width = 100;
+    int32_t boldWidth = 100;
+};
+
+/// The same for formats that can stretch letters, which leaves more fonts to choose from. Without a name where
+/// `GetCommonFont` has none.
+CStretchedFont GetStretchedFont(VObj::CUnicodeStringView name);
 
 }  // namespace OcrExport

@@ -72,15 +72,15 @@ static std::string MakeChoice(const std::string& ofOffices, const std::string& o
 }
 
 static std::string MakeFonts(VObj::CUnicodeStringView name) {
-    const VObj::CUnicodeStringView common = GetShareOfArial(name) != 0 ? u"Arial" : GetCommonFont(name);
+    const VObj::CUnicodeStringView common = GetStretchedFont(name).name;
     return MakeChoice(MakeFontNames(name), MakeFontNames(common.empty() ? name : common));
 }
 
 /// How wide letters are, per cent.
 static std::string MakeScaling(const TextLayout::CCharParams& params, const TextLayout::CCharParams& style) {
     const auto shareOf = [](VObj::CUnicodeStringView fontName, bool isBold) {
-        const int32_t share = GetShareOfArial(fontName, isBold);
-        return share != 0 ? share : 100;
+        const CStretchedFont font = GetStretchedFont(fontName);
+        return isBold ? font.boldWidth : font.width;
     };
     const VObj::CUnicodeString& font = params.fontName.empty() ? style.fontName : params.fontName;
     const auto make = [](int32_t scaling, int32_t usual) {
