@@ -637,6 +637,35 @@ TEST_F(DigitalPages, HaveHeadsOverTheColumnsOfFramesWithLinesBetweenRows) {
     EXPECT_EQ(table->GetColumnCount(), 3);
 }
 
+TEST_F(DigitalPages, HaveAllThatStandsBetweenTheLinesOfTheirTables) {
+    // The names of the first rows are written as a column, a heading stands in the middle, and the sum lies apart.
+    VObj::CString content = "40 280 m 400 280 l 160 264 m 270 264 l 290 264 m 400 264 l 40 248 m 400 248 l 40 110 m "
+                            "400 110 l S " +
+                            Write("Men", 205, 269, 10) + Write("Women", 330, 269, 10) + Write("Place", 44, 253, 10) +
+                            Write("Barton\nBarton\nBarton", 44, 236, 10);
+    const auto writeAcross = [&](const std::array<VObj::CString, 4>& texts, int y) {
+        for (std::size_t i = 0; i < texts.size(); ++i) {
+            content += Write(texts[i], 180 + 65 * static_cast<int>(i), y, 10);
+        }
+    };
+    writeAcross({"Old", "Young", "Old", "Young"}, 253);
+    for (const int y : {236, 221, 206, 176, 161}) {
+        content += y < 200 ? Write("Barton", 44, y, 10) : "";
+        writeAcross({"12.5", "13.1", "14.2", "15.3"}, y);
+    }
+    content += Write("Per cent", 270, 191, 10) + Write("Sum", 44, 118, 10);
+    writeAcross({"62.5", "65.5", "71.0", "76.5"}, 118);
+    Read({.content = Write("Table 4. Grain in all years and places", 40, 286, 10) + content, .entries = Page});
+    ASSERT_EQ(layout->root->children.size(), 2u);
+    const auto table = VObj::As<ITableBlock>(layout->root->children.back());
+    ASSERT_TRUE(table);
+    EXPECT_EQ(table->GetColumnCount(), 5);
+    EXPECT_EQ(table->GetRowCount(), 9);
+    EXPECT_EQ(table->GetCell(0, 0).place, (VObj::CRect{0, 0, 1, 2}));
+    EXPECT_EQ(table->GetCell(1, 0).place, (VObj::CRect{1, 0, 3, 1}));
+    EXPECT_EQ(table->GetCell(3, 0).place, (VObj::CRect{3, 0, 5, 1}));
+}
+
 TEST_F(DigitalPages, AreReadTileByTile) {
     EXPECT_EQ(Read({.content = Write("48,210", 40, 240, 24) + Write("loans", 40, 222, 10) +
                                Write("1,356", 180, 240, 24) + Write("new readers", 180, 222, 10) +

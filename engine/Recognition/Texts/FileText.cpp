@@ -59,6 +59,15 @@ bool AreTiles(const VObj::CArray<VObj::CRect>& shapes) {
     return std::ssize(shapes) >= fewest && std::ranges::count_if(shapes, isUsual) * 2 > std::ssize(shapes);
 }
 
+/// Whether a word only has the dashes that typewriters made lines of, which are seen as such.
+bool IsTypedLine(const AuxInfo::CPdfText& text, const AuxInfo::CPdfWord& word) {
+    constexpr std::size_t fewest = 20;
+    return word.end - word.begin >= fewest &&
+           std::all_of(text.letters.begin() + static_cast<std::ptrdiff_t>(word.begin),
+                       text.letters.begin() + static_cast<std::ptrdiff_t>(word.end),
+                       [](const AuxInfo::CPdfLetter& letter) { return letter.code == U'-'; });
+}
+
 }  // namespace
 
 VObj::COptional<int32_t> FindQuartersOfFile(const AuxInfo::IPdfTextContent& layer, int32_t seenLetters) {
@@ -91,6 +100,7 @@ CFileText::CFileText(VObj::CPtr<AuxInfo::IPdfTextContent> fileLayer, const CStra
     words = AuxInfo::DivideIntoWords(text, [this](std::size_t letter) { return places[letter]; });
     std::erase_if(words, [this](const AuxInfo::CPdfWord& word) { return !HasInk(page.pix, word.rect); });
     FindStrays();
+    std::erase_if(words, [&](const AuxInfo::CPdfWord& word) { return IsTypedLine(text, word); });
     TakeTurnedTexts();
     NameFontsByLook(*layer, places, page.pix.binary.get());
 }

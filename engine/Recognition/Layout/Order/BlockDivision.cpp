@@ -3,6 +3,7 @@
 #include "Recognition/Layout/Order/Columns.h"
 #include "Recognition/Layout/Order/Pairs.h"
 #include "Recognition/Layout/Order/WritingOrder.h"
+#include "Recognition/Layout/Tables/RuledTables.h"
 #include "Recognition/Layout/Tables/TablesInRows.h"
 #include "Recognition/Layout/Tables/WrittenTables.h"
 #include "Text/LineLooks.h"
@@ -434,6 +435,7 @@ VObj::CArray<CTableGrid> TakeFileTables(CPieces& pieces, bool isRightToLeft) {
             pieces = all;  // the parts may have had words beyond it
         }
     }
+    FillBetweenRules(all, tables);
     std::erase_if(pieces, [&](const CPiece& piece) {
         return std::ranges::any_of(tables,
                                    [&](const CTableGrid& table) { return CoversMost(table.GetRect(), piece.rect); });

@@ -28,6 +28,8 @@ bool HasWordsApart(const CPiece& line) {
 /// A cell between two lines, with its lines of text.
 struct CTextsOfCell {
     VObj::CRect place;
+    /// How long its lines may be.
+    int32_t width = 0;
     CPieces lines;
 
     /// Whether each line is a text of its own: most are a single word, or stand apart, as no text that goes on does.
@@ -43,6 +45,12 @@ bool IsRaised(const CPiece& line, const CPieces& lines) {
     return std::ranges::any_of(lines, [&](const CPiece& other) {
         return other.size > 1.2 * line.size && line.baseline > other.rect.top && line.baseline < other.rect.bottom;
     });
+}
+
+/// What the texts of a column take, between which no lines are drawn.
+int32_t MeasureTexts(const CPieces& words, const CTableGrid& grid, const VObj::CRect& cell) {
+    const CPieces texts = FindTextsIn(words, {cell.left, grid.rows.front(), cell.right, grid.rows.back()});
+    return texts.empty() ? Width(cell) : Width(GetFrame(texts));
 }
 
 /// Those that reach beyond their row tell nothing of it.
@@ -61,6 +69,7 @@ VObj::CArray<CTextsOfCell> FindCells(const CPieces& words, const CTableGrid& gri
         CTextsOfCell& cell = cells.emplace_back();
         cell.place = {grid.columns[static_cast<std::size_t>(column)], grid.rows[row],
                       grid.columns[static_cast<std::size_t>(next)], grid.rows[row + 1]};
+        cell.width = grid.hasLines ? Width(cell.place) : MeasureTexts(words, grid, cell.place);
         cell.lines = JoinRows(FindTextsIn(words, cell.place));
         std::erase_if(cell.lines, [lines = cell.lines](const CPiece& line) { return IsRaised(line, lines); });
         column = next;
@@ -68,14 +77,16 @@ VObj::CArray<CTextsOfCell> FindCells(const CPieces& words, const CTableGrid& gri
     return cells;
 }
 
-/// Whether a line only ends because the next word had no room in its cell. Numbers side by side are no text.
-bool GoesOn(const CPiece& line, const CPiece& next, const VObj::CRect& cell) {
+/// Whether a line only ends because the next word had no room in its cell. Numbers side by side are no text, and names
+/// stand further in than the heading of the next ones.
+bool GoesOn(const CPiece& line, const CPiece& next, int32_t width) {
     const CPiece& word = next.words.empty() ? next : next.words.front();
     const bool isOfNumbers = line.words.size() > 1 ? line.digitCount > line.letterCount / 2 || HasWordsApart(line)
                                                    : line.digitCount > 0 && IsNumber(line) && IsNumber(word);
-    return !isOfNumbers && !line.isLeader &&
+    const bool isFurtherOut = next.rect.left < line.rect.left && !AreAligned(line.rect, next.rect, line.size);
+    return !isOfNumbers && !line.isLeader && !isFurtherOut &&
            next.baseline - line.baseline < MostStep * std::max(line.size, next.size) &&
-           Width(line.rect) + Width(word.rect) + line.size > Width(cell);
+           Width(line.rect) + Width(word.rect) + line.size > width;
 }
 
 /// Whether all texts end above a height, or begin below it. Where all other cells have numbers beside a line, it begins
@@ -93,7 +104,7 @@ bool DividesTexts(const VObj::CArray<CTextsOfCell>& cells, int32_t y) {
                    std::abs(own->baseline - next->baseline) < 2 * SameLine * own->size;
         };
         return next != cell.lines.begin() && next != cell.lines.end() && !cell.HasEntries() &&
-               GoesOn(*(next - 1), *next, cell.place) &&
+               GoesOn(*(next - 1), *next, cell.width) &&
                std::ranges::count_if(cells, hasNumber) * 2 < std::ssize(cells);
     });
 }
@@ -359,7 +370,7 @@ void AddCellsOfHead(const CPieces& words, CTableGrid& grid) {
 
 }  // namespace
 
-void DivideAsTexts(const CPieces& words, CTableGrid& grid) {
+void DivideAsTexts(const CPieces& words, CTableGrid& grid, std::size_t headCount) {
     const VObj::CArray<int32_t> drawn = grid.columns;
     const CPieces inside = FindTextsIn(words, grid.GetRect());
     const VObj::CArray<CRow> lines = FindRowsOfTexts(JoinWords(inside));
@@ -367,15 +378,15 @@ void DivideAsTexts(const CPieces& words, CTableGrid& grid) {
     for (std::size_t column = drawn.size() - 1; column > 0; --column) {
         DivideColumn(grid, column - 1, FindColumnsIn({drawn[column - 1], drawn[column]}, lines, fewest));
     }
-    const bool hasHead = grid.rows.size() > 2;
-    const bool hasNamesOfSeveral = hasHead && DivideHead(inside, grid);
-    const std::size_t first = (hasHead ? 1 : 0) + (hasNamesOfSeveral ? 1 : 0);
+    const bool hasHead = grid.rows.size() > headCount + 1;
+    const bool hasNamesOfSeveral = hasHead && headCount == 1 && DivideHead(inside, grid);
+    const std::size_t first = (hasHead ? headCount : 0) + (hasNamesOfSeveral ? 1 : 0);
     const VObj::CArray<VObj::CRect> rows = FindRowsBetweenLines(inside, grid, first);
     const int32_t below = rows.empty() ? grid.rows[first] : rows.front().bottom;
     DivideRows(grid, rows);
-    const auto headCount = static_cast<int32_t>(std::ranges::upper_bound(grid.rows, below) - grid.rows.begin()) - 1;
+    const auto nameCount = static_cast<int32_t>(std::ranges::upper_bound(grid.rows, below) - grid.rows.begin()) - 1;
     for (std::size_t column = 1; column < drawn.size(); ++column) {
-        AddSpans(inside, {drawn[column - 1], drawn[column]}, headCount, grid);
+        AddSpans(inside, {drawn[column - 1], drawn[column]}, nameCount, grid);
     }
     if (hasNamesOfSeveral) {
         AddCellsOfHead(inside, grid);
@@ -383,21 +394,30 @@ void DivideAsTexts(const CPieces& words, CTableGrid& grid) {
     grid.hasLines = grid.hasLines && grid.columns.size() == drawn.size();  // or some, which are looked for
 }
 
-void JoinCellsOfTexts(const CPieces& words, CTableGrid& grid) {
+CRow JoinCloseWords(const CRow& line) {
     constexpr double usualBlank = 0.35;
+    CRow texts;
+    for (const CPiece& word : line) {
+        if (!texts.empty() && RoomBetween(texts.back(), word) < usualBlank) {
+            Join(texts.back(), word);
+        } else {
+            texts.push_back(word);
+        }
+    }
+    return texts;
+}
+
+void JoinCellsOfTexts(const CPieces& words, CTableGrid& grid) {
     for (std::size_t row = 0; row + 1 < grid.rows.size(); ++row) {
         const VObj::CRect place{grid.columns.front(), grid.rows[row], grid.columns.back(), grid.rows[row + 1]};
-        for (const CRow& line : FindRowsOfTexts(FindTextsIn(words, place))) {
-            CPieces texts;
-            for (const CPiece& word : line) {
-                if (!texts.empty() && RoomBetween(texts.back(), word) < usualBlank) {
-                    Join(texts.back(), word);
-                } else {
-                    texts.push_back(word);
+        VObj::CArray<CRow> lines = FindRowsOfTexts(FindTextsIn(words, place));
+        std::ranges::transform(lines, lines.begin(), JoinCloseWords);
+        for (const CRow& line : lines) {
+            for (const CPiece& text : line) {
+                const auto isNameOfOthers = [&](const CRow& other) { return IsNameOfSeveral(text, other, grid); };
+                if (std::ranges::none_of(lines, isNameOfOthers)) {
+                    AddSpan(text.rect, text.size, static_cast<int32_t>(row), grid);
                 }
-            }
-            for (const CPiece& text : texts) {
-                AddSpan(text.rect, text.size, static_cast<int32_t>(row), grid);
             }
         }
     }

@@ -6,8 +6,11 @@
 namespace Recognition {
 
 /// Divides what stands between two lines of a drawn table where its texts are several rows or columns. The words may be
-/// all of the page.
-void DivideAsTexts(const CPieces& words, CTableGrid& grid);
+/// all of the page. Of several rows, the first ones are its head.
+void DivideAsTexts(const CPieces& words, CTableGrid& grid, std::size_t headCount = 1);
+
+/// Joins the words of a line that stand no further apart than any do in a text.
+CRow JoinCloseWords(const CRow& line);
 
 /// Makes one cell of those that a text goes over: the line between them is one of other rows. The words are those of a
 /// file, and may be all of the page.

@@ -1,0 +1,14 @@
+#pragma once
+
+#include "Recognition/Layout/Tables/TableGrid.h"
+#include "Recognition/Layout/Words/Pieces.h"
+
+/// Tables with lines above and below them, and below their heads, but none between their columns.
+namespace Recognition {
+
+/// Gives tables that their texts tell all that stands between such lines: the order in which words are written, or more
+/// room above a row, may have hidden heads, sums and whole parts of them. The pieces are the words of the page and its
+/// things.
+void FillBetweenRules(const CPieces& pieces, VObj::CArray<CTableGrid>& tables);
+
+}  // namespace Recognition
