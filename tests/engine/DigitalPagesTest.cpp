@@ -749,6 +749,10 @@ TEST_F(DigitalPages, MayHaveTwoBlanksBehindASentence) {
 TEST_F(DigitalPages, HaveNotesApartFromTheirNumbers) {
     const VObj::CString note = "BT /F 28 Tf 60 100 Td 16 Ts (12) Tj 0 Ts /F 40 Tf [-80 (The mill)] TJ ET ";
     EXPECT_EQ(Read({.content = note, .entries = Page}), "12 The mill");
+    // Their numbers may be hardly smaller, and stand further off.
+    const VObj::CString notes = "BT /F 10.2 Tf 60 100 Td 5 Ts (1) Tj 0 Ts /F 12 Tf [-950 (www.example.org)] TJ ET "
+                                "BT /F 10.2 Tf 60 80 Td 5 Ts (2) Tj 0 Ts /F 12 Tf [-500 (www.example.com)] TJ ET ";
+    EXPECT_EQ(Read({.content = notes, .entries = Page}), "1 www.example.org\n2 www.example.com");
 }
 
 TEST_F(DigitalPages, HaveTheTitlesOfAxesAtTheirSide) {

@@ -92,7 +92,7 @@ bool AreOnOneHeight(const CPiece& one, const CPiece& other, double gap) {
     const auto& [small, large] =
         std::minmax(one, other, [](const CPiece& a, const CPiece& b) { return a.size < b.size; });
     const double raised = large.baseline - small.baseline;
-    return std::abs(raised) < SameLine * large.size || (large.size > 1.2 * small.size && gap < 0.4 * large.size &&
+    return std::abs(raised) < SameLine * large.size || (large.size > 1.15 * small.size && gap < 0.4 * large.size &&
                                                         raised > -0.4 * large.size && raised < 0.65 * large.size);
 }
 
