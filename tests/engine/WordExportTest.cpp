@@ -2078,6 +2078,16 @@ TEST(WordExport, NotesKeepAllOfTheirLines) {
     EXPECT_EQ(notes.FindAll("w:p").back()->text, " to few as one reads on p. 11. of that book");
 }
 
+TEST(WordExport, NotesDontTouchTheTitlesBelowThem) {
+    const auto document = MakeBook();
+    auto& page = *document->pages[0];
+    page.AddParagraph(7, {{u"right above the notes", 200, 2900}});
+    page.AddText(8, {{u"Chapter One", 200, 3150}})->SetTextKind(TextLayout::ETextKind::RunningTitle);
+    const CXmlElement docx =
+        Tests::ReadXml(Write(EFormat::Docx, MakeWordParams(Word::Columns), *document)["word/document.xml"]);
+    EXPECT_GT(std::stoi(docx.FindAll("w:pgMar").at(0)->Get("w:bottom")), (page.size.height - 3150) * 1440 / 300);
+}
+
 TEST(WordExport, MarksThatStandApartBelongToTheirNotes) {
     const auto document = MakeBook();
     auto& page = *document->pages[0];

@@ -349,6 +349,16 @@ CRunningTitles ReadTitles(const CPage& page, bool isAbove, int32_t textLeft, int
     return titles;
 }
 
+int32_t GetHeight(const CRunningTitles& titles) {
+    int32_t height = 0;
+    for (const CParagraph& line : titles.lines) {
+        int32_t size = 0;
+        std::ranges::for_each(line.runs, [&](const CRun& run) { size = std::max(size, run.params.size); });
+        height += std::max(titles.lineDistance, size * 23 / 20);
+    }
+    return height;
+}
+
 /// So many pages later.
 static CRunningTitles CountOn(CRunningTitles titles, int32_t pages) {
     titles.pageNumber += titles.pageNumber >= 0 ? pages : 0;

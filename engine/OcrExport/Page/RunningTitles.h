@@ -49,6 +49,9 @@ void TakeTitleSeparators(CPage& page);
 /// (`CRun::counted`). The file gets so many pages.
 CRunningTitles ReadTitles(const CPage& page, bool isAbove, int32_t textLeft, int32_t textRight, int32_t pageCount);
 
+/// That of their lines, in twentieths of a point.
+int32_t GetHeight(const CRunningTitles& titles);
+
 /// Those of the last page, and of the one before it, which is on the other side of a sheet.
 using CLastTitles = std::array<CRunningTitles, 2>;
 

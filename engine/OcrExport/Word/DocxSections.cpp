@@ -77,23 +77,13 @@ std::string CDocxWriter::MakeSection(const CSectionLooks& looks) {
     return written + (isDifferent ? "<w:titlePg/></w:sectPr>" : "</w:sectPr>");
 }
 
-/// With the room above them.
-static int32_t GetHeight(const CRunningTitles& titles, int32_t distance) {
-    int32_t height = std::max(titles.lines.empty() ? 0 : titles.distance - distance, 0);
-    for (const CParagraph& line : titles.lines) {
-        int32_t size = 0;
-        std::ranges::for_each(line.runs, [&](const CRun& run) { size = std::max(size, run.params.size); });
-        height += std::max(titles.lineDistance, size * 23 / 20);
-    }
-    return height;
-}
-
 /// A section has the titles of the one before it, unless it names its own: so somebody who changes them does so once.
 /// `distance` is the section's. The text begins where the titles end, with the room below them: at `textTop`, unless
 /// that is 0.
 std::string CDocxWriter::MakeTitles(const CSectionLooks& looks, const CRunningTitles& running, bool isAbove,
                                     std::string_view pages, int32_t distance, int32_t textTop) {
-    const int32_t room = textTop > 0 ? std::max(textTop - distance - GetHeight(running, distance), 1) : 0;
+    const int32_t titlesTop = running.lines.empty() ? distance : std::max(running.distance, distance);
+    const int32_t room = textTop > 0 ? std::max(textTop - titlesTop - GetHeight(running), 1) : 0;
     const bool isFirst = pages == "first";
     int32_t noLast = 0;
     int32_t& last = isFirst ? noLast : lastTitles[{pages, isAbove}];

@@ -211,15 +211,24 @@ CRect CWordWriter::PrepareForColumns(CPage& page) const {
     return frame;
 }
 
+/// How much lower than on the page its notes may end: never right above the titles below them.
+int32_t CWordWriter::GetRoomBelowNotes(const CSectionLooks& looks, int32_t bottom, int32_t wanted) {
+    constexpr int32_t apart = 160;
+    const CRunningTitles& titles = looks.footer;
+    const int32_t top =
+        looks.paper.height - titles.distance - GetHeight(titles) - (titles.separator ? titles.separator->distance : 0);
+    return titles.lines.empty() ? wanted : std::min(wanted, std::max(top - apart - bottom, 0));
+}
+
 /// Programs put notes where the text of their page ends. So that is hardly lower than on the page, if the text above
 /// has room for what becomes a little longer.
-static int32_t GetMarginBelow(const CPage& page, const CRect& notes) {
+int32_t CWordWriter::GetMarginBelow(const CPage& page, const CSectionLooks& looks, const CRect& notes) {
     constexpr int32_t enough = 1200;
     int32_t bottom = 0;
-    for (const CBlock& block : page.blocks) {
-        bottom = std::max(bottom, block.isRunningTitle ? 0 : page.ToTwips(block.rect.bottom));
-    }
-    return page.paper.height - notes.bottom - std::max(enough - std::max(notes.top - bottom, 0), 0);
+    std::ranges::for_each(page.blocks,
+                          [&](const CBlock& block) { bottom = std::max(bottom, page.ToTwips(block.rect.bottom)); });
+    const int32_t wanted = std::max(enough - std::max(notes.top - bottom, 0), 0);
+    return page.paper.height - notes.bottom - GetRoomBelowNotes(looks, notes.bottom, wanted);
 }
 
 /// What all sections of a page have in common.
@@ -288,12 +297,12 @@ void CWordWriter::AddColumns(const CPage& writtenPage) {
     }
     CSectionLooks looks = MakePageLooks(wholePage, frame, bands.front());
     if (!notes.IsEmpty() && std::ranges::none_of(page.blocks, &CBlock::isAside)) {
-        looks.margins.bottom = std::max(looks.margins.bottom, GetMarginBelow(page, notes));
+        looks.margins.bottom = std::max(looks.margins.bottom, GetMarginBelow(page, looks, notes));
     }
     const int32_t pageTop = looks.margins.top;
     const bool isAlone = !frame.IsEmpty() || !page.grounds.empty() || !page.logos.empty() || !beside.empty() ||
                          std::ranges::any_of(writtenPage.blocks, &CBlock::IsSideways);
-    const int32_t top = GoOnWithSection(page, isAlone, bands, looks);
+    const int32_t top = GoOnWithSection(page, notes, isAlone, bands, looks);
     const int32_t bottom = AddBands(writtenPage, page, beside, bands, looks, top);
     if (looks.canGrow) {
         EndPage(page, bottom, notes, pageTop);

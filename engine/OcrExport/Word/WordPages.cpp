@@ -176,10 +176,19 @@ int32_t CWordWriter::TurnPage(const CPage& page, CBand& first, const CSectionLoo
     return runsOver ? looks.margins.top - gap : top;
 }
 
+/// All pages of the open section have its margins, also those without notes.
+void CWordWriter::KeepNotesApart() {
+    if (pageEnd->hadNotes) {
+        const int32_t room = section->paper.height - pageEnd->lowest;
+        section->margins.bottom =
+            std::max(section->margins.bottom, room - GetRoomBelowNotes(*section, pageEnd->lowest, room));
+    }
+}
+
 /// Writes what the page goes on with in the open section, if it does. `looks` are then those of the bands that are
 /// left, and otherwise tell whether the next page may go on. A page that stands alone has things that no other one can
 /// share. Answers where the text ends so far.
-int32_t CWordWriter::GoOnWithSection(const CPage& page, bool isAlone, VObj::CArray<CBand>& bands,
+int32_t CWordWriter::GoOnWithSection(const CPage& page, const CRect& notes, bool isAlone, VObj::CArray<CBand>& bands,
                                      CSectionLooks& looks) {
     if (isAlone || !BelongsToSection(page, bands.front(), looks)) {
         FinishTable();
@@ -191,6 +200,9 @@ int32_t CWordWriter::GoOnWithSection(const CPage& page, bool isAlone, VObj::CArr
     section->alternates = section->alternates || !HasTitlesOfNext(looks);
     section->margins.bottom = std::min(section->margins.bottom, looks.margins.bottom);
     int32_t bottom = TurnPage(page, bands.front(), looks);
+    pageEnd->hadNotes = pageEnd->hadNotes || !notes.IsEmpty();
+    pageEnd->lowest = std::max(pageEnd->lowest, notes.bottom);
+    KeepNotesApart();
     AddBand(page, bands.front(), bottom);
     bands.erase(bands.begin());
     looks = GetLastPageLooks();
@@ -258,6 +270,7 @@ void CWordWriter::EndPage(const CPage& page, int32_t bottom, const CRect& notes,
     if (pageEnd->runsOn) {
         section->margins.bottom = std::max(section->paper.height - pageEnd->lowest - SpareRoom, 0);
     }
+    KeepNotesApart();
 }
 
 }  // namespace OcrExport

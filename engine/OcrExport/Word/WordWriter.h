@@ -329,12 +329,16 @@ private:
     void AddColumns(const CPage& page);
     VObj::CRect PrepareForColumns(CPage& page) const;
     CSectionLooks MakePageLooks(const CPage& wholePage, const VObj::CRect& frame, const CBand& first);
+    static int32_t GetRoomBelowNotes(const CSectionLooks& looks, int32_t bottom, int32_t wanted);
+    static int32_t GetMarginBelow(const CPage& page, const CSectionLooks& looks, const VObj::CRect& notes);
     void KeepEdges(CPage& page, CPage& wholePage, VObj::CArray<CBand>& bands);
     bool BelongsToSection(const CPage& page, const CBand& first, const CSectionLooks& looks) const;
     bool HasTitlesOfNext(const CSectionLooks& looks) const;
     bool HasTitlesOfFirst(const CSectionLooks& looks) const;
     bool CanRunOn(const CPage& page, const VObj::CArray<CBand>& bands, CSectionLooks& looks) const;
-    int32_t GoOnWithSection(const CPage& page, bool isAlone, VObj::CArray<CBand>& bands, CSectionLooks& looks);
+    void KeepNotesApart();
+    int32_t GoOnWithSection(const CPage& page, const VObj::CRect& notes, bool isAlone, VObj::CArray<CBand>& bands,
+                            CSectionLooks& looks);
     int32_t TurnPage(const CPage& page, CBand& first, const CSectionLooks& looks);
     VObj::COptional<int32_t> GoOnWithTable(const CPage& page, CBand::CColumn& column);
     void FinishTable();
