@@ -1680,19 +1680,26 @@ TEST_F(DigitalPages, HaveTheSignsThatAreDrawnInTheirLines) {
               Story + "\nAll houses with \u2264 20 windows are old");
 }
 
-TEST_F(DigitalPages, TellWhatIsStruckOut) {
+TEST_F(DigitalPages, TellWhatIsStruckOutOrUnderlined) {
     const VObj::CString text = "The price is ninety euros for all members\nand stays so until the next spring comes";
-    EXPECT_EQ(Read({.content = Write(text, 60, 200, 18) + "0.8 w 158 205 m 256 205 l S",
-                    .entries = Page,
-                    .font = "/Subtype /Type1 /BaseFont /Helvetica"}),
-              text);
-    VObj::CUnicodeString struckOut;
+    // The line below "members" ends right before the edge of a cell.
+    EXPECT_EQ(
+        Read({.content = Write(text, 60, 200, 18) + "0.8 w 158 205 m 256 205 l S 310 197 m 385 197 l S 387 196 m 387 "
+                                                    "222 l S",
+              .entries = Page,
+              .font = "/Subtype /Type1 /BaseFont /Helvetica"}),
+        text);
     const auto read = data->texts->GetRecognizedText(layout->root->children.front()->id);
-    for (const TextLayout::CRecognizedWord& word : read->words) {
-        const auto begin = static_cast<std::size_t>(word.begin);
-        struckOut += word.look.isStruckOut ? read->text.substr(begin, static_cast<std::size_t>(word.end) - begin) : u"";
-    }
-    EXPECT_EQ(struckOut, u"ninetyeuros");
+    const auto collect = [&](bool TextLayout::CWordLook::*hasLine) {
+        VObj::CUnicodeString words;
+        for (const TextLayout::CRecognizedWord& word : read->words) {
+            const auto begin = static_cast<std::size_t>(word.begin);
+            words += word.look.*hasLine ? read->text.substr(begin, static_cast<std::size_t>(word.end) - begin) : u"";
+        }
+        return words;
+    };
+    EXPECT_EQ(collect(&TextLayout::CWordLook::isStruckOut), u"ninetyeuros");
+    EXPECT_EQ(collect(&TextLayout::CWordLook::isUnderlined), u"members");
 }
 
 TEST_F(DigitalPages, HaveTheColorsOfLettersOnShadedGrounds) {

@@ -1354,21 +1354,29 @@ TEST(WordExport, FieldsOfFormsStandInRowsWithTheirNames) {
     EXPECT_THAT(rows, ElementsAre("Name:|", "Town:|", "Colour:Red|Red"));
 }
 
-TEST(WordExport, UnderscoresInCellsAreNoBorders) {
-    for (const bool isToFillIn : {false, true}) {
+TEST(WordExport, LinesBelowTheWordsOfCellsAreNoBorders) {
+    enum class EText { Plain, ToFillIn, Underlined };
+    for (const EText text : {EText::Plain, EText::ToFillIn, EText::Underlined}) {
         const auto document = VObj::Make<CExportedDocument>();
         auto& page = document->AddPage();
         page.AddTable(1, {200, 600, 1000}, {300, 360, 420},
                       {{{0, 0, 1, 1}, u"yes"},
-                       {{1, 0, 2, 1}, isToFillIn ? u"what?_____" : u"what"},
+                       {{1, 0, 2, 1}, text == EText::ToFillIn ? u"what?_____" : u"what"},
                        {{0, 1, 1, 2}, u"no"},
                        {{1, 1, 2, 2}, u"why"}});
+        const auto what = VObj::As<TextLayout::IText>(page.texts->FindElement(Tests::IdOf(3)));
+        TextLayout::CParagraph paragraph = *what->GetParagraphs().front();
+        TextLayout::CCharParams looks = paragraph.params.At(0);
+        looks.isUnderlined = text == EText::Underlined;
+        paragraph.params = {};
+        paragraph.params.Append(paragraph.GetLength(), looks);
+        what->SetParagraphs({std::make_shared<TextLayout::CParagraph>(paragraph)});
         auto& table = dynamic_cast<DocumentProcessing::ITableBlock&>(*page.layout->root->children.back());
         table.SetGrid({600}, {360});
         for (const int line : {0, 1, 2}) {
             for (const int part : {0, 1}) {
                 table.SetColumnLineKind(line, part, -1);
-                table.SetRowLineKind(line, part, line == 1 && part == 1 ? 0 : -1);  // seen where the underscores are
+                table.SetRowLineKind(line, part, line == 1 && part == 1 ? 0 : -1);  // seen where the words end
             }
         }
         const CXmlElement docx =
@@ -1378,7 +1386,7 @@ TEST(WordExport, UnderscoresInCellsAreNoBorders) {
             lines += static_cast<int>(std::ranges::count_if(
                 borders->children, [](const CXmlElement& border) { return border.Get("w:val") == "single"; }));
         }
-        EXPECT_EQ(lines == 0, isToFillIn);
+        EXPECT_EQ(lines == 0, text != EText::Plain);
     }
 }
 

@@ -353,14 +353,24 @@ private:
             }
         }
         if (!read.hasLines) {
-            RemoveUnderscoresFromBorders(read);
+            RemoveUnderlinesFromBorders(read);
         }
     }
 
-    /// Underscores at the end of a cell, to write on, look like a border below it.
-    static void RemoveUnderscoresFromBorders(CBlock& table) {
+    /// Underscores at the end of a cell, to write on, look like a border below it, and so does the line below a link,
+    /// where no cell beside it has one.
+    static void RemoveUnderlinesFromBorders(CBlock& table) {
+        const auto isUnderlined = [&](const CTableCell& cell) {
+            const auto hasLine = [&](const CTableCell& other) {
+                return &other != &cell && other.grid.bottom == cell.grid.bottom && other.borders[BottomSide];
+            };
+            return std::ranges::all_of(cell.content.paragraphs.back().runs,
+                                       [](const CRun& run) { return run.params.isUnderlined; }) &&
+                   std::ranges::none_of(table.cells, hasLine);
+        };
         for (CTableCell& cell : table.cells) {
-            if (cell.content.paragraphs.empty() || !cell.content.paragraphs.back().GetText().ends_with(u"___")) {
+            if (cell.content.paragraphs.empty() || !cell.borders[BottomSide] ||
+                (!cell.content.paragraphs.back().GetText().ends_with(u"___") && !isUnderlined(cell))) {
                 continue;
             }
             cell.borders[BottomSide] = false;

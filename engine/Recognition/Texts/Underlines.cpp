@@ -106,7 +106,7 @@ private:
     int32_t Step(int32_t x, int32_t y) const {
         return IsBlack(x, y) ? y : IsBlack(x, y + 1) ? y + 1 : IsBlack(x, y - 1) ? y - 1 : -1;
     }
-    /// Many programs leave gaps where letters reach below the line.
+    /// Many programs leave gaps where letters reach below the line. Behind one there may be the edge of a cell, too.
     CStroke Follow(int32_t x, int32_t y) const {
         const int32_t widestGap = size / 4;
         CStroke stroke{x, x, y, y, y};
@@ -123,6 +123,9 @@ private:
                 squares += double(run) * run;
                 run = 0;
                 continue;
+            }
+            if (run == 0 && at > stroke.right && IsCorner(at, next)) {
+                break;
             }
             ++run;
             ++black;
