@@ -306,24 +306,30 @@ void CPdfTextLayer::StoreText(const CPdfBlockText& text, const VObj::CGuid& id,
     stored->SetParagraphs(std::move(paragraphs));
 }
 
-/// The size is that of most letters, unless they don't look so.
+/// The size is that of most letters, unless they don't look so: the frame of a bullet may be much higher.
 TextLayout::CLineFont CPdfTextLayer::FindFont(const CPdfBlockText& block,
                                               const TextLayout::CRecognizedLine& line) const {
-    std::map<int32_t, int32_t> counts;
+    struct CLetters {
+        int32_t count = 0;
+        int32_t heights = 0;
+    };
+    std::map<int32_t, CLetters> bySize;
     int32_t letters = 0;
     int32_t bold = 0;
     for (int32_t i = line.begin; i < line.end; ++i) {
         const int32_t font = block.fonts[static_cast<std::size_t>(i)];
         if (font >= 0) {
             const AuxInfo::CPdfFont& look = file.fonts[static_cast<std::size_t>(font)];
-            ++counts[look.size];
+            CLetters& own = bySize[look.size];
+            ++own.count;
+            own.heights += HeightOf(block.text.chars[static_cast<std::size_t>(i)].rect);
             ++letters;
             bold += look.isBold ? 1 : 0;
         }
     }
-    const auto most = std::ranges::max_element(counts, {}, [](const auto& entry) { return entry.second; });
-    const double size = most != counts.end() ? most->first * resolution / 1440.0 : 0;
-    const int32_t height = HeightOf(line.rect);
+    const auto most = std::ranges::max_element(bySize, {}, [](const auto& entry) { return entry.second.count; });
+    const double size = most != bySize.end() ? most->first * resolution / 1440.0 : 0;
+    const int32_t height = most != bySize.end() ? most->second.heights / most->second.count : 0;
     return {4 * size <= 5 * height && height <= 2 * size ? size : 0,  // some fonts say that their letters are lower
             bold == 0 || bold == letters ? VObj::COptional<bool>(bold > 0) : std::nullopt};
 }

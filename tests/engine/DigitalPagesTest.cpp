@@ -750,8 +750,9 @@ TEST_F(DigitalPages, HaveNotesApartFromTheirNumbers) {
     const VObj::CString note = "BT /F 28 Tf 60 100 Td 16 Ts (12) Tj 0 Ts /F 40 Tf [-80 (The mill)] TJ ET ";
     EXPECT_EQ(Read({.content = note, .entries = Page}), "12 The mill");
     // Their numbers may be hardly smaller, and stand further off.
-    const VObj::CString notes = "BT /F 10.2 Tf 60 100 Td 5 Ts (1) Tj 0 Ts /F 12 Tf [-950 (www.example.org)] TJ ET "
-                                "BT /F 10.2 Tf 60 80 Td 5 Ts (2) Tj 0 Ts /F 12 Tf [-500 (www.example.com)] TJ ET ";
+    const VObj::CString notes =
+        "BT /F 10.2 Tf 60 100 Td 5 Ts (1) Tj 0 Ts /F 12 Tf [-950 (www.example.org)] TJ ET "
+        "BT /F 10.2 Tf 60 80 Td 5 Ts (2) Tj 0 Ts /F 12 Tf [-500 (www.example.com)] TJ ET ";
     EXPECT_EQ(Read({.content = notes, .entries = Page}), "1 www.example.org\n2 www.example.com");
 }
 
@@ -803,6 +804,20 @@ TEST_F(DigitalPages, HaveTheBulletsOfListsThatAreWrittenBeforeTheTexts) {
         expected += (item > 0 ? "\n- " : "- ") + line + "\nor why it stopped.";
     }
     EXPECT_EQ(Read({.content = bullets + texts, .entries = Page}), expected);
+}
+
+TEST_F(DigitalPages, HaveWholeItemsBehindTheBulletsOfTallFonts) {
+    VObj::CString content;
+    for (const int y : {260, 215, 170}) {
+        content += "BT /Signs 12 Tf 60 " + std::to_string(y) + " Td (-) Tj ET " +
+                   Write("Nobody in the village knew how to mend\nit or why it stopped.", 78, y);
+    }
+    Read({.content = content,
+          .entries = Page,
+          .font = "/Subtype /Type1 /BaseFont /Helvetica >> /Signs << /Type /Font /Subtype /TrueType /BaseFont /Signs "
+                  "/FontDescriptor << /Type /FontDescriptor /FontName /Signs /Flags 32 /Ascent 2000 /Descent -700 >>"});
+    const auto text = VObj::As<TextLayout::IText>(data->texts->FindElement(layout->root->children.front()->id));
+    EXPECT_EQ(text->GetParagraphs().size(), 3u);
 }
 
 TEST_F(DigitalPages, HaveListsBesideEachOther) {

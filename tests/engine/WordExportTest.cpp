@@ -2086,6 +2086,28 @@ TEST(WordExport, NotesKeepAllOfTheirLines) {
     EXPECT_EQ(notes.FindAll("w:p").back()->text, " to few as one reads on p. 11. of that book");
 }
 
+/// Its font would else be unknown to programs, and its lines couldn't grow with their letters.
+TEST(WordExport, ItemsAreMeasuredWithoutTheFontsOfTheirBullets) {
+    const auto document = VObj::Make<CExportedDocument>();
+    document->AddPage().AddParagraph(1, {{u"- bread and", 200, 300}, {u"  butter", 200, 350}},
+                                     [](TextLayout::CParagraph& paragraph) {
+                                         paragraph.format.listLevel = 0;
+                                         const TextLayout::CCharParams looks = paragraph.params.At(0);
+                                         TextLayout::CCharParams signs = looks;
+                                         signs.fontName = u"Signs";
+                                         paragraph.params = {};
+                                         paragraph.params.Append(2, signs);
+                                         paragraph.params.Append(paragraph.GetLength() - 2, looks);
+                                     });
+    const auto params = MakeParams<Export::CWordParams>([&](auto& changed) {
+        changed.layout = Word::Columns;
+        changed.fonts = VObj::CreateObject<Fonts::ICachedFontServices>(u"FontSupport.CacheFontServices")
+                            ->GetFactory(Fonts::EBuiltInFonts::OfSystem);
+    });
+    const CXmlElement docx = Tests::ReadXml(Write(EFormat::Docx, params, *document)["word/document.xml"]);
+    EXPECT_EQ(docx.FindAll("w:spacing").back()->Get("w:lineRule"), "auto");
+}
+
 TEST(WordExport, NotesDontTouchTheTitlesBelowThem) {
     const auto document = MakeBook();
     auto& page = *document->pages[0];

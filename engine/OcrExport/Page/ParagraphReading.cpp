@@ -86,6 +86,26 @@ int32_t GetSize(const CParagraph& read) {
     return std::max((Median(std::move(sizes)) + halfPoint / 2) / halfPoint * halfPoint, 4 * halfPoint);
 }
 
+bool IsBullet(VObj::CUnicodeStringView word) {
+    return word.size() == 1 && !TextLayout::IsLetter(word[0]) && !TextLayout::IsDigit(word[0]);
+}
+
+/// Files take bullets from fonts of signs, which say nothing of the text behind them: they look like that.
+void GiveBulletFontOfText(TextLayout::CParagraph& paragraph) {
+    const int32_t length = TextLayout::GetMarkerLength(paragraph.text);
+    if (length == 0 || length >= paragraph.GetLength() ||
+        !IsBullet(VObj::CUnicodeStringView(paragraph.text).substr(0, paragraph.text.find_first_of(Blanks)))) {
+        return;
+    }
+    const auto others = paragraph.params.Part(length, paragraph.GetLength());
+    TextLayout::CCharParams looks = paragraph.params.At(0);
+    looks.fontName = others.At(0).fontName;
+    looks.size = others.At(0).size;
+    paragraph.params = {};
+    paragraph.params.Append(length, looks);
+    paragraph.params.Append(others);
+}
+
 }  // namespace
 
 CParagraph CParagraphReader::Read(const TextLayout::CParagraph& source, const CBlock& block, const CRect& room,
@@ -98,7 +118,8 @@ CParagraph CParagraphReader::Read(const TextLayout::CParagraph& source, const CB
             read.format.alignment = TextLayout::EAlignment::Right;
         }
     }
-    const CPlacedText visible = FindVisible(PlaceText(source, room));
+    CPlacedText visible = FindVisible(PlaceText(source, room));
+    GiveBulletFontOfText(visible.paragraph);
     const VObj::CUnicodeString& text = visible.paragraph.text;
     VObj::CArray<std::pair<int32_t, int32_t>> places;
     for (int32_t from = 0; from < visible.paragraph.GetLength();) {
@@ -205,6 +226,11 @@ void CParagraphReader::AddWords(CLine& line, const CBlock& block) const {
         word.confidence = confidence / (word.end - word.begin);
         word.baseline = measure.GetBaseline(word.rect);
         at = line.text.find_first_not_of(Blanks, end);
+    }
+    if (line.words.size() > 1 && IsBullet(VObj::CUnicodeStringView(line.text).substr(
+                                     static_cast<std::size_t>(line.words[0].begin),
+                                     static_cast<std::size_t>(line.words[0].end - line.words[0].begin)))) {
+        line.words[0].baseline = line.words[1].baseline;
     }
 }
 
