@@ -318,8 +318,11 @@ void CLayoutFinder::FindRules(CThings& things, const VObj::CRect& part) const {
     };
     const VObj::CArray<VObj::CRect> words =
         filePictures ? page.GetFileText(params.recognizer)->GetWordPlaces() : VObj::CArray<VObj::CRect>();
+    const CDashedRules dashed = FindDashedRules(shapes, straight.resolution);
     const auto add = [&](const VObj::CRect& line) {
-        things.Add({line, CPageItem::EKind::Rule}, maker.MakeSeparator(line));
+        const auto isOn = [&](const VObj::CRect& scissors) { return !Common(scissors, line).IsEmpty(); };
+        const bool isToCut = std::ranges::any_of(dashed.signs, isOn);  // no line of a table
+        things.Add({line, isToCut ? CPageItem::EKind::Thing : CPageItem::EKind::Rule}, maker.MakeSeparator(line));
     };
     VObj::CArray<VObj::CRect> bars = FindSideBars(straight, shapes);
     std::erase_if(bars, [&](const VObj::CRect& bar) { return !part.IncludesRect(bar) || isEdge(bar); });
@@ -331,7 +334,6 @@ void CLayoutFinder::FindRules(CThings& things, const VObj::CRect& part) const {
             add(line);
         }
     };
-    const CDashedRules dashed = FindDashedRules(shapes, straight.resolution);
     std::ranges::for_each(dashed.lines, addLine);
     for (const VObj::CRect& sign : dashed.signs) {
         things.Add({sign, CPageItem::EKind::Rule}, nullptr);
