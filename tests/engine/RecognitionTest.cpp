@@ -862,7 +862,7 @@ TEST(Recognition, FindsDashedLinesToCutAlong) {
     };
     page.Write("Nobody in the village knew how to mend it, and\nso the children learned to wait for it", 150, 200);
     drawDashes(220, 700, 400, 20, 34);
-    drawDashes(764, 1350, 400, 20, 34);  // something hides one
+    drawDashes(764, 1350, 400, 20, 34);  // one is lost
     page.Fill({150, 388, 185, 416}, 0);  // scissors
     page.Write("Your name", 150, 600);
     drawDashes(420, 1350, 598, 5, 17);  // to write on
@@ -889,6 +889,28 @@ TEST(Recognition, FindsDashedLinesToCutAlong) {
     EXPECT_NEAR(lines[0].top, 400, 5);
     EXPECT_NEAR(lines[0].left, 150, 5);
     EXPECT_NEAR(lines[0].right, 1340, 25);
+}
+
+TEST(Recognition, ReadsTextsInDashedBoxes) {
+    Tests::CDrawnPage page({1500, 1000});
+    for (int x = 700; x < 1350; x += 12) {
+        page.Fill({x, 150, x + 8, 153}, 0);
+        page.Fill({x, 222, x + 8, 225}, 0);
+    }
+    for (int y = 162; y < 220; y += 12) {
+        page.Fill({700, y, 703, y + 8}, 0);
+        page.Fill({1349, y, 1352, y + 8}, 0);
+    }
+    page.Write("The clock had stopped", 730, 200);
+    page.Write("Nobody in the village knew how to mend it, and\nso the children learned to wait for it", 150, 280);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_EQ(work.GetText(),
+              "The clock had stopped\nNobody in the village knew how to mend it, and\nso the children learned to wait for it");
+    EXPECT_EQ(std::ranges::count(work.layout->root->children, EBlockKind::Separator,
+                                 [](const VObj::CPtr<IBlock>& block) { return block->GetKind(); }),
+              2);
 }
 
 TEST(Recognition, FindsLinesOfFineDots) {

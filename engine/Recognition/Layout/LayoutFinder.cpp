@@ -1,6 +1,6 @@
 #include "Recognition/Layout/LayoutFinder.h"
 
-#include "Recognition/Layout/Marks/DashedRules.h"
+#include "Recognition/Page/DashedRules.h"
 #include "Recognition/Layout/Marks/Scribbles.h"
 #include "Recognition/Layout/Marks/SideBars.h"
 #include "Recognition/Layout/Pictures/FilePictures.h"

@@ -285,6 +285,7 @@ void CLayoutFinder::DivideSeen(const VObj::CRect& searched, const Image::IRegion
         if (!grounds.empty()) {
             grounds = FindTextGrounds(std::move(grounds), FindSeenWords(letters, straight.resolution));
         }
+        grounds.insert(grounds.begin(), straight.dashedBoxes.begin(), straight.dashedBoxes.end());
         words = FindWords(std::move(letters), things);
     } else {
         words = FindRecognizerLines(things, searched, part);

@@ -1,5 +1,6 @@
 #include "Recognition/Page/LinesOnWords.h"
 
+#include "Recognition/Page/DashedRules.h"
 #include "Recognition/Page/Shapes.h"
 
 #include <algorithm>
@@ -287,6 +288,13 @@ CPix CLineSeeker::GetLines(const VObj::CRect& frame, const VObj::CRect& around) 
     return found;
 }
 
+/// The picture as it was scanned keeps them.
+void Erase(PIX* lines, CPagePix& pix) {
+    pix.binary = Checked(pixSubtract(nullptr, pix.binary.get(), lines));
+    pix.normalized = Checked(pixCopy(nullptr, pix.normalized.get()));
+    pixSetMasked(pix.normalized.get(), lines, 255);
+}
+
 }  // namespace
 
 void RemoveLinesOnWords(CPagePix& pix, int32_t resolution) {
@@ -305,9 +313,21 @@ void RemoveLinesOnWords(CPagePix& pix, int32_t resolution) {
     for (const VObj::CRect& strike : strikes) {
         Fill(lines.get(), Widened(strike, 0, 1), PIX_SET);
     }
-    pix.binary = Checked(pixSubtract(nullptr, pix.binary.get(), lines.get()));
-    pix.normalized = Checked(pixCopy(nullptr, pix.normalized.get()));
-    pixSetMasked(pix.normalized.get(), lines.get(), 255);
+    Erase(lines.get(), pix);
+}
+
+VObj::CArray<VObj::CRect> TakeSidesOfDashedBoxes(CPagePix& pix, int32_t resolution) {
+    VObj::CArray<VObj::CRect> boxes = FindDashedBoxes(FindShapes(pix.binary.get()), resolution);
+    if (!boxes.empty()) {
+        const CPix sides = Checked(pixCreateTemplate(pix.binary.get()));
+        const int32_t thickness = resolution / 20;
+        for (const VObj::CRect& box : boxes) {
+            Fill(sides.get(), {box.left, box.top, box.left + thickness, box.bottom}, PIX_SET);
+            Fill(sides.get(), {box.right - thickness, box.top, box.right, box.bottom}, PIX_SET);
+        }
+        Erase(sides.get(), pix);
+    }
+    return boxes;
 }
 
 }  // namespace Recognition

@@ -8,4 +8,7 @@ namespace Recognition {
 /// their letters would run into each other, or become a table.
 void RemoveLinesOnWords(CPagePix& pix, int32_t resolution);
 
+/// Answers where boxes are that are drawn with dashes, without those at their sides, which would be read as letters.
+VObj::CArray<VObj::CRect> TakeSidesOfDashedBoxes(CPagePix& pix, int32_t resolution);
+
 }  // namespace Recognition

@@ -45,6 +45,8 @@ struct CStraightPage {
     VObj::CArray<VObj::CRect> invertedZones = {};
     /// Those that are photos.
     VObj::CArray<VObj::CRect> titledPhotos = {};
+    /// Their lines are dashed, and gone at their sides.
+    VObj::CArray<VObj::CRect> dashedBoxes = {};
 };
 
 /// Makes the lines of a picture level, as its ink tells. Answers by which angle it was turned, in radians.

@@ -1,7 +1,7 @@
 #include "Recognition/Layout/Pictures/SeenDrawings.h"
 
 #include "Drawings/PictureFinder.h"
-#include "Recognition/Layout/Marks/DashedRules.h"
+#include "Recognition/Page/DashedRules.h"
 #include "Recognition/Layout/Pictures/DrawnAreas.h"
 #include "Recognition/Layout/Pictures/DrawnLines.h"
 #include "Recognition/Layout/Pictures/ExactShapes.h"

@@ -1,4 +1,4 @@
-#include "Recognition/Layout/Marks/DashedRules.h"
+#include "Recognition/Page/DashedRules.h"
 
 #include "Recognition/Page/Shapes.h"
 
@@ -40,10 +40,10 @@ VObj::CRect TakeScissors(const VObj::CArray<VObj::CRect>& shapes, int32_t resolu
     return sign;
 }
 
-}  // namespace
-
-CDashedRules FindDashedRules(const VObj::CArray<VObj::CRect>& shapes, int32_t resolution) {
+/// All rows of equal dashes or dots. Where a scan has lost some, or others touch, they go on behind that.
+VObj::CArray<CDashes> FindDashes(const VObj::CArray<VObj::CRect>& shapes, int32_t resolution) {
     constexpr std::size_t fewest = 12;
+    constexpr std::size_t fewestOfPart = 6;
     constexpr std::size_t most = 4'000;  // more are a pattern
     const int32_t thickest = resolution / 40;
     VObj::CArray<VObj::CRect> dashes;
@@ -55,28 +55,46 @@ CDashedRules FindDashedRules(const VObj::CArray<VObj::CRect>& shapes, int32_t re
         return {};
     }
     std::ranges::sort(dashes, {}, &VObj::CRect::left);
-    VObj::CArray<CDashes> rows;
+    VObj::CArray<CDashes> parts;
     for (const VObj::CRect& dash : dashes) {
         const auto goesOn = [&](const CDashes& row) {
             const int32_t step = dash.left - row.last.left;
             const int32_t tolerance = std::max(Width(row.last) / 4, 3);
-            const bool isNext =
-                step <= 3 * Width(row.last) + tolerance && (row.count == 1 || std::abs(step - row.step) <= tolerance);
-            const bool isBehindGap = row.count >= fewest && step < resolution / 2;  // what touches a dash hides it
             return std::abs(dash.top - row.last.top) <= 2 && std::abs(Width(dash) - Width(row.last)) <= tolerance &&
-                   step > Width(row.last) && (isNext || isBehindGap);
+                   step > Width(row.last) && step <= 3 * Width(row.last) + tolerance &&
+                   (row.count == 1 || std::abs(step - row.step) <= tolerance);
+        };
+        const auto row = std::ranges::find_if(parts, goesOn);
+        if (row != parts.end()) {
+            *row = {dash, Joined(row->all, dash), dash.left - row->last.left, row->count + 1};
+        } else {
+            parts.push_back({dash, dash});
+        }
+    }
+    std::erase_if(parts, [](const CDashes& part) { return part.count < fewestOfPart; });
+    VObj::CArray<CDashes> rows;
+    for (const CDashes& part : parts) {
+        const auto goesOn = [&](const CDashes& row) {
+            const int32_t gap = part.all.left - row.all.right;
+            return std::abs(part.all.top - row.last.top) <= 2 && gap > 0 && gap <= 3 * row.step;
         };
         const auto row = std::ranges::find_if(rows, goesOn);
         if (row != rows.end()) {
-            const int32_t step = row->count < fewest ? dash.left - row->last.left : row->step;
-            *row = {dash, Joined(row->all, dash), step, row->count + 1};
+            *row = {part.last, Joined(row->all, part.all), part.step, row->count + part.count};
         } else {
-            rows.push_back({dash, dash});
+            rows.push_back(part);
         }
     }
-    CDashedRules rules;
     std::erase_if(rows, [](const CDashes& row) { return row.count < fewest; });
-    for (CDashes& row : rows) {
+    return rows;
+}
+
+}  // namespace
+
+CDashedRules FindDashedRules(const VObj::CArray<VObj::CRect>& shapes, int32_t resolution) {
+    const int32_t thickest = resolution / 40;
+    CDashedRules rules;
+    for (CDashes& row : FindDashes(shapes, resolution)) {
         const VObj::CRect scissors = TakeScissors(shapes, resolution, row.all);
         const VObj::CRect line = Widened(row.all, resolution / 4, 0);
         // Dots that lead from a text to a number may stand a little lower than the feet of both.
@@ -95,6 +113,34 @@ CDashedRules FindDashedRules(const VObj::CArray<VObj::CRect>& shapes, int32_t re
         }
     }
     return rules;
+}
+
+VObj::CArray<VObj::CRect> FindDashedBoxes(const VObj::CArray<VObj::CRect>& shapes, int32_t resolution) {
+    const VObj::CArray<VObj::CRect> rules = FindDashedRules(shapes, resolution).lines;
+    const int32_t near = resolution / 40;
+    const auto isSide = [&](const VObj::CRect& side) {
+        int32_t dashed = 0;
+        for (const VObj::CRect& shape : shapes) {
+            if (!Common(side, shape).IsEmpty()) {
+                dashed += side.IncludesRect(shape) ? Height(shape) : -Height(side);
+            }
+        }
+        return 3 * dashed > Height(side);
+    };
+    VObj::CArray<VObj::CRect> boxes;
+    for (const VObj::CRect& top : rules) {
+        for (const VObj::CRect& bottom : rules) {
+            if (bottom.top > top.bottom && std::abs(top.left - bottom.left) < near &&
+                std::abs(top.right - bottom.right) < near) {
+                const VObj::CRect box{top.left - near, top.bottom, top.right + near, bottom.top};
+                if (isSide({box.left, box.top, box.left + 2 * near, box.bottom}) &&
+                    isSide({box.right - 2 * near, box.top, box.right, box.bottom})) {
+                    boxes.push_back(box);
+                }
+            }
+        }
+    }
+    return boxes;
 }
 
 }  // namespace Recognition

@@ -13,4 +13,8 @@ struct CDashedRules {
 /// A part of a page along which one is to cut is a row of equal dashes or dots without a text before or behind it.
 CDashedRules FindDashedRules(const VObj::CArray<VObj::CRect>& shapes, int32_t resolution);
 
+/// The places between two such rows with dashes at both sides, which are at most a fortieth of an inch away from those
+/// of the place.
+VObj::CArray<VObj::CRect> FindDashedBoxes(const VObj::CArray<VObj::CRect>& shapes, int32_t resolution);
+
 }  // namespace Recognition
