@@ -110,6 +110,23 @@ TEST(RecognizedPictures, KeepsSolidSignsWithTheLettersDrawnCloseToThem) {
     EXPECT_TRUE(logo->region->GetBoundingRect().IncludesRect({152, 135, 400, 270}));
 }
 
+TEST(RecognizedPictures, KeepsNamesInStrokesTooThickForAFont) {
+    Tests::CDrawnPage page({1500, 1000});
+    page.DrawRing({150, 120, 230, 200}, 25);
+    page.Fill({240, 120, 265, 200}, 0);
+    page.Fill({240, 175, 300, 200}, 0);
+    page.DrawRing({310, 120, 390, 200}, 25);
+    page.Write("Receipt", 450, 170);
+    page.Write(Story, 150, 400);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_EQ(work.GetText(), VObj::CString("Receipt\n") + Story);
+    const auto logo = work.Find<IRasterPictureBlock>();
+    ASSERT_TRUE(logo);
+    EXPECT_TRUE(logo->region->GetBoundingRect().IncludesRect({152, 122, 388, 198}));
+}
+
 TEST(RecognizedPictures, TakesSpacedLettersOfTitlesForNoDrawings) {
     Tests::CDrawnPage page({1500, 1000});
     int x = 150;

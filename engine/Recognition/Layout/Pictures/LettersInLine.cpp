@@ -32,6 +32,45 @@ bool MayBeLetter(PIX* shape) {
            std::ranges::adjacent_find(strokes, areApart) == strokes.end();
 }
 
+/// The letters of a word, which stand close to each other.
+static VObj::CArray<VObj::CRect> FindWord(const VObj::CRect& letter, VObj::CArray<VObj::CRect> shapes) {
+    VObj::CArray<VObj::CRect> word{letter};
+    std::erase(shapes, letter);
+    for (std::size_t i = 0; i < word.size(); ++i) {
+        const auto isApart = [own = word[i]](const VObj::CRect& other) {
+            const int32_t common = std::min(own.bottom, other.bottom) - std::max(own.top, other.top);
+            return 3 * common < Height(own) || GapBetween(own, other) > Height(own) / 3;
+        };
+        const auto beside = std::ranges::stable_partition(shapes, isApart);
+        word.insert(word.end(), beside.begin(), beside.end());
+        shapes.erase(beside.begin(), beside.end());
+    }
+    return word;
+}
+
+VObj::CArray<VObj::CRect> FindHeavyNames(PIX* binary, const VObj::CArray<VObj::CRect>& shapes, int32_t least) {
+    constexpr std::size_t fewest = 3;  // "in" has but thick strokes in bold titles, too
+    const auto isHeavy = [&](const VObj::CRect& shape, int32_t height) {
+        const int32_t thick = std::max(height * 28 / 100, 1);
+        const CPix ink = Cut(binary, shape);
+        return 2 * GetBlackShare(FindBricks(ink.get(), thick, thick).get()) > GetBlackShare(ink.get());
+    };
+    VObj::CArray<VObj::CRect> names;
+    for (const VObj::CRect& letter : shapes) {
+        if (Height(letter) < least || !isHeavy(letter, Height(letter)) ||
+            std::ranges::find(names, letter) != names.end()) {
+            continue;
+        }
+        const VObj::CArray<VObj::CRect> word = FindWord(letter, shapes);
+        const int32_t highest = Height(std::ranges::max(word, {}, Height));
+        if (word.size() >= fewest &&
+            std::ranges::all_of(word, [&](const VObj::CRect& other) { return isHeavy(other, highest); })) {
+            names.insert(names.end(), word.begin(), word.end());
+        }
+    }
+    return names;
+}
+
 /// They have one baseline or height, or the letter reaches a little further both ways, as "f" and "Q" do in some fonts.
 static bool StandOnOneLine(const VObj::CRect& letter, const VObj::CRect& other) {
     const int32_t furthest = Height(other) * 5 / 8;

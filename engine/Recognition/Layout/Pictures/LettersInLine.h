@@ -8,6 +8,9 @@ namespace Recognition {
 /// nor next to no ink, as outlines of things.
 bool MayBeLetter(PIX* shape);
 
+/// The letters, at least so high, of names whose level and upright strokes are all too thick for a font, as in logos.
+VObj::CArray<VObj::CRect> FindHeavyNames(PIX* binary, const VObj::CArray<VObj::CRect>& shapes, int32_t least);
+
 /// What tells large letters from drawings, whatever their font: they stand in a line with others. The shapes are those
 /// of the page.
 bool StandsInLine(PIX* binary, const VObj::CRect& letter, const VObj::CArray<VObj::CRect>& shapes);

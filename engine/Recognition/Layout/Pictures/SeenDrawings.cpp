@@ -101,6 +101,7 @@ void CDrawingSeeker::FindLetters() {
     const int32_t usual = MeasureUsualLetters(found, least);
     const CPix small = Checked(pixSelectBySize(ink.get(), large, large, 8, L_SELECT_IF_BOTH, L_SELECT_IF_LT, nullptr));
     letterInk = Checked(pixSelectBySize(small.get(), 0, least, 8, L_SELECT_HEIGHT, L_SELECT_IF_GTE, nullptr));
+    const VObj::CArray<VObj::CRect> names = FindHeavyNames(ink.get(), found, 2 * usual);
     for (const VObj::CRect& shape : found) {
         if (Height(shape) < least) {
             continue;
@@ -110,7 +111,7 @@ void CDrawingSeeker::FindLetters() {
             return 2 * Height(shape) > 3 * usual && !MayBeLetter(Cut(ink.get(), shape).get());
         };
         bool isLetter = isLarge ? Height(shape) < resolution && StandsInLine(ink.get(), shape, found) : !IsKey(shape);
-        if (!isLarge && isSolid()) {
+        if (std::ranges::find(names, shape) != names.end() || (!isLarge && isSolid())) {
             isLetter = false;
             known.solid.push_back(shape);
         }
