@@ -294,6 +294,52 @@ TEST(RecognizedTables, ReadsCellsWithoutTheLinesThatCrossThem) {
     EXPECT_EQ(work.GetRows(), "Apples 21\nPears \u2013");
 }
 
+TEST(RecognizedTables, ReadsCellsBetweenThickUnevenLines) {
+    Tests::CDrawnPage page({1500, 900});
+    constexpr int thick = 20;
+    for (int row = 0; row < 4; ++row) {
+        const int y = 200 + 90 * row;
+        page.Fill({150, y, 1250 + thick, y + thick}, 0);
+        for (int x = 150; x < 1250; x += 23) {
+            page.Fill({x, y - 2, x + 9, y + thick + 2}, 0);
+        }
+        if (row < 3) {
+            page.Write(std::array{"Water", "Power", "Total"}[static_cast<std::size_t>(row)], 190, y + 65);
+            page.Write("38.900", 900, y + 65);
+        }
+    }
+    for (const int x : {150, 700, 1250}) {
+        page.Fill({x, 200, x + thick, 470 + thick}, 0);
+    }
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_EQ(Describe(work), "Water|38.900 / Power|38.900 / Total|38.900");
+}
+
+/// As a shade leaves them on a black-and-white scan.
+TEST(RecognizedTables, ReadsWideCellsAmongSpecks) {
+    Tests::CDrawnPage page({2400, 700});
+    for (int row = 0; row < 4; ++row) {
+        const int y = 200 + 70 * row;
+        page.Fill({150, y, 2253, y + 3}, 0);
+        if (row < 3) {
+            page.Write("Findings", 170, y + 48);
+            page.Write("Remedies", 1400, y + 48);
+        }
+        for (int x = 560; row < 3 && x < 2230; x += 47) {
+            page.Fill({x, y + 10 + x % 50, x + 3, y + 13 + x % 50}, 0);
+        }
+    }
+    for (const int x : {150, 500, 2250}) {
+        page.Fill({x, 200, x + 3, 410}, 0);
+    }
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_EQ(Describe(work), "Findings|Remedies / Findings|Remedies / Findings|Remedies");
+}
+
 TEST(RecognizedTables, KeepsLettersThatTouchALineAcrossTheirCell) {
     Tests::CDrawnPage page({1500, 900});
     page.Write("Happy people pay for paper", 150, 250);

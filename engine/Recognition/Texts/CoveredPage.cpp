@@ -135,10 +135,16 @@ VObj::CArray<int32_t> FindEndsOfLine(PIX* strip, int32_t shortest, int32_t usual
 /// Takes away the line along the upper side of a cell, which may lie so far from it, and all above the line. Where
 /// something goes on below the line, a letter touches it.
 void ClearUpperSide(PIX* pix, PIX* ink, int32_t side, int32_t furthest, int32_t shortestLine) {
-    constexpr int32_t uneven = 1;
+    const int32_t uneven = (furthest + 1) / 4;
     const int32_t top = side - furthest;
-    const CPix strip = Cut(ink, {0, top, pixGetWidth(ink), side + furthest});
-    const VObj::CArray<int32_t> ends = FindEndsOfLine(strip.get(), shortestLine, furthest * 3 / 2);
+    const auto findEnds = [&](int32_t height) {
+        const CPix strip = Cut(ink, {0, top, pixGetWidth(ink), top + height});
+        return FindEndsOfLine(strip.get(), shortestLine, furthest * 3 / 2);
+    };
+    VObj::CArray<int32_t> ends = findEnds(2 * furthest);
+    if (std::ranges::count(ends, 2 * furthest) * 2 > std::ssize(ends)) {
+        ends = findEnds(3 * furthest);  // it is thick
+    }
     for (int32_t x = 0; x < pixGetWidth(pix); ++x) {
         const int32_t end = top + ends[static_cast<std::size_t>(x)];
         int32_t next = end;
@@ -197,6 +203,28 @@ void ClearGrid(PIX* pix) {
     }
 }
 
+/// Takes away specks on free paper, as a shade of a black-and-white scan leaves them: the engine would read them, or
+/// nothing at all. Close to a letter they may be points, and in one row dots that lead to the next text.
+void ClearSpecks(PIX* pix) {
+    const CPix specks = Checked(pixConvertTo1(pix, pale));
+    constexpr int32_t leastLetter = 8;
+    const int32_t letter = MeasureUsualLetters(FindShapes(specks.get()), leastLetter);
+    const int32_t largest = letter / 5;
+    if (largest < 2) {
+        return;
+    }
+    const CPix close =
+        Checked(pixSelectBySize(specks.get(), largest, largest, 8, L_SELECT_IF_EITHER, L_SELECT_IF_GT, nullptr));
+    pixDilateBrick(close.get(), close.get(), 2 * letter + 1, letter + 1);
+    pixSubtract(specks.get(), specks.get(), close.get());
+    const VObj::CRect place = FindInked(specks.get(), BoundsOf(specks.get()));
+    const bool areInRow = Width(place) > 2 * letter && Height(place) * 2 < letter;
+    if (!place.IsEmpty() && !areInRow) {
+        pixDilateBrick(specks.get(), specks.get(), 3, 3);
+        pixSetMasked(pix, specks.get(), pixGetDepth(pix) == 1 ? 0 : 255);
+    }
+}
+
 }  // namespace
 
 CCoveredPage CoverAllBut(const VObj::CArray<VObj::CRect>& lines, PIX* page) {
@@ -247,6 +275,7 @@ CCoveredPage CutOutCell(const VObj::CRect& cell, PIX* page, int32_t resolution) 
     }
     ClearLines(pix.get(), Widened(BoundsOf(pix.get()), -margin, -margin));
     ClearGrid(pix.get());
+    ClearSpecks(pix.get());
     return {std::move(pix), part};
 }
 
