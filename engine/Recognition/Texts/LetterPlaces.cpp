@@ -41,6 +41,22 @@ static void DropOtherWords(CReadWord& word) {
     });
 }
 
+/// The two strokes of a quotation mark are one letter's.
+static void JoinQuotationMarks(CReadWord& word) {
+    const auto isMark = [](const CReadLetter& letter) { return letter.IsOneOf(u"\"\u201C\u201D"); };
+    const auto isHigh = [&](const VObj::CRect& shape) {
+        return static_cast<float>(word.baseline - shape.bottom) * 2 > word.smallLetterHeight;
+    };
+    for (std::size_t i = 1; i < word.shapes.size() && std::ranges::any_of(word.letters, isMark); ++i) {
+        VObj::CRect& first = word.shapes[i - 1];
+        const VObj::CRect& second = word.shapes[i];
+        if (isHigh(first) && isHigh(second) && second.left - first.right < Height(first)) {
+            first = Joined(first, second);
+            word.shapes.erase(word.shapes.begin() + static_cast<std::ptrdiff_t>(i));
+        }
+    }
+}
+
 namespace {
 
 /// Where each letter of a word ends, and what that costs.
@@ -112,6 +128,7 @@ CPix TakeLetters(const CReadWord& word, const VObj::CRect& frame) {
 void PlaceLetters(CReadWord& word) {
     word.shapes = FindLetterShapes(word.ink, word.rect);
     DropOtherWords(word);
+    JoinQuotationMarks(word);
     if (word.shapes.size() != word.letters.size()) {
         return;
     }
@@ -124,7 +141,9 @@ void PlaceLetters(CReadWord& word) {
 }
 
 void DivideInk(CReadWord& word) {
-    const auto isKnown = [](const CReadLetter& letter) { return letter.text[0] < u'\u0590'; };
+    const auto isKnown = [](const CReadLetter& letter) {  // with dashes and quotation marks
+        return letter.text[0] < u'\u0590' || (letter.text[0] >= u'\u2010' && letter.text[0] < u'\u2030');
+    };
     if (word.shapes.empty() || word.shapes.size() == word.letters.size() ||
         !std::ranges::all_of(word.letters, isKnown)) {
         return;
