@@ -239,6 +239,19 @@ TEST(RecognizedWords, ReadsBullets) {
     EXPECT_THAT(work.GetText(), testing::HasSubstr("\n\u2022 the shadow"));
 }
 
+/// They stand higher.
+TEST(RecognizedWords, TakesNoStarsBeforeNotesForBullets) {
+    Tests::CDrawnPage page({1500, 1000});
+    page.Write(Story, 200, 250);
+    page.Fill({165, 401, 175, 411}, 0);
+    page.Fill({163, 403, 177, 409}, 0);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_THAT(work.GetText(), testing::HasSubstr("the shadow of the church"));
+    EXPECT_THAT(work.GetText(), testing::Not(testing::HasSubstr("\u2022")));
+}
+
 TEST(RecognizedWords, ReadsDashesBeforeTheItemsOfLists) {
     Tests::CDrawnPage page({1500, 1000});
     page.Write(Story, 200, 250);
@@ -444,6 +457,24 @@ TEST(RecognizedWords, TellsTheWordIFromBars) {
     work.Recognize();
     EXPECT_THAT(work.GetText(), testing::HasSubstr("Where do I ring at night?"));
     EXPECT_THAT(work.GetText(), testing::HasSubstr("Home | Clocks"));
+}
+
+/// Only the hook of an "f" tells it from a "t" that is as high, and only its point a "!" from an "l".
+TEST(RecognizedWords, TellsSlimLettersByTheirShapes) {
+    Tests::CDrawnPage page({1500, 1000});
+    page.Write(Story, 150, 150);
+    page.Write("Nobody in the village went", 150, 700);
+    const int left = 168 + page.Measure("Nobody in the village went");
+    page.Fill({left + 4, 670, left + 8, 700}, 0);
+    page.Fill({left, 679, left + 12, 682}, 0);
+    page.Write("o the tower. Oh", left + 14, 700);
+    const int end = left + 17 + page.Measure("o the tower. Oh");
+    page.Fill({end, 672, end + 4, 692}, 0);
+    page.Fill({end, 696, end + 4, 700}, 0);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_THAT(work.GetText(), testing::EndsWith("Nobody in the village went to the tower. Oh!"));
 }
 
 TEST(RecognizedWords, ReadsWhereLeadersLead) {

@@ -241,8 +241,9 @@ const VObj::CUnicodeString& CTextReader::GetLanguage(const CReadPlace& place) co
 void CTextReader::AddLetters(std::span<CReadLetter> letters, TextLayout::CRecognizedText& text) const {
     const VObj::CRect& first = letters[0].found.rect;
     const bool isDash = Width(first) > 2 * Height(first);
-    if (letters.size() == 1 && !IsBox(letters[0]) && !isDash && text.words.back().begin == text.lines.back().begin &&
-        IsBullet(text.words.back().look)) {
+    const bool isStar = first.bottom < MiddleOf(text.lines.back().rect).y;  // before a note
+    if (letters.size() == 1 && !IsBox(letters[0]) && !isDash && !isStar &&
+        text.words.back().begin == text.lines.back().begin && IsBullet(text.words.back().look)) {
         letters[0] = {u"\u2022", {letters[0].found.rect, letters[0].found.confidence, false}, {}};
     }
     VObj::CUnicodeString word;

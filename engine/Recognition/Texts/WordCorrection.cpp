@@ -80,6 +80,22 @@ static void AddLostDash(CReadWord& word) {
     }
 }
 
+/// The engine leaves out some at the end of a line.
+static void AddLastDash(CReadWord& word) {
+    VObj::CArray<CReadLetter>& letters = word.letters;
+    const bool isThere = letters.back().IsOneOf(u"-_") || letters.back().text[0] >= u'\u0590';
+    if (isThere || word.shapes.size() != letters.size() + 1) {
+        return;
+    }
+    const VObj::CRect last = word.shapes.back();
+    const float rise = static_cast<float>(word.baseline - MiddleOf(last).y) / word.smallLetterHeight;
+    if (Width(last) > 2 * Height(last) && IsLonger(Width(last), word, 0.4f) && rise > 0.3f && rise < 0.8f) {
+        const bool isWide = IsFigure(letters.back()) && IsLonger(Width(last), word, 0.8f);
+        letters.push_back({isWide ? u"\u2013" : u"-", {last, SeenConfidence, false}, {}});
+        PlaceLetters(word);
+    }
+}
+
 /// The engine's models take the dash of "2010\u20132020" for a hyphen, though it is as wide as a figure and nearly
 /// touches those beside it. One between words they take for the longest.
 static void TellDashes(CReadWord& word) {
@@ -158,6 +174,84 @@ static void TellFirstFigure(CReadWord& word) {
     if (word.letters.size() > 2 && first.IsOneOf(u"lI") && first.MayBe(u"1", leastQuality) &&
         word.letters[1].text == u"-") {
         first.text = u"1";
+    }
+}
+
+/// A sign alone between marks may be several: the "1" of "less than 1 percent" and "(1)" is taken for an "I", and an
+/// "I" for a bar, which is higher. The engine is in doubt then.
+static void TellLoneSign(CReadWord& word) {
+    constexpr uint8_t leastQuality = 50;
+    constexpr uint8_t sure = 80;
+    const auto isMark = [](const CReadLetter& letter) {
+        return letter.IsOneOf(u"()[].,:;'\"\u2018\u2019\u201C\u201D");
+    };
+    const auto sign = std::ranges::find_if_not(word.letters, isMark);
+    if (sign == word.letters.end() || !std::all_of(sign + 1, word.letters.end(), isMark)) {
+        return;
+    }
+    const bool isReference = word.letters.size() > 2 && sign->text == u"/" && word.letters.front().text == u"(";
+    if (isReference || (sign->IsOneOf(u"Il") && sign->MayBe(u"1", leastQuality))) {
+        sign->text = u"1";
+    } else if (sign->text == u"\u2265" && sign->MayBe(u"2", leastQuality)) {
+        sign->text = u"2";
+    } else if (sign->text == u"|" && sign->MayBe(u"I", sure) && word.nextBegin &&
+               !IsLonger(Height(sign->found.rect), word, 1.8f)) {
+        sign->text = u"I";
+    }
+}
+
+/// In "CIs" and "PIs", which no dictionary has, the second capital is taken for a small letter.
+static void TellCapitals(CReadWord& word) {
+    VObj::CArray<CReadLetter>& letters = word.letters;
+    for (std::size_t i = 1; i + 1 < letters.size() && !word.isKnown; ++i) {
+        const char16_t before = letters[i - 1].text[0];
+        const bool isLast = i + 2 == letters.size() || !TextLayout::IsLetter(letters[i + 2].text[0]);
+        if (letters[i].text == u"l" && letters[i + 1].text == u"s" && isLast && TextLayout::IsLetter(before) &&
+            TextLayout::ToSmallLetter(before) != before) {
+            letters[i].text = u"I";
+        }
+    }
+}
+
+/// Both ends of "I20\u2013I25" begin alike.
+static void TellRange(CReadWord& word) {
+    constexpr uint8_t leastQuality = 40;
+    VObj::CArray<CReadLetter>& letters = word.letters;
+    const auto dash = std::ranges::find_if(letters, [](const CReadLetter& each) { return each.IsOneOf(u"-\u2013"); });
+    const auto first = std::find_if_not(std::make_reverse_iterator(dash), letters.rend(), IsFigure).base();
+    if (dash - first > 1 && letters.end() - dash > dash - first && first->text == u"1" && dash[1].text == u"I" &&
+        first->MayBe(u"I", leastQuality) && std::all_of(dash + 2, dash + 1 + (dash - first), IsFigure)) {
+        first->text = u"I";
+    }
+}
+
+/// In fonts whose "t" is as high as an "f", only the hook of the latter tells them apart.
+static void TellCrosses(CReadWord& word) {
+    constexpr uint8_t leastQuality = 50;
+    for (CReadLetter& letter : word.letters) {
+        const VObj::CRect& rect = letter.found.rect;
+        const auto measure = [&](int32_t from, int32_t to) {
+            const int32_t height = Height(rect);
+            return Width(FindInked(
+                word.ink, {rect.left, rect.top + height * from / 10, rect.right, rect.top + height * to / 10}));
+        };
+        if (letter.text == u"f" && (letter.MayBe(u"t", leastQuality) || letter.MayBe(u"\u2020", leastQuality)) &&
+            measure(0, 2) * 2 < measure(5, 8) * 3) {
+            letter.text = u"t";
+        }
+    }
+}
+
+/// The mark of "Oh!" is taken for a letter, though it has a point below its stroke.
+static void TellExclamation(CReadWord& word) {
+    constexpr uint8_t leastQuality = 40;
+    const auto last = std::find_if_not(word.letters.rbegin(), word.letters.rend(),
+                                       [](const CReadLetter& letter) { return letter.IsOneOf(u"\"'\u2019\u201D)"); });
+    if (last != word.letters.rend() && last->IsOneOf(u"Il1") && last->MayBe(u"!", leastQuality)) {
+        const CPix pixels = Cut(word.ink, last->found.rect);
+        if (pixels != nullptr && FindShapes(pixels.get()).size() == 2) {
+            last->text = u"!";
+        }
     }
 }
 
@@ -245,10 +339,16 @@ void CorrectWord(CReadWord& word, bool isTypewritten) {
     }
     TellOpenFigures(word);
     TellFirstFigure(word);
+    TellLoneSign(word);
+    TellCapitals(word);
+    TellRange(word);
+    TellCrosses(word);
+    TellExclamation(word);
     TellGrams(word);
     TellBraces(word);
     TellApostrophes(word);
     AddLostPoint(word);
+    AddLastDash(word);
     // Letters that touch each other may be typewritten, too, where nothing tells it.
     if (!isTypewritten && word.shapes.size() + 2 >= word.letters.size()) {
         TellDashes(word);
