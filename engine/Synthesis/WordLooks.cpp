@@ -2,6 +2,8 @@
 
 #include <TextLayout/Letters.h>
 
+#include <cmath>
+
 namespace Synthesis {
 
 namespace {
@@ -69,6 +71,37 @@ void DecideBold(VObj::CArray<CWord>& words, double leastBoldness, bool isExpecte
         own.letters = std::clamp(bolder, -1.0, 2.0) * own.letterCount;
     }
     Decide(words, &CWord::bold, isExpected, 2.4);
+}
+
+/// From where on words are bold in a text with a label before it, such as "Keywords": nearer to the label than to the
+/// rest. Nothing where its first words don't all stand out.
+VObj::COptional<double> FindBoldnessOfLabel(const VObj::CArray<CWord>& words, double leastDifference) {
+    constexpr std::size_t longest = 6;
+    constexpr int32_t fewestLetters = 5;
+    constexpr double leastOfLabel = 1.3;
+    const auto measure = [&](std::size_t begin, std::size_t end) {
+        CEvidence sum;
+        for (std::size_t i = begin; i < end; ++i) {
+            sum.measured += words[i].bold.measured * words[i].bold.letterCount;
+            sum.letterCount += words[i].bold.letterCount;
+        }
+        sum.measured /= std::max(sum.letterCount, 1);
+        return sum;
+    };
+    for (std::size_t end = 1; end < std::min(words.size(), longest + 1); ++end) {
+        const CEvidence label = measure(0, end);
+        const CEvidence rest = measure(end, words.size());
+        const double limit = 0.6 * label.measured + 0.4 * rest.measured;
+        const auto standsOut = [=](const CWord& word) {
+            return word.bold.letterCount == 0 || word.bold.measured > limit;
+        };
+        if (std::min(label.letterCount, rest.letterCount) >= fewestLetters && label.measured > leastOfLabel &&
+            label.measured - rest.measured > leastDifference && !standsOut(words[end]) &&
+            std::all_of(words.begin(), words.begin() + static_cast<std::ptrdiff_t>(end), standsOut)) {
+            return limit;
+        }
+    }
+    return std::nullopt;
 }
 
 /// Where the words hardly differ, all look as the paragraph does.
@@ -209,31 +242,35 @@ void MarkShiftedLetters(const TextLayout::CParagraph& paragraph, int32_t begin, 
 
 /// Up to three small letters that end a word on a scan, as in "24th" and "UFa", whose places are those of their ink.
 void MarkShiftedInk(const TextLayout::CParagraph& paragraph, int32_t begin, int32_t end, std::vector<ELevel>& levels) {
-    constexpr int32_t most = 3;
+    constexpr int32_t longest = 3;
     const CUsualPlace usual = FindUsualPlace(paragraph, begin, end);
     const auto at = [&](int32_t i) { return paragraph.text[static_cast<std::size_t>(i)]; };
-    const auto find = [&](int32_t i) {
+    const auto find = [&](int32_t i, int32_t first) {
         const auto isOneOf = [letter = at(i)](VObj::CUnicodeStringView some) { return some.find(letter) != some.npos; };
         const VObj::CRect rect = RectAt(paragraph, i);
         const double height = (rect.bottom - rect.top) / usual.height;
         const double rise = (usual.bottom - rect.bottom) / usual.height;
         const bool isLetter = TextLayout::IsLetter(at(i)) && !TextLayout::IsWithoutBlanks(at(i));
-        const bool isSmall = !rect.IsEmpty() && height > 0.35 && height < (isOneOf(u"acemnorsuvwxz") ? 0.9 : 1.2);
-        return isSmall && rise > 0.3 && (isLetter || isOneOf(u"+#$\u2020\u2021"))  ? ELevel::Raised
-               : isSmall && rise < -0.15 && isLetter && !isOneOf(u"gjpqyQJ\u00E7") ? ELevel::Lowered
-                                                                                   : ELevel::OnLine;
+        const bool isSign = isOneOf(u"+#$\u2020\u2021");
+        const double most = isSign ? 1.6 : isOneOf(u"acemnorsuvwxz") ? 0.9 : 1.2;
+        const bool isSmall = !rect.IsEmpty() && height > 0.35 && height < most;
+        // What only reaches as low as a lowered letter touches the line below its word.
+        const bool beginsLower = first > begin && rect.top - RectAt(paragraph, first - 1).top > 0.15 * usual.height;
+        return isSmall && rise > 0.3 && (isLetter || isSign)                                      ? ELevel::Raised
+               : isSmall && rise < -0.15 && beginsLower && isLetter && !isOneOf(u"gjpqyQJ\u00E7") ? ELevel::Lowered
+                                                                                                  : ELevel::OnLine;
     };
     for (int32_t i = begin, last = begin; i < end; i = last) {
-        const ELevel level = find(i);
+        const ELevel level = find(i, i);
         do {
             ++last;
-        } while (level != ELevel::OnLine && last < end && find(last) == level);
+        } while (level != ELevel::OnLine && last < end && find(last, i) == level);
         const bool endsWord = i > begin && at(i - 1) != u' ' && (last == end || !TextLayout::IsLetter(at(last)));
-        if (level == ELevel::OnLine || last - i > most || !endsWord) {
+        if (level == ELevel::OnLine || last - i > longest || !endsWord) {
             continue;
         }
         // Within a word it is only measured badly, unless it ends a number, as in "3rd".
-        const bool isInWord = TextLayout::IsSmallLetter(at(i - 1));
+        const bool isInWord = TextLayout::IsSmallLetter(at(i - 1)) && TextLayout::IsLetter(at(i));
         const bool endsNumber = i > begin + 1 && TextLayout::IsDigit(at(i - 2));
         if (!isInWord || endsNumber) {
             std::fill(levels.begin() + i - (isInWord ? 1 : 0), levels.begin() + last, level);
@@ -296,16 +333,18 @@ CWordLooks FindWordLooks(const TextLayout::CParagraph& paragraph, const CParagra
                          {0, std::min(boldness, 2.0), count},
                          {std::clamp(steeper, -1.0, 1.0) * uprights, static_cast<double>(slant), uprights}});
     });
-    DecideBold(words, classes.GetLeastBoldness(), own.isBold || isAfterBold);
+    const VObj::COptional<double> ofLabel =
+        own.isBold ? std::nullopt : FindBoldnessOfLabel(words, isAfterBold ? 0.15 : 0.22);
+    DecideBold(words, std::min(classes.GetLeastBoldness(), ofLabel.value_or(HUGE_VAL)), own.isBold || isAfterBold);
     if (own.isBold || std::ranges::any_of(words, [](const CWord& word) { return word.bold.isMarked; })) {
         // What is bold against the texts around it stays so.
         constexpr double enough = 0.15;
         const double usual = classes.GetBoldness(facts.letters.stroke, own.GetSeenSize(), facts.page);
-        const double least = classes.GetLeastBoldness(own.face);
+        const double least = std::min(classes.GetLeastBoldness(own.face), ofLabel.value_or(HUGE_VAL));
         DecideBold(words, own.isBold && usual > 0 ? std::min(least, usual - enough) : least, own.isBold || isAfterBold);
     }
     Decide(words, &CWord::italic, own.isItalic, 2);
-    if (facts.letters.stroke > 0) {
+    if (facts.letters.stroke > 0 && !ofLabel) {
         const bool isAllBold =
             words.size() > 1 && std::ranges::all_of(words, [](const CWord& word) { return word.bold.isMarked; });
         Even(words, &CWord::bold, own.isBold || isAllBold, 0.25);

@@ -357,7 +357,9 @@ private:
             const VObj::CRect& before = text.chars[static_cast<std::size_t>(i) - 1].rect;
             const VObj::CRect& rect = text.chars[static_cast<std::size_t>(i)].rect;
             const char16_t letter = text.text[static_cast<std::size_t>(i)];
-            if (IsSquareLetter(letter) || letter == u'_') {  // a line to write on was perhaps none of letters
+            const bool areFigures = IsDigit(letter) && IsDigit(text.text[static_cast<std::size_t>(i) - 1]);
+            if (IsSquareLetter(letter) || areFigures ||  // which all take the same room in any face
+                letter == u'_') {                        // a line to write on was perhaps none of letters
                 continue;
             }
             steps.push_back((rect.left + rect.right - before.left - before.right) / 2.0);

@@ -136,9 +136,17 @@ private:
     std::size_t paragraph = 0;
 
     CLine Measure(const CRecognizedLine& found) const {
-        CLook look;
-        look.Add(text, found.begin, found.end);
+        const VObj::CUnicodeStringView letters = VObj::CUnicodeStringView(text.text).substr(
+            static_cast<std::size_t>(found.begin), static_cast<std::size_t>(found.end - found.begin));
+        const VObj::CUnicodeStringView name = letters.substr(0, letters.find(u": "));
         CLine line;
+        line.hasName = name.size() < letters.size();
+        line.beginsWithName = line.hasName && std::ranges::count(name, u' ') < 3 && !name.empty() &&
+                              name.find_first_of(u".,;!?") == name.npos && !IsSmallLetter(name.front());
+        constexpr std::size_t enoughToTell = 10;  // where the name looks otherwise than the text behind it
+        const bool hasText = line.beginsWithName && letters.size() > name.size() + enoughToTell;
+        CLook look;
+        look.Add(text, found.begin + (hasText ? static_cast<int32_t>(name.size()) + 1 : 0), found.end);
         line.left = found.rect.left;
         line.right = found.rect.right;
         line.baseline = look.GetBaseline() != 0 ? look.GetBaseline() : found.rect.bottom;
@@ -146,8 +154,6 @@ private:
                                    : look.GetHeights().GetSize(face);
         line.weight = look.GetWeight();
         line.ink = FindInk(found);
-        const VObj::CUnicodeStringView letters = VObj::CUnicodeStringView(text.text).substr(
-            static_cast<std::size_t>(found.begin), static_cast<std::size_t>(found.end - found.begin));
         line.letters = letters;
         if (!letters.empty()) {
             const VObj::CRect& last = text.chars[static_cast<std::size_t>(found.end) - 1].rect;
@@ -163,10 +169,6 @@ private:
             line.hasDigit = letters.find_first_of(u"0123456789") != letters.npos;
             line.hasAddress = letters.find(u'@') != letters.npos;
             line.isAddress = line.hasAddress && letters.find(u' ') == letters.npos && !line.endsSentence;
-            const VObj::CUnicodeStringView name = letters.substr(0, letters.find(u": "));
-            line.hasName = name.size() < letters.size();
-            line.beginsWithName = line.hasName && std::ranges::count(name, u' ') < 3 &&
-                                  name.find_first_of(u".,;!?") == name.npos && !line.beginsSmall;
             line.hasBlank = letters.find(u"____") != letters.npos;
             line.hasLeader = FindLeader(letters).has_value();
             line.wordsBehindGap = CountWordsBehindGap(text, found.begin, found.end, line.size);
@@ -389,10 +391,12 @@ private:
         const std::size_t index = lines.size() > 4 ? 1 : 0;
         return {lefts[index], rights[index]};
     }
+    /// Not before the next name of a list, as in "Agency: ..." and "Action: ...".
     std::ptrdiff_t CountEnds(std::span<const CLine> passage) const {
         std::ptrdiff_t count = 0;
         for (std::size_t i = 1; i < passage.size(); ++i) {
-            count += HadRoom(passage[i - 1], passage[i]) ? 1 : 0;
+            const bool isListed = passage[i - 1].endsSentence && passage[i].beginsWithName;
+            count += !isListed && HadRoom(passage[i - 1], passage[i]) ? 1 : 0;
         }
         return count;
     }

@@ -26,6 +26,8 @@ struct CSetting {
     double width = 1;
     /// Of the strokes, against usual ones.
     double weight = 1;
+    /// Of the strokes of bold letters with serifs, in parts of a capital's height.
+    double boldWeight = 0.2;
     /// Letters are as high as their font, which is more than their lines are apart, as files may have them.
     bool isFontHigh = false;
     /// Small "l" ends in a bow, as in some faces without serifs.
@@ -173,7 +175,7 @@ inline void CComposedPage::AddLine(VObj::CUnicodeStringView line, const CSetting
                 wordBottom = std::max(wordBottom, recognized.chars[static_cast<std::size_t>(i)].rect.bottom);
             }
             // Those of some bold faces without serifs are hardly wider.
-            const double weight = !isBold ? 0.13 : setting.hasSerifs ? 0.2 : 0.165;
+            const double weight = !isBold ? 0.13 : setting.hasSerifs ? setting.boldWeight : 0.165;
             const Kavari::CBlockColor ink = setting.colors.ink;
             const bool isLight = ink != Kavari::NoColor && ink.IsLight();  // which scanners make a pixel thicker
             const double stroke = setting.weight * weight * 0.668 * setting.size + (isLight ? 0.3 : 0);

@@ -1211,6 +1211,15 @@ TEST_F(Synthesis, ShortWordsAreBoldWhereTheTextBeforeBeginsSo) {
     EXPECT_FALSE(Paragraph(1, 1, 2).params.At(0).isBold);
 }
 
+TEST_F(Synthesis, LabelsBeforeTextsMayBeHardlyBold) {
+    Tests::CComposedPage& page = document->AddPage();
+    page.AddBlock(1, Body);
+    page.AddBlock(2, u"*Keywords* clocks, towers, bells, and whoever mends them in the village", {.boldWeight = 0.17});
+    Run();
+    EXPECT_TRUE(Paragraph(1, 2).params.At(7).isBold);
+    EXPECT_FALSE(Paragraph(1, 2).params.At(9).isBold);
+}
+
 TEST_F(Synthesis, FindsBoldAndItalicWords) {
     AddChapter(u"Where foxes live");
     Run();
@@ -1289,6 +1298,16 @@ TEST_F(Synthesis, RaisesSmallLettersOfFiles) {
     };
     EXPECT_EQ(getRaised(140), u"rd");
     EXPECT_EQ(getRaised(240), u"");
+}
+
+TEST_F(Synthesis, RaisesTheSignsBehindNames) {
+    document->AddPage().AddBlock(1, u"Written by Edwin Smith^#^, Rick Miller^+^ and Mason Chang^+#^ in the village");
+    Run();
+    const CParagraph paragraph = Paragraph(1, 1);
+    for (int32_t i = 0; i < paragraph.GetLength(); ++i) {
+        const char16_t letter = paragraph.text[static_cast<std::size_t>(i)];
+        EXPECT_EQ(paragraph.params.At(i).isSuperscript, letter == u'#' || letter == u'+') << i;
+    }
 }
 
 TEST_F(Synthesis, RaisesOnlyNumbersThatAreMarks) {
