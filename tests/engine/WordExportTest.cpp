@@ -1554,6 +1554,29 @@ TEST(WordExport, ShortWordsInFilledBoxesHaveRoomBesideThem) {
     EXPECT_EQ(grounds.size(), 2u);
 }
 
+/// Letters of another font may be wider than those on the page.
+TEST(WordExport, HeadingsThatFillTheirBoxStayOneLine) {
+    Tests::CDrawnPage drawn({2480, 3508});
+    drawn.Fill({196, 395, 353, 450}, 190);
+    const auto document = VObj::Make<CExportedDocument>();
+    auto& page = document->AddPage({2480, 3508});
+    page.AddParagraph(1, {{u"1. Introduction", 200, 400}}, [](TextLayout::CParagraph& paragraph) {
+        TextLayout::CCharParams looks = paragraph.params.At(0);
+        looks.backgroundColor = Kavari::CBlockColor::FromChannels(190, 190, 190);
+        paragraph.params = {};
+        paragraph.params.Append(paragraph.GetLength(), looks);
+    });
+    page.AddParagraph(2, {{u"a text that is as wide as its column, and wider than the heading", 200, 500}});
+    page.picture = drawn.MakeDocument();
+    const CXmlElement docx =
+        Tests::ReadXml(Write(EFormat::Docx, MakeWordParams(Word::Columns), *document)["word/document.xml"]);
+    const auto get = [&](const char* element, const char* attribute) {
+        return std::stoi(docx.FindAll(element).front()->Get(attribute));
+    };
+    const int32_t end = get("w:pgSz", "w:w") - get("w:pgMar", "w:right") - get("w:ind", "w:right");
+    EXPECT_GT(end, 360 * 1440 / 300);
+}
+
 TEST(WordExport, LinesInBoxesKeepTheirIndents) {
     Tests::CDrawnPage drawn({2480, 3508});
     const auto document = VObj::Make<CExportedDocument>();

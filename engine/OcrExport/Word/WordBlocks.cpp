@@ -33,9 +33,14 @@ static Kavari::CBlockColor MakeNearlyEqual(Kavari::CBlockColor color) {
 CWordWriter::CBox CWordWriter::MakeBox(const CPage& page, const CBlock& block, const CBand::CColumn& column) {
     const CRect frame = page.ToTwips(block.frame);
     const CRect columnEdges = page.ToTwips({column.left, 0, column.right, 0});
+    // Letters of another font may be wider, and a single line stays one: rather the box becomes wider, too.
+    const auto getSpare = [](const CRect& rect) { return (rect.right - rect.left) / 12; };
     CRect text;
+    int32_t right = frame.right;
     for (const CParagraph& paragraph : block.paragraphs) {
-        Unite(text, page.ToTwips(Measure(page, paragraph).rect));
+        const CRect rect = page.ToTwips(Measure(page, paragraph).rect);
+        Unite(text, rect);
+        right = paragraph.lines.size() == 1 ? std::max(right, rect.right + getSpare(rect)) : right;
     }
     const auto limit = [](int32_t distance) { return std::clamp(distance, 0, CFrame::MostDistance); };
     CBox made;
@@ -47,8 +52,7 @@ CWordWriter::CBox CWordWriter::MakeBox(const CPage& page, const CBlock& block, c
         const auto lineCount = static_cast<int32_t>(block.paragraphs.back().lines.size());
         distances = {limit(text.left - frame.left), std::max(GetTextTop(page, block) - frame.top, 0), 0,
                      std::max(frame.bottom - last.top - lineCount * last.lineDistance, 0)};
-        const int32_t spare = (text.right - text.left) / 12;  // letters of another font may be wider
-        distances.right = std::min(distances.left, limit(frame.right - text.right - spare));
+        distances.right = std::min(distances.left, limit(frame.right - text.right - getSpare(text)));
         // Short words have room beside them, or those of a wider font would break.
         const int32_t above = limit(distances.top);
         if (distances.right > above && AreCentred(page, block)) {
@@ -58,7 +62,7 @@ CWordWriter::CBox CWordWriter::MakeBox(const CPage& page, const CBlock& block, c
         }
     }
     made.indent = std::max(frame.left + distances.left - columnEdges.left, 0);
-    made.endIndent = std::max(columnEdges.right - frame.right + distances.right, 0);
+    made.endIndent = std::max(columnEdges.right - (made.isCentred ? frame.right : right) + distances.right, 0);
     return made;
 }
 
