@@ -22,6 +22,25 @@ TEST(RecognizedWords, WritesAllLettersInTheWantedCase) {
     }
 }
 
+/// The edges of the ground touch letters, and are no ink.
+TEST(RecognizedWords, ReadsTextsOfWhichAPartIsMarkedInGrey) {
+    Tests::CDrawnPage page({1500, 900});
+    page.Fill({0, 0, 1500, 900}, 245);
+    for (int line = 0; line < 5; ++line) {
+        const int top = 262 + 60 * line;
+        page.Fill({line == 0 ? 403 : 146, top, line == 4 ? 507 : 1003, top + 60}, 165);
+    }
+    const VObj::CString text =
+        "The old clock on the wall had stopped\nlong ago, and nobody in the village\n"
+        "knew how to mend it before the winter\ncame, so that the children learned to\n"
+        "read the time from the tower's shadow";
+    page.Write(text, 150, 300);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_EQ(work.GetText(), text);
+}
+
 TEST(RecognizedWords, ReadsTheLargeFirstLetterOfAChapter) {
     for (const auto& [initial, rest, whole] : {std::tuple("T", "he old clock on the wall had stopped", "The old clock"),
                                                {"A", "clock on the wall had stopped today", "A clock on"}}) {

@@ -259,11 +259,14 @@ static bool IsClean(int32_t darkestPaper) {
 /// Whitens what is not close to ink, and makes what is just dark enough to be ink middle grey. Of faint letters only
 /// parts are as dark. On clean paper the others may be nearly as pale as it, and as far away as a letter is wide; all
 /// shades of ink stay there, so that pale strokes are seen beside black ones.
-static void ClearPaper(PIX* even, PIX* binary, int32_t level, int32_t resolution) {
+static void ClearPaper(PIX* even, PIX* binary, const CPaperEdges& edges, int32_t level, int32_t resolution) {
     constexpr int32_t middle = 128;
     CPix close = FindPlacesOfLetters(binary, resolution);
     const int32_t darkestPaper = MeasureDarkestPaper(even, close.get());
     const bool isClean = IsClean(darkestPaper);
+    if (edges.places != nullptr) {
+        pixCombineMasked(even, edges.even.get(), edges.places.get());
+    }
     if (!isClean) {
         close = Checked(pixDilateBrickDwa(nullptr, binary, 7, 7));
     }
@@ -310,7 +313,8 @@ static void RemoveShowingThrough(PIX* binary, PIX* even, int32_t level) {
 }
 
 void Normalize(CPagePix& pix, int32_t resolution, int32_t parts, const VObj::CArray<VObj::CRect>& invertedZones) {
-    CPix even = EvenGround(pix.gray.get(), EvenPaper, resolution);
+    CPaperEdges edges;
+    CPix even = EvenGround(pix.gray.get(), EvenPaper, resolution, &edges);
     int32_t level = std::clamp(FindInkLevel(even.get()), 1, EvenPaper - 10);
     const bool isSharp =
         RestoreFadedInk(even.get(), EvenPaper, 2 * level - EvenPaper, resolution, parts, invertedZones);
@@ -331,7 +335,7 @@ void Normalize(CPagePix& pix, int32_t resolution, int32_t parts, const VObj::CAr
         shapes = FindShapes(pix.binary.get());
     }
     pix.binary = WithoutSpecks(std::move(pix.binary), shapes, resolution);
-    ClearPaper(even.get(), pix.binary.get(), level, resolution);
+    ClearPaper(even.get(), pix.binary.get(), edges, level, resolution);
     pix.normalized = std::move(even);
 }
 

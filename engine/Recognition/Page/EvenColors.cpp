@@ -22,11 +22,34 @@ void CoverHeadlines(PIX* paper, int32_t resolution) {
     pixCombineMasked(paper, around.get(), Checked(pixDilateBrick(nullptr, letters.get(), 3, 3)).get());
 }
 
+/// How much smaller the picture is that the paper is seen on, and how many of its pixels a tile has at each side.
+constexpr int32_t scale = 4;
+constexpr int32_t tile = 4;
+
+/// Each pixel counts there, as far as the tiles around it are as light. `map` has the level of each tile.
+CPaperEdges EvenEdges(PIX* gray, PIX* paper, PIX* map, int32_t ground) {
+    constexpr int32_t abrupt = 40;
+    const CPix darkest = Checked(pixErodeGray(map, 3, 3));
+    const CPix lightest = Checked(pixDilateGray(map, 3, 3));
+    const CPix difference = Checked(pixSubtractGray(nullptr, lightest.get(), darkest.get()));
+    const CPix edges = Checked(pixThresholdToBinary(difference.get(), abrupt));
+    pixInvert(edges.get(), edges.get());
+    l_int32 isEven = 0;
+    if (pixZero(edges.get(), &isEven) == 0 && isEven != 0) {
+        return {};
+    }
+    const CPix levels =
+        Checked(pixMinOrMax(nullptr, paper, Checked(pixExpandReplicate(darkest.get(), tile)).get(), L_CHOOSE_MAX));
+    pixMinOrMax(levels.get(), levels.get(), Checked(pixExpandReplicate(lightest.get(), tile)).get(), L_CHOOSE_MIN);
+    // A pixel at the edge itself has some of both, too. What is lighter than its ground is white.
+    const CPix inverse(pixGetInvBackgroundMap(Checked(pixErodeGray(levels.get(), 3, 3)).get(), ground, 0, 0));
+    CPix even(inverse ? pixApplyInvBackgroundGrayMap(gray, inverse.get(), scale, scale) : nullptr);
+    return even ? CPaperEdges{Checked(pixExpandReplicate(edges.get(), scale * tile)), std::move(even)} : CPaperEdges();
+}
+
 }  // namespace
 
-CPix EvenGround(PIX* gray, int32_t ground, int32_t resolution) {
-    constexpr int32_t scale = 4;
-    constexpr int32_t tile = 4;
+CPix EvenGround(PIX* gray, int32_t ground, int32_t resolution, CPaperEdges* edges) {
     constexpr int32_t darkest = 60;  // less is ink, however much there is
     // First the letters go, whatever their colour: bold ones fill most of a tile.
     const CPix small(
@@ -41,6 +64,9 @@ CPix EvenGround(PIX* gray, int32_t ground, int32_t resolution) {
     const CPix map(levels);
     const CPix inverse(map ? pixGetInvBackgroundMap(map.get(), ground, 1, 1) : nullptr);
     CPix even(inverse ? pixApplyInvBackgroundGrayMap(gray, inverse.get(), scale * tile, scale * tile) : nullptr);
+    if (even != nullptr && edges != nullptr) {
+        *edges = EvenEdges(gray, paper.get(), map.get(), ground);
+    }
     return even ? std::move(even) : Checked(pixCopy(nullptr, gray));  // too small a picture, or all of it is dark
 }
 
