@@ -110,6 +110,24 @@ TEST(RecognizedPictures, KeepsSolidSignsWithTheLettersDrawnCloseToThem) {
     EXPECT_TRUE(logo->region->GetBoundingRect().IncludesRect({152, 135, 400, 270}));
 }
 
+TEST(RecognizedPictures, KeepsSmallDarkSigns) {
+    Tests::CDrawnPage page({1500, 1000});
+    page.Write(Story, 150, 200);
+    page.Fill({150, 700, 350, 745}, 40);
+    for (int x = 165; x < 330; x += 34) {
+        page.Fill({x, 710, x + 26, 736}, 230);  // a box in a box
+        page.Fill({x + 4, 714, x + 22, 732}, 40);
+        page.Fill({x + 8, 718, x + 18, 728}, 230);
+    }
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_EQ(work.GetText(), Story);
+    const auto sign = work.Find<IRasterPictureBlock>();
+    ASSERT_TRUE(sign);
+    EXPECT_TRUE(sign->region->GetBoundingRect().IncludesRect({160, 710, 340, 735}));
+}
+
 TEST(RecognizedPictures, KeepsNamesInStrokesTooThickForAFont) {
     Tests::CDrawnPage page({1500, 1000});
     page.DrawRing({150, 120, 230, 200}, 25);

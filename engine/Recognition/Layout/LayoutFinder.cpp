@@ -193,9 +193,18 @@ VObj::CArray<VObj::CRect> CLayoutFinder::FindSeenPictures(CLinedTables& lined) {
         });
     });
     pictures.erase(texts.begin(), texts.end());
+    std::ranges::copy_if(straight.invertedZones, std::back_inserter(pictures), [this](const VObj::CRect& zone) {
+        return IsBadge(zone);
+    });
     AddDarkEnds(straight, pictures);
     AddNames(pictures, known.titles);
     return pictures;
+}
+
+/// Whether a small dark place is a sign by itself, as that of a licence: its light letters can't be read.
+bool CLayoutFinder::IsBadge(const VObj::CRect& zone) const {
+    return Width(zone) < 2 * straight.resolution && Width(zone) < 10 * Height(zone) &&
+           reader.MeasureReading(zone, 0) < LegibleConfidence && !reader.HasSureWord({zone});
 }
 
 /// Whether what looks like a picture is a text: words that can be read cover as much of it as they do of receipts, and
