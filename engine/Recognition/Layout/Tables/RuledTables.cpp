@@ -28,8 +28,8 @@ struct CRuleAcross {
                (all.end - all.begin) * 2 < width * 3;
     }
     const VObj::CInterval* FindPart(int32_t x) const {
-        const auto part = std::ranges::find_if(
-            parts, [=](const VObj::CInterval& each) { return each.begin < x && each.end > x; });
+        const auto part =
+            std::ranges::find_if(parts, [=](const VObj::CInterval& each) { return each.begin < x && each.end > x; });
         return part == parts.end() ? nullptr : &*part;
     }
 };
@@ -184,8 +184,8 @@ private:
     }
     void AddAbove(std::size_t next) {
         int32_t top = grid.rows.front();
-        for (; next > 0 && (HasRows(heights[next - 1], top, true) ||
-                            (top == grid.rows.front() && IsBelowHead(next - 1)));
+        for (;
+             next > 0 && (HasRows(heights[next - 1], top, true) || (top == grid.rows.front() && IsBelowHead(next - 1)));
              --next) {
             top = heights[next - 1];
             rows.insert(rows.begin(), top);
@@ -196,8 +196,8 @@ private:
     }
     void AddBelow(std::size_t next) {
         int32_t bottom = grid.rows.back();
-        for (; next < heights.size() && (HasRows(bottom, heights[next], false) ||
-                                         (bottom == grid.rows.back() && HasRestOfRow(heights[next])));
+        for (; next < heights.size() &&
+               (HasRows(bottom, heights[next], false) || (bottom == grid.rows.back() && HasRestOfRow(heights[next])));
              ++next) {
             bottom = heights[next];
             rows.push_back(bottom);
@@ -233,8 +233,8 @@ void MoveBetweenTexts(const VObj::CArray<CRow>& lines, const VObj::CRect& known,
     int32_t best = column;
     for (const VObj::CInterval& text : others) {
         for (const int32_t x : {text.begin, text.end}) {
-            const auto isBetter = std::pair(countCut(x), std::abs(x - column)) <
-                                  std::pair(countCut(best), std::abs(best - column));
+            const auto isBetter =
+                std::pair(countCut(x), std::abs(x - column)) < std::pair(countCut(best), std::abs(best - column));
             best = isBetter && x > room.begin && x < room.end ? x : best;
         }
     }
@@ -266,8 +266,8 @@ std::size_t DivideHeadAtRules(const CPieces& pieces, const CRulesAcross& rules, 
                 ++end;
             }
             const VObj::CRect place{grid.columns[column], grid.rows[top], grid.columns[end], grid.rows[row + 1]};
-            const bool isOneName = std::ranges::all_of(FindLinesIn(pieces, place),
-                                                       [](const CRow& line) { return line.size() == 1; });
+            const bool isOneName =
+                std::ranges::all_of(FindLinesIn(pieces, place), [](const CRow& line) { return line.size() == 1; });
             const VObj::CRect cell{static_cast<int32_t>(column), static_cast<int32_t>(top),
                                    static_cast<int32_t>(isOneName ? end : column + 1), static_cast<int32_t>(row) + 1};
             const auto isOver = [&](const VObj::CRect& span) { return !Common(span, cell).IsEmpty(); };
@@ -317,13 +317,19 @@ void FillBetweenRules(const CPieces& pieces, VObj::CArray<CTableGrid>& tables) {
         if (tables[i].columns.size() <= fewestColumns) {
             continue;
         }
-        if (VObj::COptional<CTableGrid> filled = FillBetweenRules(pieces, rules, tables[i])) {
+        VObj::COptional<CTableGrid> filled = FillBetweenRules(pieces, rules, tables[i]);
+        if (!filled) {
+            continue;
+        }
+        const auto next = tables.begin() + static_cast<std::ptrdiff_t>(i) + 1;
+        const auto isApart = [&](const CTableGrid& other) {
+            return Common(filled->GetRect(), other.GetRect()).IsEmpty();
+        };
+        const auto isPart = [&](const CTableGrid& other) { return CoversMost(filled->GetRect(), other.GetRect()); };
+        if (std::all_of(tables.begin(), next - 1, isApart) &&
+            std::all_of(next, tables.end(), [&](const CTableGrid& other) { return isApart(other) || isPart(other); })) {
+            tables.erase(std::remove_if(next, tables.end(), isPart), tables.end());
             tables[i] = std::move(*filled);
-            const auto isPart = [place = tables[i].GetRect()](const CTableGrid& other) {
-                return CoversMost(place, other.GetRect());
-            };
-            tables.erase(std::remove_if(tables.begin() + static_cast<std::ptrdiff_t>(i) + 1, tables.end(), isPart),
-                         tables.end());
         }
     }
 }

@@ -89,19 +89,21 @@ bool GoesOn(const CPiece& line, const CPiece& next, int32_t width) {
            Width(line.rect) + Width(word.rect) + line.size > width;
 }
 
-/// Whether all texts end above a height, or begin below it. Where all other cells have numbers beside a line, it begins
-/// a text.
-bool DividesTexts(const VObj::CArray<CTextsOfCell>& cells, int32_t y) {
+/// Whether all texts end above a height, or begin below it. Where most other cells have numbers beside a line, it
+/// begins a text. Those beside the middle of texts show that as well, if there are others above them in the row so far.
+bool DividesTexts(const VObj::CArray<CTextsOfCell>& cells, int32_t top, int32_t y) {
     const auto findNext = [=](const CTextsOfCell& cell) {
         return std::ranges::find_if(cell.lines, [=](const CPiece& line) { return line.baseline > y; });
     };
     return std::ranges::none_of(cells, [&](const CTextsOfCell& cell) {
         const auto next = findNext(cell);
         const auto hasNumber = [&](const CTextsOfCell& other) {  // or a dash in its place
+            constexpr double halfLine = 0.7;
             const auto own = findNext(other);
+            const bool hasAbove = own != other.lines.begin() && (own - 1)->baseline > top;
             return &other != &cell && own != other.lines.end() &&
                    (own->letterCount == 1 || other.HasEntries() || (own->digitCount > 0 && IsNumber(*own))) &&
-                   std::abs(own->baseline - next->baseline) < 2 * SameLine * own->size;
+                   std::abs(own->baseline - next->baseline) < (hasAbove ? halfLine : 2 * SameLine) * own->size;
         };
         return next != cell.lines.begin() && next != cell.lines.end() && !cell.HasEntries() &&
                GoesOn(*(next - 1), *next, cell.width) &&
@@ -135,8 +137,9 @@ VObj::CArray<VObj::CRect> FindTextRows(const VObj::CArray<CTextsOfCell>& cells) 
     for (const CPiece& line : lines) {
         const auto top = static_cast<int32_t>(line.baseline - 0.75 * line.size);  // below raised figures
         const VObj::CRect letters{line.rect.left, top, line.rect.right, static_cast<int32_t>(line.baseline)};
-        if (rows.empty() || (letters.top >= rows.back().bottom &&
-                             (areAllRows || DividesTexts(cells, (letters.top + rows.back().bottom) / 2)))) {
+        if (rows.empty() ||
+            (letters.top >= rows.back().bottom &&
+             (areAllRows || DividesTexts(cells, rows.back().top, (letters.top + rows.back().bottom) / 2)))) {
             rows.push_back(letters);
         } else {
             rows.back() = Joined(rows.back(), letters);
