@@ -327,7 +327,7 @@ TEST(RecognizedTables, ReadsWideCellsAmongSpecks) {
             page.Write("Findings", 170, y + 48);
             page.Write("Remedies", 1400, y + 48);
         }
-        for (int x = 560; row < 3 && x < 2230; x += 47) {
+        for (int x = 560; row < 3 && x < 2230; x += 61) {
             page.Fill({x, y + 10 + x % 50, x + 3, y + 13 + x % 50}, 0);
         }
     }

@@ -605,6 +605,8 @@ TEST(RecognizedWords, ReadsBulletsAndDashesThatStandAlone) {
         page.Fill({519, y - 11, 528, y - 9}, 0);
     };
     EXPECT_EQ(ReadCells("Done", drawDash), "Work|Done / Walls|\u2013 / Floors|\u2013 / Doors|\u2013");
+    const auto drawSmallDash = [](Tests::CDrawnPage& page, int y) { page.Fill({510, y - 11, 515, y - 9}, 0); };
+    EXPECT_EQ(ReadCells("Done", drawSmallDash), "Work|Done / Walls|- / Floors|- / Doors|-");
     const auto drawBullet = [](Tests::CDrawnPage& page, int y) { page.DrawRing({510, y - 20, 524, y - 6}, 7); };
     EXPECT_EQ(ReadCells("Done", drawBullet), "Work|Done / Walls|\u2022 / Floors|\u2022 / Doors|\u2022");
 }
