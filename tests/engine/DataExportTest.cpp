@@ -87,12 +87,16 @@ TEST(DataExport, TextsFlowAcrossPages) {
     EXPECT_EQ(write([](auto& params) { params.attributes = {}; }), "It was a won-\nyears ago.\n");
 }
 
-TEST(DataExport, HyphensBeforeAConjunctionKeepTheirBlank) {
-    const auto document = VObj::Make<CExportedDocument>();
-    document->AddPage().AddParagraph(1, {{u"An Sonn-\nund Feiertagen gilt das", 100, 3000}});
+TEST(DataExport, DashesAtTheEndOfLinesKeepTheirBlankWhereTheyHaveOne) {
     const auto params = MakeParams<Export::CTextParams>(
         [](auto& own) { own.attributes = {Kavari::TTextExportOptions::ExportParagraphAsOneLine}; });
-    EXPECT_EQ(Write(EFormat::Text, params, *document)["file"], "An Sonn- und Feiertagen gilt das\n");
+    for (const auto& [lines, line] :
+         {std::pair(u"An Sonn-\nund Feiertagen gilt das", "An Sonn- und Feiertagen gilt das\n"),
+          {u"Call 206\u2013\n3195 today", "Call 206\u20133195 today\n"}}) {
+        const auto document = VObj::Make<CExportedDocument>();
+        document->AddPage().AddParagraph(1, {{lines, 100, 3000}});
+        EXPECT_EQ(Write(EFormat::Text, params, *document)["file"], line);
+    }
 }
 
 TEST(DataExport, RowsThatRunToTheLeftAreWrittenAsTheyAreRead) {

@@ -32,7 +32,8 @@ CJoint JoinAt(VObj::CUnicodeStringView text, std::size_t lineEnd, bool isSynthes
         (last == u'-' && !isSynthesised && IsSmallLetter(beforeLast) && IsSmallLetter(next))) {
         return {true, false};
     }
-    const bool areJoined = TextLayout::IsWithoutBlanks(last) && TextLayout::IsWithoutBlanks(next);
+    const bool isInNumber = last == u'\u2013' && TextLayout::IsDigit(beforeLast) && TextLayout::IsDigit(next);
+    const bool areJoined = isInNumber || (TextLayout::IsWithoutBlanks(last) && TextLayout::IsWithoutBlanks(next));
     return {false, last != u'-' && last != u' ' && next != u' ' && !areJoined};
 }
 

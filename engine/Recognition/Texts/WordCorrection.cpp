@@ -97,14 +97,16 @@ static void AddLastDash(CReadWord& word) {
 }
 
 /// The engine's models take the dash of "2010\u20132020" for a hyphen, though it is as wide as a figure and nearly
-/// touches those beside it. One between words they take for the longest.
+/// touches those beside it. One at the end of a word, or alone, they take for the longest.
 static void TellDashes(CReadWord& word) {
     VObj::CArray<CReadLetter>& letters = word.letters;
     const auto isDash = [](const CReadLetter& letter) { return letter.IsOneOf(u"-\u2013\u2014_"); };
     if (std::ranges::none_of(letters, isDash)) {
         AddLostDash(word);
-    } else if (letters.size() == 1 && letters[0].text == u"\u2014" && !IsLonger(Width(word.rect), word, 1.4f)) {
-        letters[0].text = u"\u2013";
+    } else if (letters.back().text == u"\u2014") {
+        const int32_t begin = letters.size() > 1 ? letters[letters.size() - 2].found.rect.left : word.rect.left;
+        const VObj::CInterval dash = FindDash(word, begin, word.rect.right);
+        letters.back().text = IsLonger(dash.end - dash.begin, word, 1.4f) ? u"\u2014" : u"\u2013";
     }
     for (std::size_t i = 1; i + 1 < letters.size(); ++i) {
         if (letters[i].text == u"-" && IsFigure(letters[i - 1])) {
