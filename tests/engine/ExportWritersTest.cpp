@@ -702,18 +702,23 @@ TEST(ExportWriters, TextsOnABarAreFilledUpToItsEnds) {
     page.AddText(1, {{u"a heading on a bar", 200, 300}, {u"the text below it", 200, 400}});
     page.AddParagraph(2, {{u"marked", 200, 600}});
     page.AddParagraph(3, {{u"in a shadow", 200, 900}});
+    page.AddParagraph(4, {{u"on a bar that fades", 200, 1400}});
     Paint(page, [](int32_t x, int32_t y) {
         const bool isBar = x >= 180 && x < 1000 && y >= 280 && y < 340;
         const bool isMarked = x >= 198 && x < 262 && y >= 598 && y < 622;
-        return static_cast<uint8_t>(isBar ? 200 : isMarked ? 180 : 250 - std::max(40 - std::abs(y - 910) / 10, 0));
+        const bool isFading = x >= 180 && x < 1000 && y >= 1380 && y < 1440;
+        return static_cast<uint8_t>(isBar      ? 200
+                                    : isMarked ? 180
+                                    : isFading ? 100 + 150 * std::max(x - 500, 0) / 500
+                                               : 250 - std::max(40 - std::abs(y - 910) / 10, 0));
     });
     const CXmlElement docx =
         Tests::ReadXml(Write(EFormat::Docx, MakeWordParams(Word::Columns), *document)["word/document.xml"]);
-    ASSERT_EQ(docx.FindAll("w:shd").size(), 1u);
-    EXPECT_EQ(docx.FindAll("w:shd")[0]->Get("w:fill"), "CDCDCD");
+    ASSERT_EQ(docx.FindAll("w:shd").size(), 2u);
+    EXPECT_EQ(docx.FindAll("w:shd")[0]->Get("w:fill"), "CFCFCF");
     // 20 pixels are 5 points.
     const auto borders = docx.FindAll("w:pBdr");
-    ASSERT_EQ(borders.size(), 1u);
+    ASSERT_EQ(borders.size(), 2u);
     EXPECT_NEAR(std::stoi(borders[0]->FindAll("w:left")[0]->Get("w:space")), 5, 1);
 }
 

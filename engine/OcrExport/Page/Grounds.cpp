@@ -133,7 +133,7 @@ private:
     }
 
     /// Whether there is ground along the inner edge, and paper or another ground along the outer one. Where the page
-    /// ends there is nothing to be seen.
+    /// ends there is nothing to be seen. Some bars fade out at one side.
     bool EndsThere(const CRect& box, CBlockColor ground) const {
         constexpr int32_t count = 24;
         const int32_t near = page.resolution / 40;
@@ -162,7 +162,7 @@ private:
         const int32_t left = box.left < margin ? count : measure({box.left, box.top, box.left, box.bottom}, -1, 0);
         const int32_t right =
             box.right + margin > page.size.width ? count : measure({box.right, box.top, box.right, box.bottom}, 1, 0);
-        return (top + bottom) * 5 >= 2 * count * 4 && (left + right) * 5 >= 2 * count * 3;
+        return (top + bottom) * 5 >= 2 * count * 4 && std::max(left, right) * 5 >= count * 3;
     }
 };
 
