@@ -1468,6 +1468,29 @@ TEST(RecognizedTables, ReadsCellsOnGroundsWithPaperBetweenThem) {
     EXPECT_EQ(Describe(work), table);
 }
 
+TEST(RecognizedTables, TellsTablesOnGroundsRightBelowEachOtherApart) {
+    Tests::CDrawnPage page({1800, 1300});
+    const auto write = [&](int x, int y, int width, int columnCount, int rowCount) {
+        for (int cell = 0; cell < columnCount * rowCount; ++cell) {
+            const int left = x + width * (cell % columnCount);
+            const int top = y + 90 * (cell / columnCount);
+            page.Fill({left, top, left + width - 8, top + 82}, 200);
+            page.Write("Water", left + 40, top + 60);
+        }
+    };
+    write(150, 200, 300, 5, 4);
+    page.Write("Beside the second table", 150, 640);
+    page.Write("stands what one has to", 150, 690);
+    page.Write("know of the first one.", 150, 740);
+    write(900, 574, 250, 3, 4);
+    CWork work(page);
+    work.Analyze();
+    const VObj::CArray<VObj::CPtr<IBlock>>& blocks = work.layout->root->children;
+    EXPECT_EQ(std::ranges::count_if(blocks, [](const auto& each) { return VObj::As<ITableBlock>(each) != nullptr; }),
+              2);
+    EXPECT_EQ(blocks.size(), 3u);
+}
+
 TEST(RecognizedTables, KeepsFiguresUprightThatNoLinesDivide) {
     Tests::CDrawnPage page({1500, 1500});
     page.Write(Story, 150, 1200);

@@ -142,24 +142,60 @@ private:
         return Widened({columns.begin, rows.begin, columns.end, rows.end}, -soft, -soft);
     }
 
+    /// The upright gaps that begin at a height, or go on there.
+    VObj::CArray<VObj::CRect> FindColumnsAt(const VObj::CRect& place, int32_t top, PIX* down) const {
+        const int32_t height = inch / 10;
+        VObj::CArray<VObj::CRect> columns =
+            FindShapes(Cut(down, Common({place.left, top, place.right, top + height}, BoundsOf(down))).get());
+        std::erase_if(columns, [=](const VObj::CRect& column) { return 2 * Height(column) < height; });
+        return columns;
+    }
+
+    /// Tables right below each other share the gap between them, but none of their columns goes on.
+    VObj::CArray<VObj::CRect> DivideIntoTables(VObj::CRect place, PIX* down, PIX* across) const {
+        VObj::CArray<VObj::CRect> tables;
+        const int32_t top = place.top;
+        for (const int32_t row : FindLines(Cut(across, place).get(), EWay::Across)) {
+            const int32_t gap = top + row;
+            if (gap - 2 * widest < place.top || gap + 2 * widest > place.bottom) {
+                continue;
+            }
+            const VObj::CArray<VObj::CRect> above = FindColumnsAt(place, gap - widest - inch / 10, down);
+            const VObj::CArray<VObj::CRect> below = FindColumnsAt(place, gap + widest, down);
+            const auto goesOn = [&](const VObj::CRect& column) {
+                return std::ranges::any_of(below, [&](const VObj::CRect& other) {
+                    return column.left < other.right && other.left < column.right;
+                });
+            };
+            if (!above.empty() && !below.empty() && std::ranges::none_of(above, goesOn)) {
+                tables.push_back({place.left, place.top, place.right, gap - widest / 2});
+                place.top = gap + widest / 2;
+            }
+        }
+        tables.push_back(place);
+        return tables;
+    }
+
     /// The gaps of tables, with a line around each.
     CPix FindTables(PIX* down, PIX* across) const {
         constexpr std::size_t fewest = 2;  // less are between texts on grounds of their own
         const CPix gaps = Checked(pixOr(nullptr, down, across));
         pixCloseSafeBrick(gaps.get(), gaps.get(), 5, 5);
         CPix lines = Checked(pixCreateTemplate(gaps.get()));
-        for (const VObj::CRect& place : FindShapes(gaps.get())) {
-            const VObj::CArray<int32_t> columns = FindLines(Cut(down, place).get(), EWay::Down);
-            const VObj::CArray<int32_t> rows = FindLines(Cut(across, place).get(), EWay::Across);
-            if (columns.size() < fewest || rows.size() < fewest) {
-                continue;
+        for (const VObj::CRect& shape : FindShapes(gaps.get())) {
+            for (const VObj::CRect& place : DivideIntoTables(shape, down, across)) {
+                const VObj::CArray<int32_t> columns = FindLines(Cut(down, place).get(), EWay::Down);
+                const VObj::CArray<int32_t> rows = FindLines(Cut(across, place).get(), EWay::Across);
+                if (columns.size() < fewest || rows.size() < fewest) {
+                    continue;
+                }
+                const VObj::CRect table = FindTable(
+                    Moved({columns.front(), rows.front(), columns.back(), rows.back()}, place.left, place.top));
+                pixRasterop(lines.get(), table.left, table.top, Width(table), Height(table), PIX_SRC | PIX_DST,
+                            gaps.get(), table.left, table.top);
+                BOX box{table.left, table.top, Width(table), Height(table), 0};
+                pixRenderBox(lines.get(), &box, 2, L_SET_PIXELS);
             }
-            const VObj::CRect table =
-                FindTable(Moved({columns.front(), rows.front(), columns.back(), rows.back()}, place.left, place.top));
-            pixRasterop(lines.get(), table.left, table.top, Width(table), Height(table), PIX_SRC | PIX_DST, gaps.get(),
-                        table.left, table.top);
-            BOX box{table.left, table.top, Width(table), Height(table), 0};
-            pixRenderBox(lines.get(), &box, 2, L_SET_PIXELS);
         }
         return lines;
     }
