@@ -524,6 +524,23 @@ TEST_F(DigitalPages, HaveSignsOfCurrenciesInTheCellsOfTheirNumbers) {
               "Sales\n$ 9,120\n$ 12,300\nRent\n$ (24,000)\n$ (26,500)");
 }
 
+TEST_F(DigitalPages, HaveBalancesWithTheirHeads) {
+    // A name of many lines ends a little lower than the others, each kind of rows stands further in, and the last
+    // number of a row is written first.
+    VObj::CString content = Write("Stock", 200, 236, 8) + "BT /F 8 Tf 8 TL 270 264 Td (Gains) Tj T* (and) Tj T* "
+                            "(losses) Tj T* (so far) Tj ET " + Write("Total", 350, 236, 8);
+    VObj::CString expected = "Stock\nGains\nand\nlosses\nso far\nTotal";
+    const std::array names{"Mills", "Barley", "Summer", "Farms", "Apples", "Autumn", "Boats", "Ferry", "Winter"};
+    for (std::size_t row = 0; row < names.size(); ++row) {
+        const int y = 220 - 14 * static_cast<int>(row);
+        content += Write(names[row], 60 + 12 * static_cast<int>(row % 3), y, 8) + Write("4,120", 350, y, 8) +
+                   Write("3,000", 200, y, 8) + Write("1,120", 270, y, 8);
+        expected += VObj::CString("\n") + names[row] + "\n3,000\n1,120\n4,120";
+    }
+    EXPECT_EQ(Read({.content = content, .entries = Page}), expected);
+    EXPECT_EQ(layout->root->children.size(), 1u);
+}
+
 TEST_F(DigitalPages, HaveNoTextInTablesThatStandsBelow) {
     const VObj::CString text = "All in tons, as they were weighed in the harbour";
     EXPECT_EQ(

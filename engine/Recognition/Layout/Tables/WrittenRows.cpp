@@ -133,11 +133,14 @@ private:
     }
 
     /// Whether the first row goes on with a text that begins higher, as the names of columns do that end at one height.
+    /// One of many lines may also end a little lower.
     bool EndsWithHead(std::span<const CPiece> lines) const {
+        constexpr std::size_t manyLines = 4;
         const VObj::CRect row = groups.back().back().GetRect();
-        const VObj::CRect text = FindText(lines).rect;
-        return groups.back().size() == 1 && text.left >= row.right &&
-               std::abs(text.bottom - row.bottom) < 0.2 * lines.front().size;
+        const CWrittenCell text = FindText(lines);
+        const double tolerated = text.lines.size() < manyLines ? 0.2 : 0.7;
+        return groups.back().size() == 1 && text.rect.left >= row.right &&
+               std::abs(text.rect.bottom - row.bottom) < tolerated * lines.front().size;
     }
 
     /// Where only the last line of a row's first cell has a neighbour, the others are rows of their own.

@@ -163,12 +163,26 @@ bool AreLinesOfText(std::span<const CWrittenRow> rows) {
     return AreLinesOfText(lines);
 }
 
+/// Whether nearly all names of rows begin where some others do: each kind of them stands further in, as in balances.
+bool AreIndented(const VObj::CArray<VObj::CInterval>& names, double size) {
+    constexpr std::ptrdiff_t fewestOthers = 2;
+    const auto isKind = [&](const VObj::CInterval& name) {
+        return std::ranges::count_if(names, [&](const VObj::CInterval& other) {
+                   return AreFlush(name.begin, other.begin, size);
+               }) > fewestOthers;
+    };
+    return std::ranges::count_if(names, isKind) * 5 >= std::ssize(names) * 4;
+}
+
 bool AreTable(std::span<const CWrittenRow> rows, const VObj::CArray<VObj::CInterval>& columns) {
     const auto hasSeveral = [](const CWrittenRow& row) { return row.cells.size() > 1; };
     // A cell alone is always in line with itself, as the boxes to tick behind questions of other lengths are.
     const auto hasOne = [&](const VObj::CInterval& column) { return FindCellsIn(rows, column).size() == 1; };
+    const double size = rows.front().cells.front().lines.front().size;
     const auto isAligned = [&](const VObj::CInterval& column) {
-        return hasOne(column) || AreAligned(FindCellsIn(rows, column), rows.front().cells.front().lines.front().size);
+        const VObj::CArray<VObj::CInterval> cells = FindCellsIn(rows, column);
+        return cells.size() == 1 || AreAligned(cells, size) ||
+               (&column == &columns.front() && AreIndented(cells, size));
     };
     return columns.size() > 1 && std::ranges::count_if(rows, hasSeveral) > 1 && !AreLinesOfText(rows) &&
            !std::ranges::all_of(rows, IsItem) && std::ranges::count_if(columns, hasOne) * 2 <= std::ssize(columns) &&
@@ -496,6 +510,19 @@ void DivideNames(CWrittenRows& rows) {
     rows = std::move(divided);
 }
 
+/// Some programs write the numbers of a row in any order.
+void SortNumbersOfRows(CPieces& words) {
+    for (auto begin = words.begin(); begin != words.end();) {
+        const auto end = std::find_if(begin, words.end(), [&](const CPiece& word) {
+            return std::abs(word.baseline - begin->baseline) > SameLine * std::min(word.size, begin->size);
+        });
+        if (std::count_if(begin, end, IsNumber) > 1) {
+            std::stable_sort(begin, end, [](const CPiece& a, const CPiece& b) { return a.rect.left < b.rect.left; });
+        }
+        begin = end;
+    }
+}
+
 VObj::CArray<CTableGrid> FindTables(const CPieces& words) {
     const bool areDigitsKnown = AreDigitsKnown(words);
     VObj::CArray<CTableGrid> tables;
@@ -569,6 +596,7 @@ VObj::CArray<CTableGrid> TakeWrittenTables(CPieces& pieces, bool isRightToLeft) 
     if (isRightToLeft) {
         std::ranges::for_each(words, [](CPiece& word) { Mirror(word.rect); });
     }
+    SortNumbersOfRows(words);
     VObj::CArray<CTableGrid> tables = FindTables(words);
     VObj::CArray<CTableGrid> items;
     for (const CItemTable& found : FindItemTables(words)) {
