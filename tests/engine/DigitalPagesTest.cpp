@@ -541,6 +541,19 @@ TEST_F(DigitalPages, HaveBalancesWithTheirHeads) {
     EXPECT_EQ(layout->root->children.size(), 1u);
 }
 
+TEST_F(DigitalPages, HaveNoColumnsWhereStrokesOfLettersLookLikeLines) {
+    VObj::CString content = "40 280 m 40 184 l 200 280 m 200 184 l 360 280 m 360 184 l 66 280 m 66 232 l ";
+    for (int row = 0; row < 5; ++row) {
+        const VObj::CString y = std::to_string(280 - 24 * row);
+        content += "40 " + y + " m 360 " + y + " l S ";
+        content += row < 4 ? Write("Millstones", 46, 264 - 24 * row) + Write("12.50", 300, 264 - 24 * row) : "";
+    }
+    Read({.content = content, .entries = Page});
+    const auto table = VObj::As<ITableBlock>(layout->root->children.front());
+    ASSERT_TRUE(table);
+    EXPECT_EQ(table->GetColumnCount(), 2);
+}
+
 TEST_F(DigitalPages, HaveNoTextInTablesThatStandsBelow) {
     const VObj::CString text = "All in tons, as they were weighed in the harbour";
     EXPECT_EQ(

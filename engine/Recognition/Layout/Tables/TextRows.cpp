@@ -371,7 +371,56 @@ void AddCellsOfHead(const CPieces& words, CTableGrid& grid) {
     }
 }
 
+/// Whether most rows have a word that goes over a line between columns, and hardly any has texts at both sides.
+bool IsCrossedByWords(const CPieces& words, const CTableGrid& grid, std::size_t column) {
+    const int32_t line = grid.columns[column];
+    std::size_t crossed = 0;
+    std::size_t divided = 0;
+    for (std::size_t row = 1; row < grid.rows.size(); ++row) {
+        const VObj::CRect place{grid.columns[column - 1], grid.rows[row - 1], grid.columns[column + 1], grid.rows[row]};
+        const CPieces texts = FindTextsIn(words, place);
+        const auto isLeft = [=](const CPiece& word) { return word.rect.right <= line; };
+        const auto isRight = [=](const CPiece& word) { return word.rect.left >= line; };
+        const auto isOver = [&](const CPiece& word) { return !isLeft(word) && !isRight(word); };
+        crossed += std::ranges::any_of(texts, isOver) ? 1 : 0;
+        divided += std::ranges::any_of(texts, isLeft) && std::ranges::any_of(texts, isRight) ? 1 : 0;
+    }
+    return crossed * 2 >= grid.rows.size() - 1 && divided * 4 <= crossed;
+}
+
+/// Both columns beside a line become one, with the cells that go over it, or over the same rows on both sides.
+void JoinColumns(CTableGrid& grid, std::size_t column) {
+    const auto line = static_cast<int32_t>(column);
+    grid.columns.erase(grid.columns.begin() + line);
+    VObj::CArray<VObj::CRect> spans;
+    for (VObj::CRect span : grid.spans) {
+        if (span.left == line) {
+            continue;  // it belongs to the one before the line
+        }
+        if (span.right == line) {
+            const auto next = std::ranges::find_if(grid.spans, [&](const VObj::CRect& other) {
+                return other.left == line && other.top == span.top && other.bottom == span.bottom;
+            });
+            span.right = next != grid.spans.end() ? next->right : span.left;
+        }
+        span.right -= span.right > line ? 1 : 0;
+        span.left -= span.left > line ? 1 : 0;
+        if (Width(span) > 1 || (Width(span) == 1 && Height(span) > 1)) {
+            spans.push_back(span);
+        }
+    }
+    grid.spans = std::move(spans);
+}
+
 }  // namespace
+
+void DropLinesOfLetters(const CPieces& words, CTableGrid& grid) {
+    for (std::size_t column = grid.columns.size() - 2; column > 0; --column) {
+        if (IsCrossedByWords(words, grid, column)) {
+            JoinColumns(grid, column);
+        }
+    }
+}
 
 void DivideAsTexts(const CPieces& words, CTableGrid& grid, std::size_t headCount) {
     const VObj::CArray<int32_t> drawn = grid.columns;

@@ -5,6 +5,10 @@
 
 namespace Recognition {
 
+/// Removes lines between columns that are none, but strokes of letters above each other: most rows have a word that
+/// goes over them. The words are those of a file, and may be all of the page.
+void DropLinesOfLetters(const CPieces& words, CTableGrid& grid);
+
 /// Divides what stands between two lines of a drawn table where its texts are several rows or columns. The words may be
 /// all of the page. Of several rows, the first ones are its head.
 void DivideAsTexts(const CPieces& words, CTableGrid& grid, std::size_t headCount = 1);
