@@ -323,7 +323,9 @@ CRunningTitles ReadTitles(const CPage& page, bool isAbove, int32_t textLeft, int
     for (const VObj::CArray<CTitlePiece>& row : DivideIntoRows(pieces)) {
         CTitleLine& title = titles.lines.emplace_back();
         title.before = std::max(page.ToTwips(textLeft - row.front().rect.left), 0);
-        title.behind = std::max(page.ToTwips(row.back().rect.right - textRight), 0);
+        constexpr int32_t spare = 60;  // or some programs would put the last word into another line
+        const int32_t behind = page.ToTwips(row.back().rect.right - textRight);
+        title.behind = behind > 0 ? behind + spare : 0;
         for (const CTitlePiece& part : row) {
             const bool isAtStart = &part == &row.front() && part.rect.left - textLeft < page.resolution / 8;
             if (!isAtStart) {

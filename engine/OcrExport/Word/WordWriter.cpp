@@ -159,8 +159,10 @@ void CWordWriter::AddTitleLines(const CSectionLooks& sectionLooks, const CRunnin
             (titles.isAbove ? looks.spaceAfter : looks.spaceBefore) = titles.separator->distance;
         }
         // Close lines keep their distance, or they would take room from the text.
-        const auto longest = std::ranges::max_element(line.runs, {}, [](const CRun& run) { return run.text.size(); });
-        const int32_t size = longest != line.runs.end() ? longest->params.size : 0;
+        int32_t size = 0;
+        for (const CRun& run : line.runs) {  // what is larger than its line would be cut
+            size = std::max(size, run.text.find_first_not_of(u" \t") != run.text.npos ? run.params.size : 0);
+        }
         const bool areClose = titles.lineDistance > 0 && titles.lineDistance < size * 6 / 5;
         looks.lineDistance = areClose ? std::max(titles.lineDistance, size) : 0;
         AddParagraph(line, looks);
