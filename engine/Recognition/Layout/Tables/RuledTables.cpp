@@ -307,6 +307,22 @@ VObj::COptional<CTableGrid> FillBetweenRules(const CPieces& pieces, const CRules
     return grid;
 }
 
+/// Leaves out the lines of tables above and below that are as large and have as many columns: these are no parts.
+CRulesAcross FindRulesBetween(CRulesAcross rules, const VObj::CArray<CTableGrid>& tables, const CTableGrid& table) {
+    const VObj::CRect place = table.GetRect();
+    for (const CTableGrid& other : tables) {
+        const VObj::CRect next = other.GetRect();
+        if (other.columns.size() == table.columns.size() && 2 * other.rows.size() > table.rows.size() &&
+            AreAboveEachOther(place, next)) {
+            std::erase_if(rules, [&](const CRuleAcross& rule) {
+                return (next.top >= place.bottom && rule.y > next.top) ||
+                       (next.bottom <= place.top && rule.y < next.bottom);
+            });
+        }
+    }
+    return rules;
+}
+
 }  // namespace
 
 void FillBetweenRules(const CPieces& pieces, VObj::CArray<CTableGrid>& tables) {
@@ -317,7 +333,8 @@ void FillBetweenRules(const CPieces& pieces, VObj::CArray<CTableGrid>& tables) {
         if (tables[i].columns.size() <= fewestColumns) {
             continue;
         }
-        VObj::COptional<CTableGrid> filled = FillBetweenRules(pieces, rules, tables[i]);
+        VObj::COptional<CTableGrid> filled =
+            FillBetweenRules(pieces, FindRulesBetween(rules, tables, tables[i]), tables[i]);
         if (!filled) {
             continue;
         }
