@@ -469,6 +469,13 @@ TEST_F(DigitalPages, KeepTheLastLineOfTheirTables) {
     EXPECT_GE(table->GetRowLineKind(table->GetRowCount(), 0), 0);
 }
 
+TEST_F(DigitalPages, KeepLinesBelowTheirTablesThatReachFurther) {
+    Read({.content = Write("Barley\nOats\nSpelt", 60, 260) + Write("412.70\n67.44\n12.50", 200, 260) +
+                     "40 219 400 .6 re f " + Write("Printed in the harbour", 60, 206, 10),
+          .entries = Page});
+    EXPECT_EQ(std::ranges::count(layout->root->children, EBlockKind::Separator, &IBlock::GetKind), 1);
+}
+
 TEST_F(DigitalPages, KeepHeadingsBetweenTheRowsOfTheirTables) {
     EXPECT_EQ(
         Read({.content = Write("before", 200, 260) + Write("now", 300, 260) + Write("Income", 60, 244) +

@@ -448,10 +448,15 @@ void CLayoutFinder::AddDivided(VObj::CArray<CDividedBlock> divided, const CThing
             WidenToBlanks(block, things.items, divided, straight.resolution);
         }
     }
-    const auto isInTable = [&](const VObj::CRect& line) {  // or the line around it
+    // Or the line around it: others above and below reach further than the table does.
+    const auto isInTable = [&](const VObj::CRect& line) {
         const int32_t edge = straight.resolution / 25;
+        const int32_t further = straight.resolution / 4;
         return std::ranges::any_of(divided, [&](const CDividedBlock& block) {
-            return block.table && CoversMost(Widened(block.table->GetRect(), edge, edge), line) &&
+            const VObj::CRect table = block.table ? block.table->GetRect() : VObj::CRect();
+            const bool isOther = (line.bottom <= table.top || line.top >= table.bottom) &&
+                                 (line.left < table.left - further || line.right > table.right + further);
+            return block.table && CoversMost(Widened(table, edge, edge), line) && !isOther &&
                    !IsToSign(*block.table, line, straight.resolution);
         });
     };
