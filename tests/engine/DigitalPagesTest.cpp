@@ -488,6 +488,15 @@ TEST_F(DigitalPages, KeepHeadingsBetweenTheRowsOfTheirTables) {
     EXPECT_EQ(layout->root->children.size(), 1u);
 }
 
+TEST_F(DigitalPages, HaveValuesApartFromNamesThatReachUpToThem) {
+    EXPECT_EQ(Read({.content = Write("Marital status:", 72, 260) + Write("single", 207, 260) +
+                               Write("Place of birth:", 72, 246) + Write("unknown", 207, 246) +
+                               Write("Children:", 72, 232) + Write("none", 207, 232) +
+                               Write("Hours of all these days:", 72, 218) + Write("two", 207, 218),
+                    .entries = Page}),
+              "Marital status:\nsingle\nPlace of birth:\nunknown\nChildren:\nnone\nHours of all these days:\ntwo");
+}
+
 TEST_F(DigitalPages, KeepCellsOfTypewritersWhole) {
     const VObj::CString text = "Payment is due 30 days from the date of each invoice.";
     EXPECT_EQ(

@@ -10,7 +10,7 @@ namespace {
 /// How many rows above and below tell of a row.
 constexpr std::size_t NearRows = 12;
 
-/// Whether a row has two cells where a text could be divided before one of its words.
+/// Whether a row has two cells where a text could be divided before one of its words. Names with a colon end anywhere.
 bool HasTwoCells(const CWrittenRow& row, const CPieces& words, std::size_t index) {
     const CPiece& last = words[index - 1];
     const CPiece& next = words[index];
@@ -18,7 +18,8 @@ bool HasTwoCells(const CWrittenRow& row, const CPieces& words, std::size_t index
         return AreFlush(MiddleOf(cell).x, MiddleOf(word.rect).x, word.size);
     };
     const auto endsThere = [&](const CWrittenCell& cell) {
-        return (AreFlush(cell.rect.right, last.rect.right, last.size) || areInMiddle(cell.rect, last)) &&
+        const bool isName = last.isLabel && AreFlush(cell.rect.left, words.front().rect.left, last.size);
+        return (isName || AreFlush(cell.rect.right, last.rect.right, last.size) || areInMiddle(cell.rect, last)) &&
                cell.rect.right <= next.rect.left;
     };
     const auto cell = std::ranges::find_if(row.cells, endsThere);
@@ -49,7 +50,7 @@ CPieces FindParts(const CPiece& text, std::span<const CWrittenRow> near, bool ar
         const auto hasTwo = [&](const CWrittenRow& row) { return HasTwoCells(row, text.words, i); };
         const auto goesOver = [&](const CWrittenRow& row) { return GoesOver(row, last, next); };
         const auto count = std::ranges::count_if(near, hasTwo);
-        if ((!areDigitsKnown || IsNumber(last) || IsNumber(next)) && count >= fewest &&
+        if ((!areDigitsKnown || last.isLabel || IsNumber(last) || IsNumber(next)) && count >= fewest &&
             count > std::ranges::count_if(near, goesOver)) {
             parts.push_back(next);
         } else {

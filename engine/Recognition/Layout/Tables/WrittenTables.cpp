@@ -485,8 +485,12 @@ bool IsInRow(const VObj::CRect& thing, const CTableGrid& grid) {
 }
 
 /// Lines that follow each other without a neighbour are rows of their own where each begins like the names of other
-/// rows, and not like the one above.
+/// rows, and not like the one above. One that nearly fills their column goes on in the next.
 void DivideNames(CWrittenRows& rows) {
+    int32_t end = 0;  // of their column
+    for (const CWrittenRow& row : rows) {
+        end = row.cells.size() > 1 ? std::max(end, row.cells.front().rect.right) : end;
+    }
     CWrittenRows divided;
     for (const CWrittenRow& row : rows) {
         const auto isName = [&](const CPiece& line) {
@@ -495,11 +499,12 @@ void DivideNames(CWrittenRows& rows) {
             });
         };
         const CPieces& lines = row.cells.front().lines;
-        const auto beginsLikeNext = [](const CPiece& line, const CPiece& next) {
-            return AreFlush(line.rect.left, next.rect.left, line.size);
+        const auto goesOn = [=](const CPiece& line, const CPiece& next) {
+            const bool isLong = 3 * Width(line.rect) > 2 * (end - line.rect.left);
+            return AreFlush(line.rect.left, next.rect.left, line.size) || (isLong && next.rect.right <= end);
         };
         if (row.cells.size() > 1 || lines.size() < 2 ||
-            std::ranges::adjacent_find(lines, beginsLikeNext) != lines.end() || !std::ranges::all_of(lines, isName)) {
+            std::ranges::adjacent_find(lines, goesOn) != lines.end() || !std::ranges::all_of(lines, isName)) {
             divided.push_back(row);
             continue;
         }
@@ -527,9 +532,9 @@ VObj::CArray<CTableGrid> FindTables(const CPieces& words) {
     const bool areDigitsKnown = AreDigitsKnown(words);
     VObj::CArray<CTableGrid> tables;
     for (CWrittenRows& rows : FindWrittenRows(JoinWords(words))) {
+        DivideNames(rows);
         DivideWords(rows, areDigitsKnown);
         JoinWords(rows);
-        DivideNames(rows);
         AddTables(rows, tables);
     }
     return tables;
