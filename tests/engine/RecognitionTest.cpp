@@ -259,6 +259,23 @@ TEST(Recognition, ReadsPaleLinksInSmallPrint) {
     EXPECT_THAT(work.GetText(), testing::HasSubstr("Seen from the church tower"));
 }
 
+TEST(Recognition, ReadsLettersThatTouchTheNextLine) {
+    constexpr int32_t lineHeight = 40;
+    const VObj::CString lines[] = {"Telephone: 03-9221345", "GST Number 001580630016", "Shell Loyalty Group Agency",
+                                   "6018840059147765 HEH 8408"};
+    Tests::CDrawnPage page({1500, 1000});
+    VObj::CString all;
+    for (int32_t y = 400; const VObj::CString& line : lines) {
+        page.Write(line, 150, y);
+        y += lineHeight;
+        all += (all.empty() ? "" : "\n") + line;
+    }
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_EQ(work.GetText(), all);
+}
+
 TEST(Recognition, TellsFadedLettersFromThoseThatShowThrough) {
     constexpr uint8_t light = 170;
     Tests::CDrawnPage page({1500, 1000});

@@ -1,6 +1,7 @@
 #include "Recognition/Texts/CoveredPage.h"
 
 #include "Recognition/Page/Shapes.h"
+#include "Recognition/Texts/TouchingLines.h"
 
 #include <algorithm>
 
@@ -253,6 +254,7 @@ CCoveredPage CoverAllBut(const VObj::CArray<VObj::CRect>& lines, PIX* page) {
     }
     ClearMargins(covered.pix.get(), own);
     ClearGrid(covered.pix.get());
+    PartTouchingLines(covered.pix.get());
     return covered;
 }
 
