@@ -237,6 +237,11 @@ bool IsUsual(VObj::CUnicodeStringView text, bool isRaised, bool beginsLine) {
                      (!beginsLine && text.size() < 3 && std::ranges::all_of(text, isLetter));
 }
 
+/// The large one of a typewriter looks like a lowered "y", but is filled.
+bool IsComma(PIX* ink, const VObj::CRect& mark) {
+    return GetBlackShare(Cut(ink, mark).get()) > 0.5f;
+}
+
 }  // namespace
 
 VObj::CArray<CShiftedMark> FindShiftedMarks(PIX* page, PIX* pale, VObj::CArray<VObj::CRect> shapes, int32_t resolution,
@@ -256,7 +261,8 @@ VObj::CArray<CShiftedMark> FindShiftedMarks(PIX* page, PIX* pale, VObj::CArray<V
                                                           ? FindCandidate(shape, isRaised, shapes)
                                                           : std::nullopt;
             VObj::CUnicodeString text = found ? Read(*found, shapes, page, pale, read) : VObj::CUnicodeString();
-            if (!text.empty() && IsUsual(text, isRaised, found->beginsLine)) {
+            if (!text.empty() && IsUsual(text, isRaised, found->beginsLine) &&
+                !(text == u"y" && !isRaised && IsComma(pale, shape))) {
                 marks.push_back({found->rect, std::move(text), found->beginsLine});
             }
         }

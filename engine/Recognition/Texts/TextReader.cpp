@@ -199,9 +199,15 @@ bool CTextReader::BelongsToLastWord(const CReadWord& word, const CReadPlace& pla
            ((IsEastAsian(last) || IsEastAsian(first.text[0])) && !HasBlankBefore(place));
 }
 
+/// Whether a bar is a speck: the engine takes single ones beside a text for some.
+static bool IsSpeck(const CReadWord& word) {
+    return word.letters.size() == 1 && word.letters[0].text == u"|" &&
+           static_cast<float>(Height(FindInked(word.ink, word.rect))) < word.smallLetterHeight / 2;
+}
+
 void CTextReader::AddWord(const CReadPlace& place, const CSpacing& spacing, TextLayout::CRecognizedText& text) const {
     CReadWord word = ReadWord(place);
-    if (word.letters.empty()) {
+    if (word.letters.empty() || IsSpeck(word)) {
         return;
     }
     if (const CPix pixels = Cut(ink, word.rect)) {

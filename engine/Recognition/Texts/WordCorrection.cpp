@@ -289,7 +289,8 @@ static bool DropEchoes(CReadWord& word) {
     const std::size_t count = word.letters.size();
     for (std::size_t i = 0; i + 1 < word.letters.size();) {
         const auto letter = word.letters.begin() + static_cast<std::ptrdiff_t>(i);
-        if (isEchoOf(letter[0], letter[1])) {
+        const bool isHalf = letter[0].text == u"\u00BD" && IsFigure(letter[1]);  // in several shapes
+        if (isHalf || isEchoOf(letter[0], letter[1])) {
             word.letters.erase(letter + 1);
         } else if (isEchoOf(letter[1], letter[0])) {
             word.letters.erase(letter);
