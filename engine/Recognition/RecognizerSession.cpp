@@ -6,6 +6,7 @@
 #include "Recognition/Texts/LostLines.h"
 #include "Recognition/Texts/ReadText.h"
 #include "Recognition/Texts/Scripts.h"
+#include "Recognition/Texts/UnsureLines.h"
 #include "Text/LineLooks.h"
 
 #include <DocumentProcessing/ILanguageServices.h>
@@ -445,6 +446,8 @@ struct CReadPart {
     TextLayout::CRecognizedText text;
     /// Where to divide it to have lines read that the engine left out.
     VObj::CArray<int32_t> cuts;
+    /// Those with words that the engine isn't sure of.
+    VObj::CArray<CUnsureLine> unsureLines;
 };
 static VObj::COptional<CReadPart> ReadPart(const CRecognizerSession::CReading& reading, const CCoveredPage& covered,
                                            int32_t resolution, bool isCell, tesseract::PageSegMode mode,
@@ -477,6 +480,10 @@ static VObj::COptional<CReadPart> ReadPart(const CRecognizerSession::CReading& r
     if (!isCell && mode == tesseract::PSM_SINGLE_BLOCK) {
         part.cuts = DivideAtLostLines(ink.get(), part.text, resolution);
         std::ranges::for_each(part.cuts, [&](int32_t& cut) { cut += covered.part.top; });
+        part.unsureLines = FindUnsureLines(*start);
+        for (CUnsureLine& line : part.unsureLines) {
+            line.rect = Moved(line.rect, covered.part.left, covered.part.top);
+        }
     }
     MapRects(part.text, [&](const VObj::CRect& rect) { return Moved(rect, covered.part.left, covered.part.top); });
     return part;
@@ -510,6 +517,41 @@ static bool StandBesideEachOther(const VObj::CArray<TextLayout::CRecognizedLine>
         bottom = std::min(bottom, line.rect.bottom);
     }
     return lines.size() > 1 && top < bottom;
+}
+
+/// Has unsure lines read by themselves, and small ones also at twice their size: the engine often finds there what it
+/// has lost among others. It may lose blanks instead. False when it was stopped.
+template <class Function>
+static bool ReadUnsureLines(const CCoveredPage& block, const Function& read, CReadPart& part) {
+    constexpr int32_t small = 72;  // with the margins
+    constexpr int32_t legible = 60;
+    TextLayout::CRecognizedText text;
+    for (const TextLayout::CRecognizedLine& line : part.text.lines) {
+        const auto unsure = std::ranges::find(part.unsureLines, line.rect, &CUnsureLine::rect);
+        const auto wordCount = std::ranges::count_if(part.text.words, [&](const TextLayout::CRecognizedWord& word) {
+            return word.begin >= line.begin && word.begin < line.end;
+        });
+        VObj::COptional<CReadPart> best;
+        for (int32_t scale = 1; unsure != part.unsureLines.end() && scale <= 2; ++scale) {
+            const CCoveredPage own = CutOutLine(block, line.rect, part.text.lines, scale);
+            if (scale > 1 && Height(own.part) > small * scale) {
+                break;
+            }
+            VObj::COptional<CReadPart> other = read(own, tesseract::PSM_SINGLE_LINE);
+            if (!other) {
+                return false;
+            }
+            const int32_t least = std::max(legible, best ? best->confidence : unsure->confidence);
+            if (other->text.lines.size() == 1 && other->confidence > least &&
+                std::ssize(other->text.words) >= wordCount) {
+                MapRects(other->text, [=](const VObj::CRect& rect) { return Reduced(rect, scale); });
+                best = std::move(other);
+            }
+        }
+        best ? AddText(best->text, text) : AddLine(part.text, line, text);
+    }
+    part.text = std::move(text);
+    return true;
 }
 
 static VObj::COptional<TextLayout::CRecognizedText> ReadLines(const CRecognizerSession::CReading& reading,
@@ -549,6 +591,9 @@ static VObj::COptional<TextLayout::CRecognizedText> ReadLines(const CRecognizerS
         if (line && line->confidence >= sure) {
             best = std::move(line);
         }
+    }
+    if (best && !best->unsureLines.empty() && !ReadUnsureLines(cover(), read, *best)) {
+        return std::nullopt;
     }
     if (best && !best->cuts.empty()) {
         TextLayout::CRecognizedText divided;

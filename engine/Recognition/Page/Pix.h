@@ -68,6 +68,12 @@ inline VObj::CRect Enlarged(const VObj::CRect& rect, int32_t scale) {
     return {rect.left * scale, rect.top * scale, rect.right * scale, rect.bottom * scale};
 }
 
+/// The smallest rectangle of pixels so many times as large that holds the one of the picture.
+inline VObj::CRect Reduced(const VObj::CRect& rect, int32_t scale) {
+    const auto up = [=](int32_t edge) { return edge / scale + (edge % scale > 0 ? 1 : 0); };
+    return {rect.left / scale, rect.top / scale, up(rect.right), up(rect.bottom)};
+}
+
 inline VObj::CPoint MiddleOf(const VObj::CRect& rect) {
     return {(rect.left + rect.right) / 2, (rect.top + rect.bottom) / 2};
 }

@@ -19,12 +19,6 @@ VObj::CRect TurnRect(VObj::CRect rect, VObj::CSize size, int32_t quarters) {
     return rect;
 }
 
-/// The smallest rectangle of larger pixels that holds the one of the picture.
-VObj::CRect Reduce(const VObj::CRect& rect, int32_t scale) {
-    const auto up = [=](int32_t edge) { return edge / scale + (edge % scale > 0 ? 1 : 0); };
-    return {rect.left / scale, rect.top / scale, up(rect.right), up(rect.bottom)};
-}
-
 /// In radians.
 double GetSkew(PIX* ink) {
     return Image::MeasureSkew(ink).value_or(0) * std::numbers::pi / 180;
@@ -106,7 +100,7 @@ VObj::CRect CPlacement::ToScaledPicture(const VObj::CRect& rect, bool isTable) c
 }
 
 VObj::CRect CPlacement::ToPicture(const VObj::CRect& rect, bool isTable) const {
-    return Reduce(Enlarged(ToScaledPicture(rect, isTable), scale.joined), scale.parts);
+    return Reduced(Enlarged(ToScaledPicture(rect, isTable), scale.joined), scale.parts);
 }
 
 bool CPlacement::IsAtEdge(const VObj::CRect& rect, int32_t width) const {
@@ -115,7 +109,7 @@ bool CPlacement::IsAtEdge(const VObj::CRect& rect, int32_t width) const {
 }
 
 VObj::CRect CPlacement::ToUpright(const VObj::CRect& rect) const {
-    return TurnRect(Reduce(Enlarged(rect, scale.parts), scale.joined), picture, quarters);
+    return TurnRect(Reduced(Enlarged(rect, scale.parts), scale.joined), picture, quarters);
 }
 
 VObj::CRect CPlacement::FromPicture(const VObj::CRect& cell, const VObj::CRect& table) const {

@@ -1,21 +1,28 @@
 #include "Recognition/Texts/ReadText.h"
 
 #include <algorithm>
+#include <iterator>
+#include <span>
 
 namespace Recognition {
 
-void AddText(const TextLayout::CRecognizedText& other, TextLayout::CRecognizedText& text) {
-    if (!text.lines.empty() && !other.lines.empty()) {
+void AddLine(const TextLayout::CRecognizedText& other, const TextLayout::CRecognizedLine& line,
+             TextLayout::CRecognizedText& text) {
+    const auto isInLine = [&](int32_t position) { return position >= line.begin && position < line.end; };
+    const auto begin = static_cast<std::size_t>(line.begin);
+    const auto length = static_cast<std::size_t>(line.end - line.begin);
+    if (!text.lines.empty()) {
         text.text += u'\n';
         text.chars.emplace_back();
     }
-    const int32_t moved = text.GetLength();
-    text.text += other.text;
-    text.chars.insert(text.chars.end(), other.chars.begin(), other.chars.end());
-    for (const TextLayout::CRecognizedLine& line : other.lines) {
-        text.lines.push_back({line.begin + moved, line.end + moved, line.rect});
-    }
+    const int32_t moved = text.GetLength() - line.begin;
+    text.text += other.text.substr(begin, length);
+    std::ranges::copy(std::span(other.chars).subspan(begin, length), std::back_inserter(text.chars));
+    text.lines.push_back({line.begin + moved, line.end + moved, line.rect});
     for (const TextLayout::CRecognizedWord& word : other.words) {
+        if (!isInLine(word.begin)) {
+            continue;
+        }
         const VObj::CUnicodeString& language = other.languages[static_cast<std::size_t>(word.language)];
         const auto known = std::ranges::find(text.languages, language);
         const auto index = static_cast<int32_t>(known - text.languages.begin());
@@ -26,12 +33,20 @@ void AddText(const TextLayout::CRecognizedText& other, TextLayout::CRecognizedTe
     }
     for (const auto readings : {&TextLayout::CReadings::ofChars, &TextLayout::CReadings::ofWords}) {
         for (const TextLayout::CReading& reading : other.readings.*readings) {
-            (text.readings.*readings).push_back({reading.position + moved, reading.text, reading.quality});
+            if (isInLine(reading.position)) {
+                (text.readings.*readings).push_back({reading.position + moved, reading.text, reading.quality});
+            }
         }
     }
     for (const int32_t word : other.knownWords) {
-        text.knownWords.push_back(word + moved);
+        if (isInLine(word)) {
+            text.knownWords.push_back(word + moved);
+        }
     }
+}
+
+void AddText(const TextLayout::CRecognizedText& other, TextLayout::CRecognizedText& text) {
+    std::ranges::for_each(other.lines, [&](const TextLayout::CRecognizedLine& line) { AddLine(other, line, text); });
 }
 
 double GetConfidence(const TextLayout::CRecognizedText& text) {

@@ -20,6 +20,9 @@ void MapRects(TextLayout::CRecognizedText& text, Function&& map) {
 
 /// Adds the lines of another text at the end.
 void AddText(const TextLayout::CRecognizedText& other, TextLayout::CRecognizedText& text);
+/// Adds one of them.
+void AddLine(const TextLayout::CRecognizedText& other, const TextLayout::CRecognizedLine& line,
+             TextLayout::CRecognizedText& text);
 
 /// How sure the recogniser is of the letters, from 0 to 100.
 double GetConfidence(const TextLayout::CRecognizedText& text);
