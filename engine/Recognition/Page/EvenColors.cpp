@@ -26,11 +26,24 @@ void CoverHeadlines(PIX* paper, int32_t resolution) {
 constexpr int32_t scale = 4;
 constexpr int32_t tile = 4;
 
-/// Each pixel counts there, as far as the tiles around it are as light. `map` has the level of each tile.
-CPaperEdges EvenEdges(PIX* gray, PIX* paper, PIX* map, int32_t ground) {
+/// The level of each tile of paper; null for too small a picture, or when all of it is dark.
+CPix MeasureTiles(PIX* paper) {
+    constexpr int32_t darkest = 60;  // less is ink, however much there is
+    PIX* levels = nullptr;
+    pixGetBackgroundGrayMap(paper, nullptr, tile, tile, darkest, tile * tile / 4, &levels);
+    return CPix(levels);
+}
+
+/// Each pixel counts there, as far as the tiles around it are as light. What is dark over no more than some letters isn't
+/// paper, but what dense ones, as Chinese, leave of it.
+CPaperEdges EvenEdges(PIX* gray, PIX* paper, int32_t resolution, int32_t ground) {
     constexpr int32_t abrupt = 40;
-    const CPix darkest = Checked(pixErodeGray(map, 3, 3));
-    const CPix lightest = Checked(pixDilateGray(map, 3, 3));
+    const CPix map = MeasureTiles(CloseGray(paper, resolution / 10, resolution / 30).get());
+    if (map == nullptr) {
+        return {};
+    }
+    const CPix darkest = Checked(pixErodeGray(map.get(), 3, 3));
+    const CPix lightest = Checked(pixDilateGray(map.get(), 3, 3));
     const CPix difference = Checked(pixSubtractGray(nullptr, lightest.get(), darkest.get()));
     const CPix edges = Checked(pixThresholdToBinary(difference.get(), abrupt));
     pixInvert(edges.get(), edges.get());
@@ -50,22 +63,19 @@ CPaperEdges EvenEdges(PIX* gray, PIX* paper, PIX* map, int32_t ground) {
 }  // namespace
 
 CPix EvenGround(PIX* gray, int32_t ground, int32_t resolution, CPaperEdges* edges) {
-    constexpr int32_t darkest = 60;  // less is ink, however much there is
     // First the letters go, whatever their colour: bold ones fill most of a tile.
     const CPix small(
         pixScaleAreaMapToSize(gray, (pixGetWidth(gray) + scale - 1) / scale, (pixGetHeight(gray) + scale - 1) / scale));
     const int32_t stroke = resolution / 40 | 1;
     const CPix paper = small ? CloseGray(small.get(), stroke, stroke) : nullptr;
-    PIX* levels = nullptr;
     if (paper != nullptr) {
         CoverHeadlines(paper.get(), resolution / scale);
-        pixGetBackgroundGrayMap(paper.get(), nullptr, tile, tile, darkest, tile * tile / 4, &levels);
     }
-    const CPix map(levels);
+    const CPix map = paper ? MeasureTiles(paper.get()) : nullptr;
     const CPix inverse(map ? pixGetInvBackgroundMap(map.get(), ground, 1, 1) : nullptr);
     CPix even(inverse ? pixApplyInvBackgroundGrayMap(gray, inverse.get(), scale * tile, scale * tile) : nullptr);
     if (even != nullptr && edges != nullptr) {
-        *edges = EvenEdges(gray, paper.get(), map.get(), ground);
+        *edges = EvenEdges(gray, paper.get(), resolution, ground);
     }
     return even ? std::move(even) : Checked(pixCopy(nullptr, gray));  // too small a picture, or all of it is dark
 }
