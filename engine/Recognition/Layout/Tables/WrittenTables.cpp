@@ -485,7 +485,7 @@ bool IsInRow(const VObj::CRect& thing, const CTableGrid& grid) {
 }
 
 /// Lines that follow each other without a neighbour are rows of their own where each begins like the names of other
-/// rows, and not like the one above. One that nearly fills their column goes on in the next.
+/// rows, and not like the one above. Several words that nearly fill their column go on in the next line.
 void DivideNames(CWrittenRows& rows) {
     int32_t end = 0;  // of their column
     for (const CWrittenRow& row : rows) {
@@ -500,11 +500,11 @@ void DivideNames(CWrittenRows& rows) {
         };
         const CPieces& lines = row.cells.front().lines;
         const auto goesOn = [=](const CPiece& line, const CPiece& next) {
-            const bool isLong = 3 * Width(line.rect) > 2 * (end - line.rect.left);
+            const bool isLong = line.words.size() > 1 && 3 * Width(line.rect) > 2 * (end - line.rect.left);
             return AreFlush(line.rect.left, next.rect.left, line.size) || (isLong && next.rect.right <= end);
         };
-        if (row.cells.size() > 1 || lines.size() < 2 ||
-            std::ranges::adjacent_find(lines, goesOn) != lines.end() || !std::ranges::all_of(lines, isName)) {
+        if (row.cells.size() > 1 || lines.size() < 2 || std::ranges::adjacent_find(lines, goesOn) != lines.end() ||
+            !std::ranges::all_of(lines, isName)) {
             divided.push_back(row);
             continue;
         }
