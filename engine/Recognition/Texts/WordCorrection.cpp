@@ -227,7 +227,8 @@ static void TellRange(CReadWord& word) {
     }
 }
 
-/// In fonts whose "t" is as high as an "f", only the hook of the latter tells them apart.
+/// In fonts whose "t" is as high as an "f", only the hook of the latter tells them apart. A line may have cut that off,
+/// so the dictionary has the last word.
 static void TellCrosses(CReadWord& word) {
     constexpr uint8_t leastQuality = 50;
     for (CReadLetter& letter : word.letters) {
@@ -239,7 +240,8 @@ static void TellCrosses(CReadWord& word) {
         };
         if (letter.text == u"f" && (letter.MayBe(u"t", leastQuality) || letter.MayBe(u"\u2020", leastQuality)) &&
             measure(0, 2) * 2 < measure(5, 8) * 3) {
-            letter.text = u"t";
+            letter.others.push_back({0, std::exchange(letter.text, u"t"), 100});
+            word.isKnown = false;
         }
     }
 }
