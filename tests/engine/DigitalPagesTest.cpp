@@ -712,6 +712,58 @@ TEST_F(DigitalPages, HaveAllThatStandsBetweenTheLinesOfTheirTables) {
     EXPECT_EQ(table->GetCell(3, 0).place, (VObj::CRect{3, 0, 5, 1}));
 }
 
+TEST_F(DigitalPages, HaveNamesOverSeveralColumnsWhoseLettersTouchTheLineBelow) {
+    // The tail of a letter seems to go on in the line between two columns.
+    VObj::CString content =
+        "40 280 m 360 280 l 120 262 m 360 262 l 40 280 m 40 160 l 120 280 m 120 160 l 200 262 m "
+        "200 160 l 280 262 m 280 160 l 360 280 m 360 160 l ";
+    for (int y = 240; y >= 160; y -= 20) {
+        content += "40 " + std::to_string(y) + " m 360 " + std::to_string(y) + " l ";
+    }
+    content += "S " + Write("Place", 44, 250) + Write("Frequency of storms", 176, 265, 14);
+    for (const int x : {124, 204, 284}) {
+        content += Write("In June", x, 247);
+        for (int y = 226; y > 160; y -= 20) {
+            content += Write("12.5", x, y) + (x == 124 ? Write("Barton", 44, y) : "");
+        }
+    }
+    Read({.content = content, .entries = Page});
+    const auto table = VObj::As<ITableBlock>(layout->root->children.front());
+    ASSERT_TRUE(table);
+    EXPECT_EQ(table->GetCell(1, 0).place, (VObj::CRect{1, 0, 4, 1}));
+}
+
+TEST_F(DigitalPages, HaveTheCellsOfTablesThatOnlyGroundsTell) {
+    // The names of rows are light on the same dark ground as the head, which lies a little above them. Its last names
+    // have two lines, and a heading stands on a bar of its own.
+    const auto fill = [](const char* color, int x, int y, int width, int height) {
+        return VObj::CString(color) + " rg " + std::to_string(x) + " " + std::to_string(y) + " " +
+               std::to_string(width) + " " + std::to_string(height) + " re f ";
+    };
+    VObj::CString content = fill(".1 .2 .4", 40, 226, 100, 50) + fill(".1 .2 .4", 141, 256, 201, 20);
+    VObj::CString light = Write("Place", 44, 246, 10) + Write("Grain in tons", 205, 262, 10);
+    for (const int x : {141, 242}) {
+        content += fill(".1 .2 .4", x, 226, 100, 29);
+        light += Write("All the\nyears", x + 4, 245, 9);
+    }
+    content += fill(".7 .7 .7", 40, 206, 302, 17) + "0 g " + Write("North", 44, 210, 10);
+    for (int y = 185; y > 100; y -= 20) {
+        content +=
+            fill(".1 .2 .4", 40, y, 100, 19) + fill(".8 .9 1", 141, y, 100, 19) + fill(".6 .7 .9", 242, y, 100, 19);
+        content += "0 g " + Write("12.5", 180, y + 6, 10) + Write("13.1", 280, y + 6, 10);
+        light += Write("Barton Mills", 44, y + 6, 10);
+    }
+    Read({.content = content + "1 g " + light, .entries = Page});
+    ASSERT_EQ(layout->root->children.size(), 1u);
+    const auto table = VObj::As<ITableBlock>(layout->root->children.front());
+    ASSERT_TRUE(table);
+    EXPECT_EQ(table->GetColumnCount(), 3);
+    EXPECT_EQ(table->GetRowCount(), 8);
+    EXPECT_EQ(table->GetCell(0, 0).place, (VObj::CRect{0, 0, 1, 2}));
+    EXPECT_EQ(table->GetCell(1, 0).place, (VObj::CRect{1, 0, 3, 1}));
+    EXPECT_EQ(table->GetCell(0, 2).place, (VObj::CRect{0, 2, 3, 3}));
+}
+
 TEST_F(DigitalPages, AreReadTileByTile) {
     EXPECT_EQ(Read({.content = Write("48,210", 40, 240, 24) + Write("loans", 40, 222, 10) +
                                Write("1,356", 180, 240, 24) + Write("new readers", 180, 222, 10) +

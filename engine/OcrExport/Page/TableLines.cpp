@@ -57,7 +57,11 @@ CStroke ChooseStroke(const CSeenLine& line, const CSeenLines& crossings, int32_t
         colors.Add(crossing.color, crossing.ink > 0 ? 1 : 0);
     }
     const CBlockColor color = colors.Get();
-    const int32_t width = line.ink * 1440 / line.contrast / resolution;
+    // A gap between grounds takes room from full rows, and is as good if it is narrower.
+    constexpr int32_t lightest = 250;
+    constexpr int32_t widestGap = 30;
+    const int32_t seen = line.ink * 1440 / line.contrast / resolution;
+    const int32_t width = color.Luminance() >= lightest ? std::min(seen, widestGap) : seen;
     return {*std::ranges::min_element(widths, {}, [&](int32_t usual) { return std::abs(usual - width); }),
             color.Luminance() > darkest ? color : Kavari::BlackColor};
 }

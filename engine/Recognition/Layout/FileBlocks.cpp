@@ -25,6 +25,7 @@ VObj::CArray<CTableGrid> CLayoutFinder::FindFileTables(const CFileText& file) co
         // Otherwise these are the edges of dark cells and of light letters on them.
         if (std::ranges::count_if(words, isCut) * 2 <= std::ssize(words)) {
             DropLinesOfLetters(pieces, grid);
+            DropGapsBetweenCells(pieces, grid);
             DivideAsTexts(pieces, grid);
             JoinCellsOfTexts(pieces, grid);
             if (grid.columns.size() < 3) {

@@ -254,7 +254,7 @@ void PutOnPaper(PIX* gray, const CInvertedZone& zone, int32_t paper, int32_t res
     pixInvert(ground.get(), ground.get());
     Darken(part.get(), zone.letters.get(), Checked(pixAnd(nullptr, ground.get(), zone.bar.get())).get(), paper);
     pixSetMasked(part.get(), ground.get(), static_cast<l_uint32>(paper));
-    const int32_t margin = resolution / 10;
+    const int32_t margin = resolution / 20;
     if (BoundsOf(gray).IncludesRect(Widened(zone.place, margin, margin))) {
         // Too faint for ink, but it tells the head of a table. None comes close to the edge of the page.
         const CPix edge = Checked(pixErodeBrick(nullptr, zone.bar.get(), 7, 7));
@@ -277,7 +277,7 @@ void PutOnPaper(PIX* gray, const CInvertedZone& zone, int32_t paper, int32_t res
 /// A dark area without the lines of text above and below that have grown together with it.
 VObj::CRect WithoutText(PIX* dark, VObj::CRect area) {
     const auto isText = [&](int32_t y) {
-        return GetBlackShare(Cut(dark, {area.left, y, area.right, y + 1}).get()) < 0.5f;
+        return GetBlackShare(Cut(dark, {area.left, y, area.right, y + 1}).get()) < 0.75f;
     };
     while (Height(area) > 1 && isText(area.top)) {
         ++area.top;
@@ -358,7 +358,8 @@ private:
     /// Adds an area if it is solid, and the strips that make it up, as a table's head and the names of its rows do.
     void AddParts(PIX* places, const VObj::CRect& area, VObj::CArray<VObj::CRect>& parts) const {
         const VObj::CRect whole = WithoutText(places, area);
-        if (IsSolid(places, whole)) {
+        const bool isSolid = IsSolid(places, whole);
+        if (isSolid) {
             parts.push_back(whole);
         }
         const VObj::CRect strip = FindStrip(places, area);
@@ -367,7 +368,7 @@ private:
         }
         parts.push_back(strip);
         const CPix rest = Cut(places, area);
-        Fill(rest.get(), Moved(strip, -area.left, -area.top), PIX_CLR);
+        Fill(rest.get(), Moved(isSolid && whole != area ? whole : strip, -area.left, -area.top), PIX_CLR);
         VObj::CArray<VObj::CRect> others;
         for (const VObj::CRect& part : FindShapes(rest.get())) {
             if (IsLarge(part)) {
@@ -426,7 +427,8 @@ CInvertedZones TurnInvertedZones(PIX* gray, int32_t resolution) {
     const int32_t paper = MeasurePaper(small.get());
     for (const VObj::CRect& ground : CDarkPlaces(small.get(), paper, resolution).FindGrounds()) {
         const VObj::CRect zone = Enlarged(ground, ZoneScale);
-        const auto isOver = [&](const VObj::CRect& other) { return !Common(zone, other).IsEmpty(); };
+        const VObj::CRect inside = Widened(zone, -ZoneScale, -ZoneScale);  // grounds beside each other share an edge
+        const auto isOver = [&](const VObj::CRect& other) { return !Common(inside, other).IsEmpty(); };
         const bool isNew = std::ranges::none_of(turned.all, isOver);
         if (const auto found = isNew ? FindLetters(gray, zone, resolution) : std::nullopt) {
             if (IsTitledPhoto(gray, *found, resolution)) {

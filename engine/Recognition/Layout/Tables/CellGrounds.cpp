@@ -56,10 +56,12 @@ public:
 
     CLinesOfGrounds Find() const {
         const CPix turned = Checked(pixRotateOrth(grounds.get(), 1));
-        const CPix down = FindGapsDown(grounds.get());
-        const CPix across = Checked(pixRotateOrth(FindGapsDown(turned.get()).get(), 3));
+        const CGaps down = FindGapsDown(grounds.get());
+        const CGaps beside = FindGapsDown(turned.get());
+        const CGaps across{Checked(pixRotateOrth(beside.joined.get(), 3)),
+                           Checked(pixRotateOrth(beside.seen.get(), 3))};
         const CPix edges = Checked(pixRotateOrth(FindEdgesDown(turned.get()).get(), 3));
-        return {Checked(pixExpandReplicate(FindTables(down.get(), across.get()).get(), 2)),
+        return {Checked(pixExpandReplicate(FindTables(down, across).get(), 2)),
                 Checked(pixExpandReplicate(edges.get(), 2))};
     }
 
@@ -90,15 +92,26 @@ private:
         return FindBricks(lines.get(), 1, inch / 5);
     }
 
+    struct CGaps {
+        /// As if they went on behind headings that stand on a ground from side to side.
+        CPix joined;
+        CPix seen;
+    };
     /// Narrow upright strips that are lighter than what is on both sides.
-    CPix FindGapsDown(PIX* picture) const {
+    CGaps FindGapsDown(PIX* picture) const {
         constexpr int32_t faintest = 5;
         const CPix lighter = JoinRows(picture, GetStripHeight());
         const CPix sides = Checked(pixOpenGray(lighter.get(), widest, 1));
         pixSubtractGray(lighter.get(), lighter.get(), sides.get());
         CPix gaps = FindLightLines(lighter.get(), faintest, picture);
+        CPix hidden = Checked(pixThresholdToBinary(picture, MeasurePaper(picture) - faintest));
+        pixSubtract(hidden.get(), hidden.get(), gaps.get());
+        const CPix behind = Checked(pixCloseSafeBrick(nullptr, gaps.get(), 1, inch / 2));
+        pixAnd(behind.get(), behind.get(), hidden.get());
+        pixOr(gaps.get(), gaps.get(), behind.get());
         pixCloseSafeBrick(gaps.get(), gaps.get(), 1, widest + 2 * GetStripHeight());  // where others cross them
-        return gaps;
+        pixSubtract(hidden.get(), gaps.get(), hidden.get());
+        return {std::move(gaps), std::move(hidden)};
     }
 
     /// Where one ground or the paper ends beside another one.
@@ -177,22 +190,26 @@ private:
     }
 
     /// The gaps of tables, with a line around each.
-    CPix FindTables(PIX* down, PIX* across) const {
+    CPix FindTables(const CGaps& down, const CGaps& across) const {
         constexpr std::size_t fewest = 2;  // less are between texts on grounds of their own
-        const CPix gaps = Checked(pixOr(nullptr, down, across));
-        pixCloseSafeBrick(gaps.get(), gaps.get(), 5, 5);
-        CPix lines = Checked(pixCreateTemplate(gaps.get()));
-        for (const VObj::CRect& shape : FindShapes(gaps.get())) {
-            for (const VObj::CRect& place : DivideIntoTables(shape, down, across)) {
-                const VObj::CArray<int32_t> columns = FindLines(Cut(down, place).get(), EWay::Down);
-                const VObj::CArray<int32_t> rows = FindLines(Cut(across, place).get(), EWay::Across);
+        const auto join = [](const CPix& one, const CPix& other) {
+            CPix gaps = Checked(pixOr(nullptr, one.get(), other.get()));
+            pixCloseSafeBrick(gaps.get(), gaps.get(), 5, 5);
+            return gaps;
+        };
+        const CPix seen = join(down.seen, across.seen);
+        CPix lines = Checked(pixCreateTemplate(seen.get()));
+        for (const VObj::CRect& shape : FindShapes(join(down.joined, across.joined).get())) {
+            for (const VObj::CRect& place : DivideIntoTables(shape, down.joined.get(), across.joined.get())) {
+                const VObj::CArray<int32_t> columns = FindLines(Cut(down.joined.get(), place).get(), EWay::Down);
+                const VObj::CArray<int32_t> rows = FindLines(Cut(across.joined.get(), place).get(), EWay::Across);
                 if (columns.size() < fewest || rows.size() < fewest) {
                     continue;
                 }
                 const VObj::CRect table = FindTable(
                     Moved({columns.front(), rows.front(), columns.back(), rows.back()}, place.left, place.top));
                 pixRasterop(lines.get(), table.left, table.top, Width(table), Height(table), PIX_SRC | PIX_DST,
-                            gaps.get(), table.left, table.top);
+                            seen.get(), table.left, table.top);
                 BOX box{table.left, table.top, Width(table), Height(table), 0};
                 pixRenderBox(lines.get(), &box, 2, L_SET_PIXELS);
             }

@@ -4,7 +4,9 @@
 
 #include <algorithm>
 #include <cmath>
+#include <functional>
 #include <map>
+#include <numeric>
 #include <span>
 
 namespace Recognition {
@@ -288,16 +290,22 @@ void DivideColumn(CTableGrid& grid, std::size_t column, const VObj::CArray<int32
     grid.columns.insert(grid.columns.begin() + static_cast<std::ptrdiff_t>(column) + 1, lines.begin(), lines.end());
 }
 
-/// Adds a cell over all columns that a text reaches into, unless there is one.
+/// Adds a cell over all columns that a text reaches into, with those of the same row that it goes over, unless others
+/// are there.
 void AddSpan(const VObj::CRect& text, double size, int32_t row, CTableGrid& grid) {
     const auto find = [&](int32_t x) {
         return static_cast<int32_t>(std::ranges::upper_bound(grid.columns, x) - grid.columns.begin()) - 1;
     };
     const auto nearly = static_cast<int32_t>(0.3 * size);
-    const VObj::CRect span{find(text.left + nearly), row, find(text.right - nearly) + 1, row + 1};
-    const auto isOver = [&](const VObj::CRect& other) { return !Common(other, span).IsEmpty(); };
-    if (Width(span) > 1 && span.left >= 0 && span.right < std::ssize(grid.columns) &&
-        std::ranges::none_of(grid.spans, isOver)) {
+    VObj::CRect span{find(text.left + nearly), row, find(text.right - nearly) + 1, row + 1};
+    if (Width(span) <= 1 || span.left < 0 || span.right >= std::ssize(grid.columns)) {
+        return;
+    }
+    const auto isOver = [own = span](const VObj::CRect& other) { return !Common(other, own).IsEmpty(); };
+    const auto others = std::ranges::stable_partition(grid.spans, std::not_fn(isOver));
+    if (std::ranges::all_of(others, [](const VObj::CRect& other) { return Height(other) == 1; })) {
+        span = std::accumulate(others.begin(), others.end(), span, Joined);
+        grid.spans.erase(others.begin(), others.end());
         grid.spans.push_back(span);
     }
 }
@@ -371,6 +379,20 @@ void AddCellsOfHead(const CPieces& words, CTableGrid& grid) {
     }
 }
 
+/// How many rows the head of a table has: where names in the first one stand over several columns, the others go on
+/// beside the names of these.
+std::size_t CountRowsOfHead(const CTableGrid& grid) {
+    int32_t count = 0;
+    bool hasNameOfSeveral = false;
+    for (const VObj::CRect& span : grid.spans) {
+        if (span.top == 0 && Height(span) > 1) {
+            count = count == 0 ? span.bottom : std::min(count, span.bottom);
+        }
+        hasNameOfSeveral = hasNameOfSeveral || (span.bottom == 1 && span.right - span.left > 1);
+    }
+    return hasNameOfSeveral ? static_cast<std::size_t>(std::max(count, 1)) : 1;
+}
+
 /// Whether most rows have a word that goes over a line between columns, and hardly any has texts at both sides.
 bool IsCrossedByWords(const CPieces& words, const CTableGrid& grid, std::size_t column) {
     const int32_t line = grid.columns[column];
@@ -412,7 +434,46 @@ void JoinColumns(CTableGrid& grid, std::size_t column) {
     grid.spans = std::move(spans);
 }
 
+/// Makes one line of two that lie closer than this if no word stands between them.
+void JoinCloseLines(VObj::CArray<int32_t>& lines, VObj::CArray<VObj::CRect>& spans, double closest,
+                    const VObj::CArray<int32_t>& words, int32_t VObj::CRect::*begin, int32_t VObj::CRect::*end) {
+    constexpr std::size_t fewest = 3;
+    for (std::size_t i = lines.size() - 1; i > 0 && lines.size() > fewest; --i) {
+        const auto isBetween = [&](int32_t word) { return word > lines[i - 1] && word < lines[i]; };
+        if (lines[i] - lines[i - 1] >= closest || std::ranges::any_of(words, isBetween)) {
+            continue;
+        }
+        const bool isLast = i + 1 == lines.size();
+        lines[i - 1] = i == 1 ? lines[0] : isLast ? lines[i] : (lines[i - 1] + lines[i]) / 2;
+        lines.erase(lines.begin() + static_cast<std::ptrdiff_t>(i));
+        for (VObj::CRect& span : spans) {
+            span.*begin -= span.*begin >= static_cast<int32_t>(i) ? 1 : 0;
+            span.*end -= span.*end >= static_cast<int32_t>(i) ? 1 : 0;
+        }
+    }
+}
+
 }  // namespace
+
+void DropGapsBetweenCells(const CPieces& words, CTableGrid& grid) {
+    const CPieces inside = FindTextsIn(words, grid.GetRect());
+    if (inside.empty()) {
+        return;
+    }
+    VObj::CArray<double> sizes;
+    VObj::CArray<int32_t> heights;
+    VObj::CArray<int32_t> places;
+    for (const CPiece& word : inside) {
+        sizes.push_back(word.size);
+        heights.push_back(MiddleOf(word.rect).y);
+        places.push_back(MiddleOf(word.rect).x);
+    }
+    const auto middle = sizes.begin() + std::ssize(sizes) / 2;
+    std::ranges::nth_element(sizes, middle);
+    JoinCloseLines(grid.rows, grid.spans, *middle, heights, &VObj::CRect::top, &VObj::CRect::bottom);
+    JoinCloseLines(grid.columns, grid.spans, *middle / 2, places, &VObj::CRect::left, &VObj::CRect::right);
+    std::erase_if(grid.spans, [](const VObj::CRect& span) { return Area(span) <= 1; });
+}
 
 void DropLinesOfLetters(const CPieces& words, CTableGrid& grid) {
     for (std::size_t column = grid.columns.size() - 2; column > 0; --column) {
@@ -423,6 +484,7 @@ void DropLinesOfLetters(const CPieces& words, CTableGrid& grid) {
 }
 
 void DivideAsTexts(const CPieces& words, CTableGrid& grid, std::size_t headCount) {
+    headCount = headCount == 1 ? CountRowsOfHead(grid) : headCount;
     const VObj::CArray<int32_t> drawn = grid.columns;
     const CPieces inside = FindTextsIn(words, grid.GetRect());
     const VObj::CArray<CRow> lines = FindRowsOfTexts(JoinWords(inside));

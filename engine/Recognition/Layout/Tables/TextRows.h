@@ -9,6 +9,10 @@ namespace Recognition {
 /// goes over them. The words are those of a file, and may be all of the page.
 void DropLinesOfLetters(const CPieces& words, CTableGrid& grid);
 
+/// Removes rows and columns in which no text has room: they lie between the grounds of cells. The words are those of a
+/// file, and may be all of the page.
+void DropGapsBetweenCells(const CPieces& words, CTableGrid& grid);
+
 /// Divides what stands between two lines of a drawn table where its texts are several rows or columns. The words may be
 /// all of the page. Of several rows, the first ones are its head.
 void DivideAsTexts(const CPieces& words, CTableGrid& grid, std::size_t headCount = 1);
