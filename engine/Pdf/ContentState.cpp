@@ -10,14 +10,16 @@ void COperands::Add(const QPDFTokenizer::Token& token) {
     const std::string& value = token.getValue();
     switch (token.getType()) {
         case QPDFTokenizer::tt_integer:
-        case QPDFTokenizer::tt_real:
+        case QPDFTokenizer::tt_real: {
+            double number = 0;
+            const char* const start = value.data() + (value[0] == '+' ? 1 : 0);
+            std::from_chars(start, value.data() + value.size(), number);
+            sum += number;
             if (constexpr std::size_t enough = 16; numbers.size() < enough) {
-                double number = 0;
-                const char* const start = value.data() + (value[0] == '+' ? 1 : 0);
-                std::from_chars(start, value.data() + value.size(), number);
                 numbers.push_back(number);
             }
             break;
+        }
         case QPDFTokenizer::tt_name:
             isLayer |= value == "/OC";
             name = value;
@@ -102,7 +104,8 @@ static CTextLook DescribeDrawn(QPDFObjectHandle font, double size) {
 void ChangeFont(CPaintState& state, QPDFObjectHandle font, double size) {
     state.isReadable = IsReadable(font);
     state.look = DescribeDrawn(font, size);
-    state.fontSize = std::abs(size);
+    state.fontSize = size;
+    state.isFontDrawn = font.isDictionary() && font.getKey("/Subtype").isNameAndEquals("/Type3");
     state.bytesOfLetter = font.isDictionary() && font.getKey("/Subtype").isNameAndEquals("/Type0") ? 2 : 1;
 }
 
@@ -121,6 +124,7 @@ static bool IsGrey(const COperands& operands) {
 bool ChangeColor(CPaintState& state, QPDFObjectHandle resources, const std::string& name, const COperands& operands) {
     const bool isOfAreas = name[0] >= 'a';
     bool& isWhite = isOfAreas ? state.isAreaWhite : state.isLineWhite;
+    bool hasPattern = false;
     if (name == "cs" || name == "CS") {
         QPDFObjectHandle space = FindResource(resources, "/ColorSpace", operands.name);
         state.isGreySpace = operands.name == "/DeviceGray" || CountColors(space) == 1;
@@ -130,6 +134,7 @@ bool ChangeColor(CPaintState& state, QPDFObjectHandle resources, const std::stri
         state.isBlack = false;
         state.isInColors = !state.isGreySpace && !(operands.numbers.size() == 3 && IsGrey(operands));
         isWhite = (state.isGreySpace || operands.numbers.size() == 3) && AreAll(operands, 1);
+        hasPattern = !operands.name.empty();
     } else if (name == "g" || name == "G") {
         state.isBlack = operands[0] == 0;
         state.isInColors = false;
@@ -145,6 +150,7 @@ bool ChangeColor(CPaintState& state, QPDFObjectHandle resources, const std::stri
     } else {
         return false;
     }
+    state.hasAreaPattern = isOfAreas ? hasPattern : state.hasAreaPattern;
     return true;
 }
 

@@ -23,14 +23,20 @@ struct CPaintState {
     bool isClipped = false;
     bool isReadable = true;
     CTextLook look;
+    /// Below 0 for letters that run the other way.
     double fontSize = 0;
+    /// Letters that are drawings may have colours of their own.
+    bool isFontDrawn = false;
     /// How many bytes of a text stand for one letter, as far as one can tell without reading the font.
     int32_t bytesOfLetter = 1;
     bool isAreaWhite = false;
+    bool hasAreaPattern = false;
     bool isLineWhite = false;
     double lineWidth = 1;  ///< Before the matrix of what is painted.
     /// What lies outside isn't seen.
     CBox clip{};
+    /// Whether all inside is seen.
+    bool isClipBox = true;
 };
 
 /// What stands before an operator.
@@ -38,6 +44,7 @@ struct COperands {
     std::vector<double> numbers;
     std::string name;
     std::size_t textLength = 0;
+    double sum = 0;  ///< Of all numbers, more than are kept.
     std::string actualText;
     bool isLayer = false;
 

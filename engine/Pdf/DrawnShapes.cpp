@@ -108,8 +108,16 @@ CBox CPathReader::GetBounds() const {
 }
 
 bool CPathReader::IsBox() const {
-    return parts.size() == 1 && parts.front().longestSlant == 0 &&
-           Describe(parts.front(), {.isFilled = true}).kind == CDrawnShape::EKind::Area;
+    if (parts.size() != 1 || parts.front().longestSlant != 0 ||
+        Describe(parts.front(), {.isFilled = true}).kind != CDrawnShape::EKind::Area) {
+        return false;
+    }
+    const auto& [first, last, left, bottom, right, top, isDrawn, slant] = parts.front();
+    const auto isWhole = [](const CSide& side, double length) {
+        return side.length == 0 || side.length > length - 1;  // the last side may be left out
+    };
+    return isWhole(left, top.place - bottom.place) && isWhole(right, top.place - bottom.place) &&
+           isWhole(bottom, right.place - left.place) && isWhole(top, right.place - left.place);
 }
 
 std::vector<CPathReader::CSeen> CPathReader::Paint(const CPaint& paint) const {

@@ -1,6 +1,7 @@
 #include "Pdf/PageContent.h"
 
 #include "Pdf/ContentState.h"
+#include "Pdf/SeenTexts.h"
 #include "Pdf/Unpacked.h"
 
 #include <qpdf/BufferInputSource.hh>
@@ -60,6 +61,7 @@ public:
         if (result.hasOthers || hasLayers || result.visibleText != 0 || result.drawings != 0) {
             result.picture.reset();
         }
+        ForgetHiddenBegins();
         return result;
     }
 
@@ -82,6 +84,8 @@ private:
         std::size_t end = 0;
         /// Whether the next text begins where the last one has ended.
         bool textGoesOn = false;
+        /// About, of all texts since one began at a place of its own, before its matrix.
+        double textWidth = 0;
     };
 
     QPDFPageObjectHelper page;
@@ -110,8 +114,9 @@ private:
         std::size_t letterCount = 0;
     };
     std::deque<CMarkedPart> markedParts;
-    /// Texts that a picture may still hide, once for each time they are shown.
-    std::vector<CShownPiece*> seenTexts;
+    CSeenTexts seenTexts;
+    /// For each of the result's begins.
+    std::vector<bool> areBeginsHidden;
 
     static void NotePaint(const CScope& scope) {
         if (scope.stream != nullptr) {
@@ -134,17 +139,44 @@ private:
         piece.name = name;
         return piece;
     }
-    void NoteText(const CScope& scope, const std::string& name) {
-        CShownPiece& piece = NotePiece(scope, name);
-        piece.goesOn = scope.textGoesOn;
-        constexpr int32_t invisible = 3;
+    /// Notes a text that one sees, so far.
+    void NoteText(const CScope& scope, const std::string& name, CSeenTexts::CText text, bool isSeen) {
         constexpr int32_t firstThatClips = 4;  // what comes later is seen through its letters
-        if (scope.state.textMode != invisible && (texts == ETexts::AllSeen || !IsAskew(GetTextMatrix(scope)))) {
-            ++piece.seenCount;
-            if (scope.state.textMode < firstThatClips) {
-                seenTexts.push_back(&piece);
+        if (scope.stream != nullptr) {
+            text.piece = &NotePiece(scope, name);
+            text.piece->goesOn = scope.textGoesOn;
+            text.piece->seenCount += isSeen ? 1 : 0;
+        }
+        if (isSeen && scope.state.textMode < firstThatClips) {
+            seenTexts.Add(text);
+        }
+    }
+    void Hide(const std::vector<CSeenTexts::CText>& hidden) {
+        for (const CSeenTexts::CText& text : hidden) {
+            result.visibleText -= text.length;
+            result.hiddenText += text.length;
+            if (text.piece != nullptr) {
+                --text.piece->seenCount;
+            }
+            if (text.begin) {
+                areBeginsHidden[*text.begin] = true;
             }
         }
+    }
+    /// Unless nothing else is left.
+    void ForgetHiddenBegins() {
+        if (std::ranges::find(areBeginsHidden, false) == areBeginsHidden.end()) {
+            return;
+        }
+        std::size_t kept = 0;
+        for (std::size_t i = 0; i < areBeginsHidden.size(); ++i) {
+            if (!areBeginsHidden[i]) {
+                result.textBegins[kept] = result.textBegins[i];
+                result.textLooks[kept++] = result.textLooks[i];
+            }
+        }
+        result.textBegins.resize(kept);
+        result.textLooks.resize(kept);
     }
 
     /// Unpacked once, however often they are shown: a stream may take long to unpack to nothing.
@@ -188,6 +220,7 @@ private:
                 tokenizer.expectInlineImage(input);
                 const CBox place = scope.state.matrix.transformRectangle({0, 0, 1, 1});
                 result.drawings += CountArea(place) ? 1 : 0;
+                Cover(scope.state, place, {});
                 NoteShape(scope.state, CDrawnShape::EKind::Picture, place);
                 result.isInColors = true;  // nobody looked
                 NotePaint(scope);
@@ -289,10 +322,7 @@ private:
             if (name == "'" || name == "\"") {
                 BeginLine(scope);
             }
-            ShowText(scope, operands.textLength);
-            if (scope.stream != nullptr) {
-                NoteText(scope, name);
-            }
+            ShowText(scope, name, operands);
             scope.textGoesOn = true;
         } else {
             return false;
@@ -316,14 +346,33 @@ private:
         return std::min(std::abs(matrix.a), std::abs(matrix.b)) > little * std::hypot(matrix.a, matrix.b);
     }
 
-    void ShowText(const CScope& scope, std::size_t length) {
+    /// From where its line began.
+    static CBox MeasureText(CScope& scope, const QPDFMatrix& matrix, const std::string& name,
+                            const COperands& operands) {
         const CPaintState& state = scope.state;
-        const bool isHidden = state.textMode == 3 || state.textMode == 7;
+        const double moved = name == "TJ" ? operands.sum / 1000 : 0;
+        const double letters = static_cast<double>(operands.textLength) / state.bytesOfLetter;
+        scope.textWidth = (scope.textGoesOn ? scope.textWidth : 0) + state.fontSize * (letters / 2 - moved);
+        return matrix.transformRectangle({0, 0, scope.textWidth, 0.7 * state.fontSize});
+    }
+    static bool IsWhite(const CPaintState& state) {
+        const bool isFilled = state.textMode % 4 != 1;
+        const bool isStroked = state.textMode % 4 == 1 || state.textMode % 4 == 2;
+        return !state.isFontDrawn && (!isFilled || state.isAreaWhite) && (!isStroked || state.isLineWhite);
+    }
+
+    void ShowText(CScope& scope, const std::string& name, const COperands& operands) {
+        const CPaintState& state = scope.state;
+        const std::size_t length = operands.textLength;
+        const QPDFMatrix matrix = GetTextMatrix(scope);
+        CSeenTexts::CText text{.place = MeasureText(scope, matrix, name, operands), .length = length};
+        const bool isWhite = IsWhite(state);
+        const bool isInvisible = state.textMode == 3 || (isWhite && !seenTexts.IsOnColor(text.place));
+        const bool isHidden = isInvisible || state.textMode == 7;
         (isHidden ? result.hiddenText : result.visibleText) += length;
         result.unreadableText += state.isReadable ? 0 : length;
         letterCount += length / static_cast<std::size_t>(state.bytesOfLetter);
         result.isInColors |= !isHidden && state.isInColors;
-        const QPDFMatrix matrix = GetTextMatrix(scope);
         if (IsAskew(matrix)) {
             result.hasAskewText = true;
             if (!isHidden) {
@@ -334,8 +383,15 @@ private:
         const std::size_t direction = isLevel ? (matrix.a >= 0 ? 0 : 2) : (matrix.b >= 0 ? 3 : 1);
         result.textDirections[direction] += length;
         if (!isHidden && !scope.textGoesOn) {
+            text.begin = result.textBegins.size();
+            areBeginsHidden.push_back(false);
             result.textBegins.push_back(GetShownPlace(matrix.e, matrix.f));
             result.textLooks.push_back(NoteLook(GetLook(state, matrix)));
+        }
+        NoteText(scope, name, text, !isInvisible && (texts == ETexts::AllSeen || !IsAskew(matrix)));
+        constexpr std::size_t mostOfSign = 2;  // a white number may stand on a dot
+        if (!isHidden && !isWhite && length <= mostOfSign) {
+            Cover(state, text.place, {});
         }
     }
 
@@ -343,7 +399,7 @@ private:
     /// half as wide as high.
     void NoteAskewText(const CPaintState& state, const QPDFMatrix& matrix, std::size_t length) {
         constexpr double largest = 16;
-        const double size = state.fontSize * std::hypot(matrix.c, matrix.d);
+        const double size = std::abs(state.fontSize) * std::hypot(matrix.c, matrix.d);
         if (size < largest) {
             const double width = state.fontSize * static_cast<double>(length) / (2 * state.bytesOfLetter);
             NoteShape(state, CDrawnShape::EKind::Drawing, matrix.transformRectangle({0, 0, width, state.fontSize}));
@@ -359,7 +415,7 @@ private:
         CTextLook look = state.look;
         look.size *= look.name.empty() ? 0 : height;
         look.isBold |= hasLines && state.isLineWhite == state.isAreaWhite &&
-                       state.lineWidth * GetScale(state.matrix) > leastLine * state.fontSize * height;
+                       state.lineWidth * GetScale(state.matrix) > leastLine * std::abs(state.fontSize) * height;
         look.isItalic |=
             matrix.a * matrix.c + matrix.b * matrix.d > leastSlant * std::hypot(matrix.a, matrix.b) * height;
         return look;
@@ -393,15 +449,38 @@ private:
         return {std::min(x, otherX), std::min(y, otherY), std::max(x, otherX), std::max(y, otherY)};
     }
 
+    struct CCover {
+        bool isWhite = false;
+        /// Whether all of its place is painted.
+        bool isWhole = false;
+    };
+    /// Layers may be switched off.
+    void Cover(const CPaintState& state, const CBox& place, const CCover& cover) {
+        constexpr double thickestLine = 3;
+        const CBox seen = Common(place, state.clip);
+        if (std::min(seen.urx - seen.llx, seen.ury - seen.lly) > thickestLine) {
+            const bool hidesAll = cover.isWhole && state.isOpaque && state.isClipBox && !hasLayers;
+            Hide(seenTexts.Paint({seen, cover.isWhite, hidesAll}));
+        }
+    }
+
     void NotePath(const CScope& scope, const std::string& name) {
         const CPaintState& state = scope.state;
         if (name == "sh") {
+            Cover(state, state.clip, {});
             return NoteShape(state, CDrawnShape::EKind::Area, state.clip);
         }
         const bool isFilled = name[0] != 'S' && name[0] != 's';
         const bool isStroked = name[0] != 'f' && name[0] != 'F';
         const bool isWhite = (!isFilled || state.isAreaWhite) && (!isStroked || state.isLineWhite);
         const double lineWidth = state.lineWidth * GetScale(state.matrix);
+        if (isFilled && !scope.path.IsEmpty()) {
+            Cover(state, scope.path.GetBounds(), {state.isAreaWhite, scope.path.IsBox() && !state.hasAreaPattern});
+        } else if (!scope.path.IsEmpty()) {
+            const CBox lines = scope.path.GetBounds();
+            const double edge = lineWidth / 2;
+            Cover(state, {lines.llx - edge, lines.lly - edge, lines.urx + edge, lines.ury + edge}, {state.isLineWhite});
+        }
         for (const CPathReader::CSeen& seen :
              scope.path.Paint({isFilled && !state.isAreaWhite, isStroked, isWhite, lineWidth})) {
             NoteShape(state, seen.kind, seen.place);
@@ -464,6 +543,7 @@ private:
         if (std::exchange(scope.pathClips, false) && !scope.path.IsEmpty()) {
             const CBox bounds = scope.path.GetBounds();
             scope.state.isClipped |= !scope.path.IsBox() || !Covers(bounds);
+            scope.state.isClipBox &= scope.path.IsBox();
             Clip(scope.state, bounds, CDrawnShape::EKind::Ground);
         }
         scope.path.Clear();
@@ -513,15 +593,15 @@ private:
         QPDFObjectHandle dictionary = image.getDict();
         QPDFObjectHandle mask = dictionary.getKey("/ImageMask");
         const bool isMask = mask.isBool() && mask.getBoolValue();
-        const bool isWhole = Covers(place) && !state.isClipped && state.isOpaque && !dictionary.hasKey("/SMask") &&
-                             !dictionary.hasKey("/Mask");
+        const bool hasHoles = dictionary.hasKey("/SMask") || dictionary.hasKey("/Mask");
+        Cover(state, place, {.isWhole = !isMask && !hasHoles && !IsAskew(state.matrix)});
+        const bool isWhole = Covers(place) && !state.isClipped && state.isOpaque && !hasHoles;
         std::optional<CPagePicture> picture =
             isWhole ? FindPicturePlace(image, state.matrix, box, turns) : std::nullopt;
         const bool isInColors = isMask ? state.isInColors : CountColors(dictionary.getKey("/ColorSpace")) != 1;
         if (picture && !isMask) {
             // Nothing that came before can be seen any longer.
-            std::ranges::for_each(seenTexts, [](CShownPiece* text) { --text->seenCount; });
-            seenTexts.clear();
+            Hide(seenTexts.PaintPage());
             result.hiddenText += std::exchange(result.visibleText, 0);
             result.drawings = 0;
             result.hasOthers = false;

@@ -37,7 +37,7 @@ struct CTextLook {
 struct CPageContent {
     // Lengths of strings, not numbers of characters.
     std::size_t visibleText = 0;
-    std::size_t hiddenText = 0;      ///< Shown in no colour, or under a picture.
+    std::size_t hiddenText = 0;      ///< In no colour or that of the paper, or covered.
     std::size_t unreadableText = 0;  ///< The part of both whose font doesn't tell its characters.
     bool hasAskewText = false;
     /// Whether the file says that some letters stand for a text that one doesn't see there.

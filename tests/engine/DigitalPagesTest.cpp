@@ -489,12 +489,12 @@ TEST_F(DigitalPages, KeepHeadingsBetweenTheRowsOfTheirTables) {
 }
 
 TEST_F(DigitalPages, HaveValuesApartFromNamesThatReachUpToThem) {
-    EXPECT_EQ(Read({.content = Write("Marital status:", 72, 260) + Write("single", 207, 260) +
-                               Write("Place of birth:", 72, 246) + Write("unknown", 207, 246) +
-                               Write("Children:", 72, 232) + Write("none", 207, 232) +
-                               Write("Hours of all these days:", 72, 218) + Write("two", 207, 218),
-                    .entries = Page}),
-              "Marital status:\nsingle\nPlace of birth:\nunknown\nChildren:\nnone\nHours of all these days:\ntwo");
+    EXPECT_EQ(
+        Read({.content = Write("Marital status:", 72, 260) + Write("single", 207, 260) +
+                         Write("Place of birth:", 72, 246) + Write("unknown", 207, 246) + Write("Children:", 72, 232) +
+                         Write("none", 207, 232) + Write("Hours of all these days:", 72, 218) + Write("two", 207, 218),
+              .entries = Page}),
+        "Marital status:\nsingle\nPlace of birth:\nunknown\nChildren:\nnone\nHours of all these days:\ntwo");
 }
 
 TEST_F(DigitalPages, KeepCellsOfTypewritersWhole) {
@@ -543,8 +543,10 @@ TEST_F(DigitalPages, HaveSignsOfCurrenciesInTheCellsOfTheirNumbers) {
 TEST_F(DigitalPages, HaveBalancesWithTheirHeads) {
     // A name of many lines ends a little lower than the others, each kind of rows stands further in, and the last
     // number of a row is written first.
-    VObj::CString content = Write("Stock", 200, 236, 8) + "BT /F 8 Tf 8 TL 270 264 Td (Gains) Tj T* (and) Tj T* "
-                            "(losses) Tj T* (so far) Tj ET " + Write("Total", 350, 236, 8);
+    VObj::CString content = Write("Stock", 200, 236, 8) +
+                            "BT /F 8 Tf 8 TL 270 264 Td (Gains) Tj T* (and) Tj T* "
+                            "(losses) Tj T* (so far) Tj ET " +
+                            Write("Total", 350, 236, 8);
     VObj::CString expected = "Stock\nGains\nand\nlosses\nso far\nTotal";
     const std::array names{"Mills", "Barley", "Summer", "Farms", "Apples", "Autumn", "Boats", "Ferry", "Winter"};
     for (std::size_t row = 0; row < names.size(); ++row) {
@@ -685,10 +687,11 @@ TEST_F(DigitalPages, HaveHeadsOverTheColumnsOfFramesWithLinesBetweenRows) {
 
 TEST_F(DigitalPages, HaveAllThatStandsBetweenTheLinesOfTheirTables) {
     // The names of the first rows are written as a column, a heading stands in the middle, and the sum lies apart.
-    VObj::CString content = "40 280 m 400 280 l 160 264 m 270 264 l 290 264 m 400 264 l 40 248 m 400 248 l 40 110 m "
-                            "400 110 l S " +
-                            Write("Men", 205, 269, 10) + Write("Women", 330, 269, 10) + Write("Place", 44, 253, 10) +
-                            Write("Barton\nBarton\nBarton", 44, 236, 10);
+    VObj::CString content =
+        "40 280 m 400 280 l 160 264 m 270 264 l 290 264 m 400 264 l 40 248 m 400 248 l 40 110 m "
+        "400 110 l S " +
+        Write("Men", 205, 269, 10) + Write("Women", 330, 269, 10) + Write("Place", 44, 253, 10) +
+        Write("Barton\nBarton\nBarton", 44, 236, 10);
     const auto writeAcross = [&](const std::array<VObj::CString, 4>& texts, int y) {
         for (std::size_t i = 0; i < texts.size(); ++i) {
             content += Write(texts[i], 180 + 65 * static_cast<int>(i), y, 10);
@@ -1040,6 +1043,25 @@ TEST_F(DigitalPages, HaveTheLettersOfTheirFileOnDarkGrounds) {
                                Write("N", 71, 153, 10) + Write("N", 102, 153, 10),
                     .entries = Page}),
               Story + "\nN N");
+}
+
+TEST_F(DigitalPages, HaveNoTextThatOneDoesNotSee) {
+    const VObj::CString word = Write("Secret", 60, 150);
+    const VObj::CString box = " 50 140 80 30 re f ";
+    const struct {
+        VObj::CString content;
+        bool isSeen;
+    } cases[] = {{"1 g " + word, false},
+                 {".2 g" + box + "1 g " + word, true},
+                 {".2 g" + box + "1 g" + box + word, false},
+                 {word + ".8 g" + box, false},
+                 {word + ".8 g 50 140 20 30 re f ", true},                       // a part of it
+                 {word + "q 0 0 m 60 0 l 0 60 l W n .8 g" + box + "Q ", true}};  // only elsewhere
+    for (const auto& [content, isSeen] : cases) {
+        SCOPED_TRACE(content);
+        const VObj::CString text = Read({.content = Write(Story, 60, 260) + content, .entries = Page});
+        EXPECT_EQ(text, isSeen ? Story + "\nSecret" : Story);
+    }
 }
 
 TEST_F(DigitalPages, KeepFewWordsOnTiledGrounds) {
