@@ -1692,6 +1692,36 @@ TEST(WordExport, GroundsOfPagesStayOverleaf) {
               2);
 }
 
+TEST(WordExport, StripesAroundTextsStandOnAllPages) {
+    const auto document = VObj::Make<CExportedDocument>();
+    for (int i = 0; i < 2; ++i) {
+        Tests::CDrawnPage drawn({2480, 3508});
+        const std::pair<VObj::CRect, Kavari::CBlockColor> stripes[] = {
+            {{0, 0, 80, 1700}, Kavari::CBlockColor::FromChannels(200, 60, 20)},
+            {{0, 1700, 80, 3508}, Kavari::CBlockColor::FromChannels(20, 60, 200)}};
+        for (const auto& [place, color] : stripes) {
+            drawn.Fill(place, 0);
+            drawn.Color(place, color);
+        }
+        drawn.Fill({2440, 0, 2480, 3508}, 60);        // the shadow of a scan
+        drawn.Fill({300 + i, 3300, 1500, 3340}, 40);  // beside a title
+        drawn.Fill({300, 1480, 1500, 1540}, 40);      // what belongs to the text
+        auto& page = document->AddPage({2480, 3508});
+        page.AddParagraph(1, {{u"Open from Tuesday to Sunday", 300, 400}});
+        page.AddParagraph(2, {{u"Closed in winter", 300, 3000}});
+        page.AddText(3, {{u"Mill Lane", 1700, 3330}})->SetTextKind(TextLayout::ETextKind::RunningTitle);
+        page.picture = drawn.MakeDocument();
+    }
+    auto docx = Write(EFormat::Docx, MakeWordParams(Word::Columns), *document);
+    const CXmlElement header = Tests::ReadXml(docx["word/header1.xml"]);
+    const auto stripes = header.FindAll("v:rect");
+    ASSERT_EQ(stripes.size(), 3u);
+    EXPECT_EQ(stripes[0]->Get("fillcolor"), "#C83C14");
+    EXPECT_EQ(stripes[1]->Get("fillcolor"), "#143CC8");
+    EXPECT_THAT(stripes[2]->Get("style"), HasSubstr("margin-left:72pt;margin-top:792pt;width:288pt;height:9.6pt"));
+    EXPECT_FALSE(docx.contains("word/header2.xml"));
+}
+
 TEST(WordExport, LogosOverTheEdgesOfBarsStayWhole) {
     Tests::CDrawnPage drawn({2480, 3508});
     const auto document = VObj::Make<CExportedDocument>();

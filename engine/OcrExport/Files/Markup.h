@@ -97,6 +97,11 @@ inline std::string MakeOptional(std::string_view element, VObj::CUnicodeStringVi
     return text.empty() ? std::string() : Markup("<", element, ">", text, "</", element, ">");
 }
 
+/// A length in twentieths of a point.
+inline std::string InPoints(int32_t twips) {
+    return Markup(twips / 20.0, "pt");
+}
+
 /// Two digits, as in "0F".
 inline std::string MakeHex(uint8_t byte) {
     constexpr std::string_view digits = "0123456789ABCDEF";

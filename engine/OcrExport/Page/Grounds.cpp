@@ -5,6 +5,7 @@
 #include "OcrExport/Page/LettersOnGround.h"
 #include "OcrExport/Page/PageColors.h"
 #include "OcrExport/Page/SideGrounds.h"
+#include "OcrExport/Page/Stripes.h"
 #include "Text/Colors.h"
 
 /// The grounds of texts and of whole parts of the page.
@@ -329,6 +330,7 @@ void TakeGrounds(CPage& page, CBlockColor ofDoubts) {
     }
     const CTextGrounds grounds(page, ofDoubts);
     page.grounds = FindSideGrounds(page);
+    page.stripes = FindStripes(page);
     DivideByGrounds(page, grounds);
     CSharedColors known;
     const auto color = [&](CBlock& boxed) {

@@ -172,7 +172,7 @@ struct CTableCell {
     int32_t GetRowCount() const noexcept { return grid.bottom - grid.top; }
 };
 
-/// One that reaches from one edge of the paper to the other, behind all that stands there.
+/// A part of the page that has one colour, behind all that stands there.
 struct CPageGround {
     VObj::CRect rect;
     Kavari::CBlockColor color = Kavari::NoColor;
@@ -200,6 +200,8 @@ struct CPage {
     VObj::CArray<CBlock> blocks;
     /// As far as anybody has looked for them (Grounds.h).
     VObj::CArray<CPageGround> grounds;
+    /// Coloured stripes, tabs and bars around its text (Stripes.h).
+    VObj::CArray<CPageGround> stripes;
     /// Pictures in the margins and over the edges of bars that became tables, which no text makes room for.
     VObj::CArray<CBlock> logos;
 

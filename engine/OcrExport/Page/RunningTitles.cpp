@@ -1,5 +1,7 @@
 #include "OcrExport/Page/RunningTitles.h"
 
+#include "Text/Colors.h"
+
 #include <TextLayout/Letters.h>
 
 #include <algorithm>
@@ -214,8 +216,22 @@ VObj::CArray<VObj::CArray<CTitlePiece>> DivideIntoRows(const VObj::CArray<CTitle
 }
 
 /// Whether their parts stand in the same places, as they don't on the two sides of a sheet.
+bool HaveAlikeStripes(const CRunningTitles& titles, const CRunningTitles& others) {
+    return std::ranges::equal(titles.stripes, others.stripes, [](const CPageGround& own, const CPageGround& other) {
+        constexpr int32_t near = 120;
+        constexpr int32_t nearColor = 24;
+        const auto& [left, top, right, bottom] = own.rect;
+        return std::abs(left - other.rect.left) < near && std::abs(top - other.rect.top) < near &&
+               std::abs(right - other.rect.right) < near && std::abs(bottom - other.rect.bottom) < near &&
+               TextLayout::GetDistance(own.color, other.color) < nearColor;
+    });
+}
+
 bool StandAlike(const CRunningTitles& titles, const CRunningTitles& others) {
     constexpr int32_t tolerated = 300;
+    if (!HaveAlikeStripes(titles, others)) {
+        return false;
+    }
     const auto isNear = [](const CTabStop& tab, const CTabStop& other) {
         return std::abs(tab.position - other.position) < tolerated;
     };
@@ -310,6 +326,11 @@ void TakeTitleSeparators(CPage& page) {
 CRunningTitles ReadTitles(const CPage& page, bool isAbove, int32_t textLeft, int32_t textRight, int32_t pageCount) {
     CRunningTitles titles;
     titles.isAbove = isAbove;
+    if (isAbove) {
+        std::ranges::transform(page.stripes, std::back_inserter(titles.stripes), [&](const CPageGround& stripe) {
+            return CPageGround{page.ToTwips(stripe.rect), stripe.color};
+        });
+    }
     const VObj::CArray<CTitlePiece> pieces = FindPieces(page, isAbove);
     if (pieces.empty()) {
         return titles;

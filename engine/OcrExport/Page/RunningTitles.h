@@ -35,6 +35,8 @@ struct CRunningTitles {
     int32_t pageNumber = -1;
     bool isAbove = false;
     VObj::COptional<CTitleSeparator> separator = {};
+    /// The page's, with those above; from its corner, in twentieths of a point.
+    VObj::CArray<CPageGround> stripes = {};
 };
 
 /// Titles below a logo, or beside texts, become text: word processors begin all text below what stands above it. What

@@ -11,6 +11,7 @@ inline constexpr std::string_view WordNamespaces =
     "xmlns:wp='http://schemas.openxmlformats.org/drawingml/2006/wordprocessingDrawing' "
     "xmlns:a='http://schemas.openxmlformats.org/drawingml/2006/main' "
     "xmlns:pic='http://schemas.openxmlformats.org/drawingml/2006/picture' "
+    "xmlns:v='urn:schemas-microsoft-com:vml' "
     "xmlns:mc='http://schemas.openxmlformats.org/markup-compatibility/2006' "
     "xmlns:w15='http://schemas.microsoft.com/office/word/2012/wordml'>";
 inline constexpr std::string_view WordType = "application/vnd.openxmlformats-officedocument.wordprocessingml.";

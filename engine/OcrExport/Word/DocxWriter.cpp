@@ -295,6 +295,20 @@ void CDocxWriter::AddPicture(const CPackedPicture& picture, CSize size, const CP
     tail += "</w:drawing></w:r></w:p>";  // no paragraph to end a section: some programs add a page then
 }
 
+/// As shapes, since a picture would have to belong to each header that has it.
+void CDocxWriter::AddStripes(const VObj::CArray<CPageGround>& stripes) {
+    tail += "<w:p><w:pPr><w:spacing w:before='0' w:after='0' w:line='20' w:lineRule='exact'/></w:pPr>";
+    for (const auto& [rect, color] : stripes) {
+        tail += Markup("<w:r><w:pict><v:rect style='position:absolute;margin-left:", InPoints(rect.left),
+                       ";margin-top:", InPoints(rect.top), ";width:", InPoints(rect.right - rect.left),
+                       ";height:", InPoints(rect.bottom - rect.top),
+                       ";z-index:-1;mso-position-horizontal-relative:page;mso-position-vertical-relative:page' "
+                       "fillcolor='#",
+                       MakeColor(color), "' stroked='f'/></w:pict></w:r>");
+    }
+    tail += "</w:p>";
+}
+
 void CDocxWriter::AddSeparator(CSize size, const CPosition& position, const CStroke& stroke) {
     // The border of an empty paragraph.
     const CPlace& place = position.place;

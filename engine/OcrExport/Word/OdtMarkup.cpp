@@ -7,10 +7,6 @@ namespace OcrExport {
 
 using VObj::CRect;
 
-std::string InPoints(int32_t twips) {
-    return Markup(twips / 20.0, "pt");
-}
-
 std::string MakeOdtText(VObj::CUnicodeStringView text) {
     std::string elements;
     bool isBehindBlank = true;

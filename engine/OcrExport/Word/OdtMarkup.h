@@ -17,7 +17,6 @@ inline constexpr std::string_view OdfNamespaces =
     "xmlns:xlink='http://www.w3.org/1999/xlink' "
     "xmlns:loext='urn:org:documentfoundation:names:experimental:office:xmlns:loext:1.0' office:version='1.2'";
 
-std::string InPoints(int32_t twips);
 /// Blanks that follow each other are elements, and so are line ends and tabs.
 std::string MakeOdtText(VObj::CUnicodeStringView text);
 

@@ -146,6 +146,9 @@ void CWordWriter::AddTitleLines(const CSectionLooks& sectionLooks, const CRunnin
         const CTitleSeparator& separator = *titles.separator;
         AddSeparator({width, 0}, {std::nullopt, separator.left, separator.right}, separator.stroke);
     };
+    if (!titles.stripes.empty()) {
+        AddStripes(titles.stripes);
+    }
     if (titles.separator && !titles.isAbove) {
         addSeparator();
     }
@@ -419,15 +422,24 @@ void CWordWriter::AddSidewaysTexts(const CPage& page) {
     }
 }
 
-/// Each is a single pixel, made as large as the ground: no format has a plainer way to colour a part of a page.
+/// It is a single pixel, made as large as the ground: no format has a plainer way to colour a part of a page.
+void CWordWriter::AddGround(const CRect& place, Kavari::CBlockColor color) {
+    const Image::CPix pixel = Checked(pixCreate(1, 1, 32));
+    pixSetRGBPixel(pixel.get(), 0, 0, color.Red(), color.Green(), color.Blue());
+    CPosition position{place};
+    position.isBehindText = true;
+    AddPicture(PackPng(pixel.get()), {place.right - place.left, place.bottom - place.top}, position);
+}
+
+void CWordWriter::AddStripes(const VObj::CArray<CPageGround>& stripes) {
+    for (const CPageGround& stripe : stripes) {
+        AddGround(stripe.rect, stripe.color);
+    }
+}
+
 void CWordWriter::AddGrounds(const CPage& page) {
     for (const CPageGround& ground : page.grounds) {
-        const Image::CPix pixel = Checked(pixCreate(1, 1, 32));
-        pixSetRGBPixel(pixel.get(), 0, 0, ground.color.Red(), ground.color.Green(), ground.color.Blue());
-        const CRect place = page.ToTwips(ground.rect);
-        CPosition position{place};
-        position.isBehindText = true;
-        AddPicture(PackPng(pixel.get()), {place.right - place.left, place.bottom - place.top}, position);
+        AddGround(page.ToTwips(ground.rect), ground.color);
     }
     for (const CBlock& logo : page.logos) {
         CPosition position{page.ToTwips(logo.rect)};

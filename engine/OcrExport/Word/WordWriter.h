@@ -231,6 +231,8 @@ protected:
     virtual void AddTable(const CPage& page, const CBlock& table, const CTableLooks& looks) = 0;
     virtual void AddPicture(const CPackedPicture& picture, VObj::CSize size, const CPosition& position) = 0;
     /// Without a place it is never an upright one.
+    /// Behind running titles: places are those on the paper, in twentieths of a point.
+    virtual void AddStripes(const VObj::CArray<CPageGround>& stripes);
     virtual void AddSeparator(VObj::CSize size, const CPosition& position, const CStroke& stroke) = 0;
     virtual void FinishFile() = 0;
 
@@ -375,6 +377,7 @@ private:
     int32_t FindGrowth(const CPage& page, const CBlock& block);
     void AddPlacedText(const CPage& page, const CBlock& block);
     void AddSidewaysTexts(const CPage& page);
+    void AddGround(const VObj::CRect& place, Kavari::CBlockColor color);
     void AddGrounds(const CPage& page);
     void EnterSection(CSectionLooks looks);
     void EnterNextSection();
