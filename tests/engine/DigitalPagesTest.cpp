@@ -1064,6 +1064,13 @@ TEST_F(DigitalPages, HaveNoTextThatOneDoesNotSee) {
     }
 }
 
+TEST_F(DigitalPages, HaveSignsThatAreWrittenWithALineBelow) {
+    const VObj::CString text = Story + "\nmink > bald eagle, loon < osprey";
+    const VObj::CString lines = "88.7 186.5 7 .5 re f 60 170 90 .5 re f ";  // and one below a text
+    EXPECT_EQ(Read({.content = Write(text, 60, 260) + lines, .entries = Page}),
+              Story + "\nmink \u2265 bald eagle, loon < osprey");
+}
+
 TEST_F(DigitalPages, KeepFewWordsOnTiledGrounds) {
     params.recognizer.flags = {TRecognizerFlag::AlwaysTrustPdfText};  // on such a ground one reads less
     const std::string spot = "0.5 g 8 2 m 14 8 l 8 14 l 2 8 l f";
