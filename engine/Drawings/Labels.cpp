@@ -22,14 +22,18 @@ bool IsInMiddle(const CPlace& title, const CPlace& drawing) {
 
 }  // namespace
 
-/// Whether no other drawing has a place already, or stands closer to it, but for small ones, which may be parts of
-/// this.
+/// Whether no other drawing has a place already, stands closer to it, or right above or below it, but for small ones,
+/// which may be parts of this.
 bool CLabelFinder::IsNearest(const CDrawing& drawing, const CPlace& place,
                              const std::vector<CDrawing>& drawings) const {
+    const auto isWithin = [&](const CPlace& other) { return other.left < place.left && place.right < other.right; };
+    const auto side = [](const CPlace& other) { return std::max(Width(other), Height(other)); };
     page.effort.Add(drawings.size());
     return std::ranges::none_of(drawings, [&, room = RoomBetween(drawing.place, place)](const CDrawing& other) {
-        return Holds(other.place, place) ||
-               (4 * Area(other.place) > Area(drawing.place) && RoomBetween(other.place, place) < room);
+        const bool isPart = 4 * Area(other.place) <= Area(drawing.place) && 2 * side(other.place) < side(drawing.place);
+        const double otherRoom = RoomBetween(other.place, place);
+        const bool isOver = isWithin(other.place) && !isWithin(drawing.place) && otherRoom < 2 * room;
+        return Holds(other.place, place) || (!isPart && (otherRoom < room || isOver));
     });
 }
 
@@ -109,6 +113,30 @@ bool CLabelFinder::IsInScale(const CPlace& text, const CPlace& core) const {
            }) >= fewest;
 }
 
+/// Whether a text has one of several numbers that end below each other on the left of a drawing. They reach further up
+/// and down than a curve does, and the lowest one may stand close above a name.
+bool CLabelFinder::IsNumberOfAxis(const CPageTexts::CText& text, const CPlace& core) const {
+    constexpr std::ptrdiff_t fewest = 4;
+    constexpr std::ptrdiff_t fewestBeside = 2;
+    const std::vector<CPlace>& lines = page.texts.GetLines();
+    const auto isNumber = [&](const CPlace& number) {
+        if (!HoldsMiddle(text.place, number) || number.right > core.left + 1) {
+            return false;
+        }
+        const auto isInColumn = [&](const CPlace& line) {
+            return std::abs(line.right - number.right) < 1 && Width(line) < CPageTexts::NarrowLabel * Height(line);
+        };
+        const auto isBeside = [&](const CPlace& line) {
+            return isInColumn(line) && line.top < core.bottom && core.top < line.bottom;
+        };
+        page.effort.Add(2 * lines.size());
+        return isInColumn(number) && std::ranges::count_if(lines, isInColumn) >= fewest &&
+               std::ranges::count_if(lines, isBeside) >= fewestBeside;
+    };
+    page.effort.Add(lines.size());
+    return std::ranges::any_of(lines, isNumber);
+}
+
 /// Whether a line stands so close below a drawing, from one side of it to the other, that it names what stands there.
 /// Those names may be as close to each other as words, but no text goes on below them.
 bool CLabelFinder::IsNamesOfAxis(const CPageTexts::CText& text, const CPlace& core) const {
@@ -129,6 +157,15 @@ bool CLabelFinder::IsTitleOfScale(const CPlace& text, const CPlace& core) const 
            page.texts.CountRows({core.left, core.bottom - 1, core.right, text.top}) > 0;
 }
 
+/// Whether a drawing reaches up to a long text in the middle above it. What stands above that belongs to another one.
+bool CLabelFinder::HasTitle(const CPlace& drawing, const CPlace& core) const {
+    page.effort.Add(page.texts.GetTexts().size());
+    return std::ranges::any_of(page.texts.GetTexts(), [&](const CPageTexts::CText& text) {
+        return text.place.bottom < core.top + 1 && text.place.top < drawing.top + 1 && Holds(drawing, text.place) &&
+               Width(text.place) > CPageTexts::NarrowLabel * text.lineHeight && IsInMiddle(text.place, drawing);
+    });
+}
+
 /// Whether a text is short enough for a label, and stands close to the drawing. Titles above may be long, and the
 /// numbers of a scale have many lines; both stand further away.
 bool CLabelFinder::MayBeLabel(const CPageTexts::CText& text, const CPlace& drawing, const CPlace& core) const {
@@ -138,11 +175,13 @@ bool CLabelFinder::MayBeLabel(const CPageTexts::CText& text, const CPlace& drawi
         return false;  // as nearly all texts of a page
     }
     const bool isTitle = text.lineCount == 1 && place.bottom < core.top + 1 && place.left > drawing.left + height &&
-                         place.right < drawing.right - height && IsInMiddle(place, drawing);
+                         place.right < drawing.right - height && IsInMiddle(place, drawing) && !HasTitle(drawing, core);
     const bool isBeside = place.top < drawing.bottom && drawing.top < place.bottom;
     const bool isScale = isBeside && Width(place) < CPageTexts::NarrowLabel * height;
     const bool isNumber = isBeside && 2 * Width(place) < CPageTexts::NarrowLabel * height;
-    const double furthest = isNumber ? 2 : isTitle || IsTitleOfScale(place, core) || IsInScale(place, core) ? 1.5 : 1;
+    const double furthest = isNumber || IsNumberOfAxis(text, core)                             ? 2
+                            : isTitle || IsTitleOfScale(place, core) || IsInScale(place, core) ? 1.5
+                                                                                               : 1;
     return (text.lineCount <= CPageTexts::MostLines || isScale) &&
            (isTitle || IsNamesOfAxis(text, core) || Width(place) < MostLabel * height) &&
            RoomBetween(place, drawing) < furthest * height && 4 * height < std::max(Width(drawing), Height(drawing));
@@ -182,9 +221,10 @@ bool CLabelFinder::IsCutOff(const CPlace& text, const CPlace& drawing) const {
 
 bool CLabelFinder::IsLabel(const CPageTexts::CText& text, const CPlace& drawing, const CPlace& core) const {
     return MayBeLabel(text, drawing, core) && !IsCutOff(text.place, core) && !page.ReachesTable(drawing, text.place) &&
-           !BelongsToText(text, drawing, core) &&
-           (IsNamesOfAxis(text, core) || !(IsHeading(text, drawing, core) || IsCaption(text, drawing, core) ||
-                                           IsRowOfTable(text, core) || page.ReachesText(drawing, text.place)));
+           (IsNumberOfAxis(text, core) ||
+            (!BelongsToText(text, drawing, core) &&
+             (IsNamesOfAxis(text, core) || !(IsHeading(text, drawing, core) || IsCaption(text, drawing, core) ||
+                                             IsRowOfTable(text, core) || page.ReachesText(drawing, text.place)))));
 }
 
 /// Whether some short texts stand in a row right below a drawing, or below each other on its left: photos have none.
@@ -217,13 +257,17 @@ bool CLabelFinder::HasScale(const CPlace& drawing) const {
 
 /// Those next to the drawing as far as it is known. A small sign has none, and a line with marks on it has several:
 /// dates, or parts of a way.
-std::vector<CPageTexts::CText> CLabelFinder::FindLabels(const CPlace& drawing, const CPlace& core) const {
+std::vector<CPageTexts::CText> CLabelFinder::FindLabels(const CDrawing& whole, const CPlace& core,
+                                                        const std::vector<CDrawing>& drawings) const {
     constexpr double lowest = 48;  // with a text above or below it, as the name below a signature is
     constexpr std::size_t fewest = 3;
+    const CPlace& drawing = whole.place;
     std::vector<CPageTexts::CText> labels;
     page.effort.Add(page.texts.GetTexts().size());
-    std::ranges::copy_if(page.texts.GetTexts(), std::back_inserter(labels),
-                         [&](const CPageTexts::CText& text) { return IsLabel(text, drawing, core); });
+    std::ranges::copy_if(page.texts.GetTexts(), std::back_inserter(labels), [&](const CPageTexts::CText& text) {
+        return IsLabel(text, drawing, core) &&
+               (!IsNumberOfAxis(text, core) || IsNearest(whole, text.place, drawings));  // between two charts
+    });
     const auto isBeside = [&](const CPageTexts::CText& label) {
         return label.place.top < core.bottom && core.top < label.place.bottom &&
                (label.place.left < core.left || core.right < label.place.right);
@@ -240,10 +284,16 @@ std::vector<CPageTexts::CText> CLabelFinder::FindLabels(const CPlace& drawing, c
     });
     const double side = std::min(Width(drawing), Height(drawing));
     const bool hasSeveral = labels.size() >= fewest;
+    page.effort.Add(page.texts.GetTexts().size());
+    const bool hasNumbers = std::ranges::any_of(page.texts.GetTexts(), [&](const CPageTexts::CText& text) {
+        return HoldsMiddle(Widened(drawing, 2 * text.lineHeight), text.place) && IsNumberOfAxis(text, core);
+    });
     std::erase_if(labels, [&](const CPageTexts::CText& label) {  // upright ones are high, but narrow
         const double size = std::min(label.lineHeight, Width(label.place));
         const bool mayBeText = Width(label.place) > label.lineHeight;  // and no letter or arrow
-        return !hasSeveral && (4 * size >= side || (Height(core) < lowest && mayBeText && !isBeside(label)));
+        return !hasSeveral && !hasNumbers &&
+               (4 * size >= side || (Height(core) < lowest && mayBeText && !isBeside(label)) ||
+                (isBeside(label) && Width(label.place) > 2 * Width(core)));  // the name beside a sign
     });
     return labels;
 }
@@ -255,7 +305,7 @@ void CLabelFinder::AddTo(CDrawing& drawing, const std::vector<CDrawing>& drawing
     while (std::exchange(isChanged, false)) {
         std::vector<CPageTexts::CText> labels;
         if (!drawing.isFramed) {
-            labels = FindLabels(drawing.place, core);
+            labels = FindLabels(drawing, core, drawings);
         }
         page.effort.Add(legends.GetTexts().size());
         std::ranges::copy_if(legends.GetTexts(), std::back_inserter(labels), [&](const CPageTexts::CText& legend) {

@@ -23,14 +23,17 @@ private:
     bool IsRowOfTable(const CPageTexts::CText& text, const CPlace& core) const;
     bool IsHeading(const CPageTexts::CText& text, const CPlace& drawing, const CPlace& core) const;
     bool IsInScale(const CPlace& text, const CPlace& core) const;
+    bool IsNumberOfAxis(const CPageTexts::CText& text, const CPlace& core) const;
     bool IsNamesOfAxis(const CPageTexts::CText& text, const CPlace& core) const;
     bool IsTitleOfScale(const CPlace& text, const CPlace& core) const;
+    bool HasTitle(const CPlace& drawing, const CPlace& core) const;
     bool MayBeLabel(const CPageTexts::CText& text, const CPlace& drawing, const CPlace& core) const;
     bool BelongsToText(const CPageTexts::CText& text, const CPlace& drawing, const CPlace& core) const;
     bool IsCutOff(const CPlace& text, const CPlace& drawing) const;
     bool IsLabel(const CPageTexts::CText& text, const CPlace& drawing, const CPlace& core) const;
     bool HasScale(const CPlace& drawing) const;
-    std::vector<CPageTexts::CText> FindLabels(const CPlace& drawing, const CPlace& core) const;
+    std::vector<CPageTexts::CText> FindLabels(const CDrawing& whole, const CPlace& core,
+                                              const std::vector<CDrawing>& drawings) const;
 };
 
 }  // namespace Drawings

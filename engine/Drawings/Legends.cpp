@@ -13,10 +13,22 @@ bool CLegends::IsPartOfLarger(const CDrawnShape& shape) const {
     });
 }
 
+/// Where a line begins beside a shape: the grain of that may look like a word.
+double CLegends::GetBegin(const CPlace& line, const CPlace& shape) const {
+    if (line.left >= shape.right || !HoldsMiddle(Widened(shape, 1), {line.left, line.top, shape.right, line.bottom})) {
+        return line.left;
+    }
+    double begin = line.right;
+    for (const CPlace& word : page.texts.GetWords(line)) {
+        begin = HoldsMiddle(shape, word) ? begin : std::min(begin, word.left);
+    }
+    return begin;
+}
+
 /// Bullets of lists are smaller. A line that stands for a curve is level, and longer than the minus of a number.
 CLegends::CLegends(const CDrawnPage& drawnPage) : page(drawnPage) {
     constexpr double smallest = 4.5;
-    constexpr double largest = 30;
+    constexpr double largest = 45;
     for (const CDrawnShape& shape : page.shapes) {
         const double size = std::max(Width(shape.place), Height(shape.place));
         if (size < smallest || size > largest || shape.kind == CDrawnShape::EKind::Outline) {
@@ -24,7 +36,7 @@ CLegends::CLegends(const CDrawnPage& drawnPage) : page(drawnPage) {
         }
         page.effort.Add(page.texts.GetLines().size());
         const auto name = std::ranges::find_if(page.texts.GetLines(), [&](const CPlace& line) {
-            const double room = line.left - shape.place.right;
+            const double room = GetBegin(line, shape.place) - shape.place.right;
             const bool isOther = shape.kind == CDrawnShape::EKind::Line && Width(shape.place) < Height(line);
             return !isOther && room > 0 && room < Height(line) && Height(shape.place) < 1.5 * Height(line) &&
                    line.top < shape.place.bottom && shape.place.top < line.bottom &&
@@ -47,21 +59,22 @@ bool CLegends::AreAll(const CPlace& box) const {
     const std::vector<CPlace> words = page.texts.GetWords(box);
     page.effort.Add(legends.size() * words.size());
     const auto isOther = [&](const CPlace& word) {
-        return std::ranges::none_of(legends,
-                                    [&](const CPageTexts::CText& legend) { return HoldsMiddle(legend.place, word); });
+        return std::ranges::none_of(legends, [&](const CPageTexts::CText& legend) {
+            return HoldsMiddle({legend.place.left, box.top, legend.place.right, box.bottom}, word);
+        });
     };
     return page.texts.CountRows(box) < 2 && 4 * std::ranges::count_if(words, isOther) < count;
 }
 
 /// Whether a legend lies close to one side of a drawing, and nothing tells that it is a text by itself. What is too
-/// large for a label is the name beside a logo.
+/// large or long for a label is the name beside a logo.
 bool CLegends::MayBelongTo(const CPlace& drawing, const CPlace& legend) const {
     const double furthest = std::max(45.0, std::min(Width(drawing), Height(drawing)));
     const CPlace whole = Joined(legend, drawing);
     return !Holds(drawing, legend) && !IsFlat(drawing) && RoomBetween(legend, drawing) < furthest &&
            (Height(whole) < Height(drawing) + 1 || Width(whole) < Width(drawing) + 1) &&
-           !page.texts.HaveTitle(legend, drawing) && !page.ReachesTable(drawing, legend) &&
-           !page.ReachesText(drawing, legend) && !page.texts.HoldText(whole);
+           Width(legend) < 2 * Width(drawing) && !page.texts.HaveTitle(legend, drawing) &&
+           !page.ReachesTable(drawing, legend) && !page.ReachesText(drawing, legend) && !page.texts.HoldText(whole);
 }
 
 }  // namespace Drawings

@@ -21,6 +21,7 @@ private:
     const CDrawnPage& page;
     std::vector<CPageTexts::CText> legends;
 
+    double GetBegin(const CPlace& line, const CPlace& shape) const;
     bool IsPartOfLarger(const CDrawnShape& shape) const;
 };
 

@@ -20,6 +20,25 @@ bool GoesBackAndForth(PIX* ink) {
     return std::max(countStrokes(1, 0), countStrokes(0, 1)) > fewest;
 }
 
+/// Whether short texts that end below each other stand on its left, as the numbers of a scale do beside a curve.
+bool HasScale(const VObj::CRect& shape, const VObj::CArray<VObj::CRect>& shapes, int32_t resolution) {
+    constexpr std::ptrdiff_t fewest = 4;
+    constexpr int32_t longest = 6;  // letters
+    const VObj::CRect beside{shape.left - resolution / 2, shape.top - Height(shape), shape.left + resolution / 10,
+                             shape.bottom + Height(shape)};
+    VObj::CArray<VObj::CRect> letters = shapes;
+    std::erase_if(letters, [&](const VObj::CRect& letter) {
+        return Height(letter) < LeastLetterHeight(resolution) || !beside.IncludesRect(letter);
+    });
+    const VObj::CArray<CShapeRow> numbers = FindRows(std::move(letters));
+    return std::ranges::any_of(numbers, [&](const CShapeRow& number) {
+        return std::ranges::count_if(numbers, [&](const CShapeRow& other) {
+                   return other.count <= longest &&
+                          2 * std::abs(other.rect.right - number.rect.right) < Height(number.rect);
+               }) >= fewest;
+    });
+}
+
 bool IsScribble(PIX* binary, const VObj::CRect& shape, const VObj::CArray<VObj::CRect>& shapes, int32_t resolution) {
     constexpr std::ptrdiff_t mostHidden = 3;
     if (Width(shape) < resolution / 2 || Width(shape) > 4 * resolution || Height(shape) < resolution / 8 ||
@@ -39,7 +58,8 @@ bool IsScribble(PIX* binary, const VObj::CRect& shape, const VObj::CArray<VObj::
     const CPix lines = FindBricks(ink.get(), resolution / 5, 1);
     const CPix down = FindBricks(ink.get(), 1, resolution / 5);
     pixOr(lines.get(), lines.get(), down.get());
-    return GetBlackShare(lines.get()) * 2 < black && GoesBackAndForth(ink.get());
+    return GetBlackShare(lines.get()) * 2 < black && GoesBackAndForth(ink.get()) &&
+           !HasScale(shape, shapes, resolution);
 }
 
 }  // namespace
