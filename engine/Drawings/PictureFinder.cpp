@@ -108,6 +108,7 @@ private:
     void FindDrawings();
     static bool IsFrame(const std::vector<CDrawnShape>& group, const CPlace& whole);
     static bool LiesAcross(const CPlace& drawn, const std::vector<CDrawnShape>& group);
+    void TakeLineBetweenTexts(std::vector<CDrawnShape>& group);
     void NoteBar(const CPlace& box);
     void RemoveCells(std::size_t firstBar, const std::vector<CDrawnShape>& group);
     bool IsLogoOfBoxes(const std::vector<CDrawnShape>& group, const CPlace& whole);
@@ -247,8 +248,9 @@ void CPictureFinder::FindDrawings() {
     for (std::size_t i = 0; i < shapes.size(); ++i) {
         members[GroupOf(i)].push_back(shapes[i]);
     }
-    for (const std::vector<CDrawnShape>& group : members) {
+    for (std::vector<CDrawnShape>& group : members) {
         if (!group.empty()) {
+            TakeLineBetweenTexts(group);
             AddDrawing(group);
         }
     }
@@ -286,6 +288,32 @@ bool CPictureFinder::LiesAcross(const CPlace& drawn, const std::vector<CDrawnSha
         return IsBox(shape) && Touch(Widened(shape.place, -PartGap), drawn) &&
                !Holds(Widened(shape.place, PartGap), drawn) && !Holds(Widened(drawn, PartGap), shape.place);
     });
+}
+
+/// A long level line that leads away from what is drawn runs between texts beside that, as beside a logo: it is a group
+/// of its own.
+void CPictureFinder::TakeLineBetweenTexts(std::vector<CDrawnShape>& group) {
+    const auto isLong = [&](const CDrawnShape& line) {
+        return line.kind == EKind::Line && Width(line.place) > 2 * FlatDrawing;
+    };
+    const auto longest = std::ranges::max_element(
+        group, {}, [&](const CDrawnShape& shape) { return isLong(shape) ? Width(shape.place) : 0; });
+    if (!isLong(*longest) || group.size() == 1) {
+        return;
+    }
+    const CDrawnShape line = *longest;
+    std::optional<CPlace> drawn;
+    for (auto shape = group.begin(); shape != group.end(); ++shape) {
+        if (shape != longest) {
+            drawn = drawn ? Joined(*drawn, shape->place) : shape->place;
+        }
+    }
+    const bool leadsAway = line.place.left > drawn->right - 2 || line.place.right < drawn->left + 2;
+    if (leadsAway && !IsFlat(*drawn) && Width(line.place) > 2 * Width(*drawn) &&
+        !texts.GetWords({line.place.left, drawn->top, line.place.right, drawn->bottom}).empty()) {
+        group.erase(longest);
+        boxes.push_back(line.place);
+    }
 }
 
 void CPictureFinder::NoteBar(const CPlace& box) {

@@ -92,6 +92,25 @@ TEST(RecognizedPictures, KeepsTheSignOfALogoApartFromItsName) {
     EXPECT_LT(sign->region->GetBoundingRect().right, 275);
 }
 
+TEST(RecognizedPictures, KeepsASignWhoseLineRunsBetweenTheTextsBesideIt) {
+    Tests::CDrawnPage page({1500, 1000});
+    page.Fill({150, 130, 290, 270}, 160);
+    page.DrawRing({170, 150, 270, 250}, 12);
+    page.Fill({290, 198, 900, 201}, 90);
+    page.Write("Publication of all public notices", 320, 180);
+    page.Write("Notices and formalities for everyone", 320, 240);
+    page.Write(Story, 150, 450);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_EQ(work.GetText(),
+              VObj::CString("Publication of all public notices\nNotices and formalities for everyone\n") + Story);
+    const auto sign = work.Find<IRasterPictureBlock>();
+    ASSERT_TRUE(sign);
+    EXPECT_TRUE(sign->region->GetBoundingRect().IncludesRect({155, 135, 285, 265}));
+    EXPECT_LT(sign->region->GetBoundingRect().right, 320);
+}
+
 TEST(RecognizedPictures, KeepsSolidSignsWithTheLettersDrawnCloseToThem) {
     Tests::CDrawnPage page({1500, 1000});
     for (const VObj::CPoint& corner : {VObj::CPoint{150, 130}, {208, 130}, {150, 210}, {208, 210}}) {
@@ -759,6 +778,66 @@ TEST(RecognizedPictures, KeepsNumbersOfChartsWithTintedGroundsOrThinCurves) {
         ASSERT_TRUE(chart);
         EXPECT_TRUE(chart->region->GetBoundingRect().IncludesRect({340, 720, 1190, 1145}));
     }
+}
+
+/// Nothing else is drawn, and each could be a signature.
+TEST(RecognizedPictures, KeepsFlatCurvesWithTheNumbersAboveAndBelowThem) {
+    Tests::CDrawnPage page({1700, 1500});
+    page.Write(Story, 150, 150);
+    for (const int left : {250, 1000}) {
+        for (int x = 0; x < 500; ++x) {
+            for (const int shift : {0, 30}) {
+                const int way = (x + shift) % 100;
+                const int y = 850 + std::min(way, 100 - way);
+                page.Fill({left + x, y - 2, left + x + 3, y + 2}, 0);
+            }
+        }
+        for (int i = 0; i < 8; ++i) {
+            page.Write(std::to_string(20 + 10 * i), left - 55, 960 - 45 * i);
+        }
+        for (int i = 0; i < 4; ++i) {
+            page.Write(std::to_string(2006 + i), left + 140 * i, 1000);
+        }
+    }
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_EQ(work.GetText(), Story);
+    const auto isPicture = [](const auto& block) { return block->GetKind() == EBlockKind::RasterPicture; };
+    EXPECT_EQ(std::ranges::count_if(work.layout->root->children, isPicture), 2);
+}
+
+TEST(RecognizedPictures, KeepsLegendsInAFrameBelowTheirChart) {
+    Tests::CDrawnPage page({1700, 1500});
+    page.Write(Story, 150, 150);
+    for (int x = 300; x < 1400; ++x) {
+        const int y = 900 - (x - 300) * (x - 300) / 4000;
+        page.Fill({x, y, x + 3, y + 4}, 0);
+    }
+    page.Fill({300, 560, 303, 1000}, 0);
+    page.Fill({300, 1000, 1400, 1003}, 0);
+    for (int i = 0; i < 6; ++i) {
+        page.Write(std::to_string(10 + i), 290 + 210 * i, 1045);
+        page.Write(std::to_string(20 * i + 10), 240, 1000 - 85 * i);
+    }
+    for (const VObj::CRect& line : {VObj::CRect{310, 1090, 1390, 1093},
+                                    {310, 1190, 1390, 1193},
+                                    {310, 1090, 313, 1193},
+                                    {1387, 1090, 1390, 1193}}) {
+        page.Fill(line, 0);
+    }
+    page.Fill({330, 1105, 430, 1135}, 170);
+    page.Write("most of the people", 445, 1130);
+    page.Fill({840, 1118, 940, 1122}, 0);
+    page.Write("all of the children", 955, 1130);
+    page.Write("none of the others", 445, 1175);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_EQ(work.GetText(), Story);
+    const auto chart = work.Find<IRasterPictureBlock>();
+    ASSERT_TRUE(chart);
+    EXPECT_TRUE(chart->region->GetBoundingRect().IncludesRect({312, 600, 1387, 1190}));
 }
 
 TEST(RecognizedPictures, KeepsSolidShapesWithTheArrowsAroundThem) {

@@ -1,18 +1,19 @@
 #include "Recognition/Layout/Pictures/SeenDrawings.h"
 
 #include "Drawings/PictureFinder.h"
-#include "Recognition/Page/DashedRules.h"
 #include "Recognition/Layout/Pictures/DrawnAreas.h"
 #include "Recognition/Layout/Pictures/DrawnLines.h"
 #include "Recognition/Layout/Pictures/ExactShapes.h"
 #include "Recognition/Layout/Pictures/LettersInLine.h"
 #include "Recognition/Layout/Words/SeenWords.h"
 #include "Recognition/Layout/Words/TurnedLines.h"
+#include "Recognition/Page/DashedRules.h"
 #include "Recognition/Page/Shapes.h"
 #include "Text/LineLooks.h"
 
 #include <algorithm>
 #include <cmath>
+#include <functional>
 #include <span>
 #include <utility>
 
@@ -63,6 +64,7 @@ private:
     double MeasureLetters(VObj::CRect line) const;
     void AddWords(std::span<const CPiece> ofLine);
     void FindWords();
+    void TakeNamesOfLogos(double usualHeight);
     void RemoveNamesOfBanners();
     bool IsSigned(const CPlace& place) const;
     VObj::CRect WithCutLines(VObj::CRect picture) const;
@@ -330,7 +332,29 @@ void CDrawingSeeker::FindWords() {
         }
         begin = end;
     }
+    TakeNamesOfLogos(0.9 * usual * 72 / resolution);
     RemoveNamesOfBanners();
+}
+
+/// Large words with strokes among their letters that are none, as the wheels of a cart, are drawn as a whole. Words
+/// have no such strokes on them unless somebody wrote there.
+void CDrawingSeeker::TakeNamesOfLogos(double usualHeight) {
+    const double pixels = resolution / 72.0;
+    const auto isDrawn = [&, strokes = seen](const CPlace& word) {
+        return Drawings::Height(word) > 1.8 * usualHeight && Drawings::Width(word) > 2 * Drawings::Height(word) &&
+               std::ranges::any_of(strokes, [&](const CDrawnShape& stroke) {
+                   return stroke.kind == EKind::Drawing && Drawings::HoldsMiddle(word, stroke.place) &&
+                          2 * Drawings::Width(stroke.place) < Drawings::Width(word) &&
+                          Drawings::Height(stroke.place) < Drawings::Height(word);
+               });
+    };
+    const auto names = std::ranges::stable_partition(words, std::not_fn(isDrawn));
+    for (const CPlace& name : names) {
+        seen.push_back({EKind::Drawing, name});
+        known.uneven.push_back({static_cast<int32_t>(name.left * pixels), static_cast<int32_t>(name.top * pixels),
+                                static_cast<int32_t>(name.right * pixels), static_cast<int32_t>(name.bottom * pixels)});
+    }
+    words.erase(names.begin(), names.end());
 }
 
 /// The name on a banner is a part of it, though it may be as high.
