@@ -250,11 +250,11 @@ TEST(RecognizedTables, FindsTheCellsOfTablesWithoutLines) {
 TEST(RecognizedTables, TakesNoStrokesOfLettersForUprightLines) {
     Tests::CDrawnPage page({1500, 1200});
     int y = 250;
-    for (const char* const name : {"acre", "hill", "acre", "hill"}) {  // close below each other
+    for (const char* const name : {"acre", "hill", "acre", "hill", "acre"}) {  // close below each other
         page.Write(name, 150, y);
         page.Write("12.50", 620, y);
         page.Write("17.25", 1000, y);
-        y += 34;
+        y += 30;
     }
     page.Write(Story, 150, 600);
     CWork work(page);

@@ -206,7 +206,7 @@ bool CBlockMaker::HasRule(const VObj::CRect& place, bool isLevel) const {
         for (l_int32 x = 0; x < width; x += step) {
             count += isLineAt(x, y) || isLineAt(x, y + 1) ? 1 : 0;  // one that slopes goes on in the next row
         }
-        if (count * step * 3 > width * 2) {
+        if (count * step * 6 > width * (isLevel ? 4 : 5)) {  // letters below each other leave gaps
             return true;
         }
     }
