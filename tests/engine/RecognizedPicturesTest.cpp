@@ -880,7 +880,7 @@ TEST(RecognizedPictures, KeepsChartsWithThinBars) {
 
 TEST(RecognizedPictures, KeepsThickBarsAndTouchingLettersOfTitles) {
     Tests::CDrawnPage page({1700, 800});
-    page.Fill({150, 160, 1550, 184}, 90);
+    page.Fill({150, 160, 1550, 186}, 90);
     page.Write("St Mary and her friends", 150, 300);
     page.Fill({160, 285, 195, 289}, 0);
     page.Color({140, 240, 900, 320}, Kavari::CBlockColor::FromChannels(110, 50, 140));

@@ -1,6 +1,5 @@
 #include "Recognition/Layout/LayoutFinder.h"
 
-#include "Recognition/Page/DashedRules.h"
 #include "Recognition/Layout/Marks/Scribbles.h"
 #include "Recognition/Layout/Marks/SideBars.h"
 #include "Recognition/Layout/Pictures/FilePictures.h"
@@ -12,6 +11,7 @@
 #include "Recognition/Layout/Tables/TextRows.h"
 #include "Recognition/Layout/Words/JoinedWords.h"
 #include "Recognition/Layout/Words/SeenWords.h"
+#include "Recognition/Page/DashedRules.h"
 #include "Recognition/Page/Shapes.h"
 #include "Recognition/Page/Turns.h"
 #include "Recognition/Texts/Initials.h"
@@ -193,9 +193,8 @@ VObj::CArray<VObj::CRect> CLayoutFinder::FindSeenPictures(CLinedTables& lined) {
         });
     });
     pictures.erase(texts.begin(), texts.end());
-    std::ranges::copy_if(straight.invertedZones, std::back_inserter(pictures), [this](const VObj::CRect& zone) {
-        return IsBadge(zone);
-    });
+    std::ranges::copy_if(straight.invertedZones, std::back_inserter(pictures),
+                         [this](const VObj::CRect& zone) { return IsBadge(zone); });
     AddDarkEnds(straight, pictures);
     AddNames(pictures, known.titles);
     return pictures;
@@ -323,7 +322,7 @@ void CLayoutFinder::FindRules(CThings& things, const VObj::CRect& part) const {
     const auto isLine = [&](const VObj::CRect& line) {
         const auto [thickness, length] = std::minmax({Width(line), Height(line)});
         return thickness < thick ||
-               (thickness * 8 < straight.resolution && thickness * 20 < length && printed.IncludesRect(line));
+               (thickness * 6 < straight.resolution && thickness * 20 < length && printed.IncludesRect(line));
     };
     const VObj::CArray<VObj::CRect> words =
         filePictures ? page.GetFileText(params.recognizer)->GetWordPlaces() : VObj::CArray<VObj::CRect>();
