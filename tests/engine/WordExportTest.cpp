@@ -1624,6 +1624,7 @@ TEST(WordExport, GroundsAreWholeBehindTextsWithLinesAndBesideEachOther) {
     std::vector<std::string> filled;
     for (const CXmlElement* const cell : docx.FindAll("w:tc")) {
         ASSERT_EQ(cell->FindAll("w:shd").size(), 1u);
+        EXPECT_EQ(cell->FindAll("w:tcBorders").empty(), filled.empty());  // no gap is seen before the others
         filled.push_back(cell->text);
     }
     for (const CXmlElement* const paragraph : docx.FindAll("w:p")) {

@@ -19,10 +19,10 @@ std::string MakeFrame(const CRect& place) {
 static std::string MakeBorders(const CTableCell& cell, const CTableLooks& looks, const CCellPart& part) {
     std::string borders;
     for (std::size_t i = 0; i < cell.borders.size(); ++i) {
-        const CStroke& stroke = looks.lines.Get(cell, i);
         const bool isInside = !part.isFirst && (i == TopSide || (i == BottomSide && !part.isLast));
-        const bool isOwn = !isInside && (looks.hasLines ? &stroke != &looks.lines.usual : cell.borders[i]);
-        borders += isOwn ? MakeStroke(CellSides[i], stroke) : "";
+        const bool isUsual = looks.hasLines && &looks.lines.Get(cell, i) == &looks.lines.usual;
+        const VObj::COptional<CStroke> line = looks.FindLine(cell, i);
+        borders += line && !isInside && !isUsual ? MakeStroke(CellSides[i], *line) : "";
     }
     return borders.empty() ? "" : "<w:tcBorders>" + borders + "</w:tcBorders>";
 }

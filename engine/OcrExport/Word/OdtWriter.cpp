@@ -387,8 +387,8 @@ std::string COdtWriter::GetCellStyle(const CTableCell& cell, const CTableLooks& 
     const ETurn turn = cell.content.turn;
     std::string borders;
     for (std::size_t i = 0; i < cell.borders.size(); ++i) {
-        borders += Markup(" fo:border-", CellSides[i], "='",
-                          looks.hasLines || cell.borders[i] ? MakeStroke(looks.lines.Get(cell, i)) : "none", "'");
+        const VObj::COptional<CStroke> line = looks.FindLine(cell, i);
+        borders += Markup(" fo:border-", CellSides[i], "='", line ? MakeStroke(*line) : "none", "'");
     }
     return GetStyle("table-cell", Markup("<style:table-cell-properties", MakeGround(cell.ground), borders,
                                          " fo:padding-left='", InPoints(looks.padding), "' fo:padding-right='",

@@ -349,8 +349,8 @@ void CRtfWriter::AddTable(const CPage& page, const CBlock& table, const CTableLo
         grid.ForEachCell(row, [&](const CTableCell& cell, int32_t column, int32_t span, bool beginsHere) {
             text += cell.GetRowCount() <= 1 ? "" : beginsHere ? "\\clvmgf" : "\\clvmrg";
             for (std::size_t i = 0; i < cell.borders.size(); ++i) {
-                if (looks.hasLines || cell.borders[i]) {
-                    text += Markup("\\clbrdr", CellSides[i].substr(0, 1), MakeStroke(looks.lines.Get(cell, i)));
+                if (const VObj::COptional<CStroke> line = looks.FindLine(cell, i)) {
+                    text += Markup("\\clbrdr", CellSides[i].substr(0, 1), MakeStroke(*line));
                 }
             }
             text += cell.content.turn == ETurn::Clockwise          ? "\\cltxbtlr"

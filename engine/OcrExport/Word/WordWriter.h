@@ -158,6 +158,16 @@ struct CTableLooks : CPosition {
         const auto first = widths.begin() + column;
         return std::accumulate(first, first + count, 0);
     }
+
+    /// The line at one side of a cell. Where none is drawn between grounds, one of their colour covers the gap that
+    /// programs show there.
+    VObj::COptional<CStroke> FindLine(const CTableCell& cell, std::size_t side) const {
+        constexpr int32_t thinnest = 5;
+        return hasLines || cell.borders[side] ? VObj::COptional(lines.Get(cell, side))
+               : side == LeftSide && cell.grid.left > 0 && cell.ground != Kavari::NoColor
+                   ? VObj::COptional(CStroke{thinnest, cell.ground})
+                   : std::nullopt;
+    }
 };
 
 /// How programs are to number the notes, which they do themselves.
