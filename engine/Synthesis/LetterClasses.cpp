@@ -30,11 +30,14 @@ CLetterClasses::CLetterClasses(const CDocumentFacts& documentFacts, VObj::CArray
     const VObj::CArray<double> sizes = FindCellSizes(faces);
     // Some of the first would have joined classes that others have founded later.
     for (const bool isFirst : {true, false}) {
-        std::ranges::for_each(classes, [](CLetterClass& each) { each.letterCount = 0, each.width = 0; });
         for (const std::size_t i : order) {
             classOf[i] = Join(facts.paragraphs[i], faces[i], sizes[i]);
             letterCount += isFirst ? facts.paragraphs[i].letters.count : 0;
         }
+    }
+    std::ranges::for_each(classes, [](CLetterClass& each) { each.letterCount = 0, each.width = 0; });
+    for (const std::size_t i : order) {
+        classes[static_cast<std::size_t>(classOf[i])].Add(facts.paragraphs[i].letters);
     }
     FindLeastOfFaces();
     AlignSizes();
@@ -169,7 +172,8 @@ double CLetterClasses::FindOtherSize(const VObj::CArray<EFace>& faces, std::size
 /// The size of half of a table's letters for each cell that seems to be about as large, since a few letters are
 /// measured badly; 0 for all else. Against small letters, the figures of some fonts are as low as these and those of
 /// others very high, so cells without small letters differ most, above all where figures seem to reach as far down as a
-/// letter beside them, as in "40 g".
+/// letter beside them, as in "40 g". Where words are as wide as the others, lines below or through them made them
+/// higher.
 VObj::CArray<double> CLetterClasses::FindCellSizes(const VObj::CArray<EFace>& faces) const {
     VObj::CArray<double> sizes(facts.paragraphs.size());
     const auto placeOf = [&](std::size_t i) { return facts.TextOf(facts.paragraphs[i]).place; };
@@ -177,14 +181,17 @@ VObj::CArray<double> CLetterClasses::FindCellSizes(const VObj::CArray<EFace>& fa
     const auto sizeOf = [&](std::size_t i) { return facts.paragraphs[i].letters.GetSize(faces[i]); };
     for (std::size_t begin = 0, end = 0; begin < sizes.size(); begin = end) {
         VObj::CArray<double> ofLetters;
+        VObj::CArray<double> widths;
         do {
             const CLetterFacts& letters = facts.paragraphs[end].letters;
             ofLetters.insert(ofLetters.end(), static_cast<std::size_t>(letters.count), sizeOf(end));
+            widths.insert(widths.end(), static_cast<std::size_t>(letters.count), letters.width);
             ++end;
         } while (end < sizes.size() && isCell(end - 1) && isCell(end) &&
                  facts.paragraphs[end].page == facts.paragraphs[begin].page &&
                  (placeOf(end) == ETextPlace::Cell || placeOf(end - 1) == ETextPlace::FirstRow));
         const double usual = TextLayout::MedianOf(std::move(ofLetters));
+        const double usualWidth = TextLayout::MedianOf(std::move(widths));
         for (std::size_t i = begin; i < end; ++i) {
             const CLetterFacts& letters = facts.paragraphs[i].letters;
             const bool hasSmall = letters.heights.small != 0;
@@ -192,11 +199,14 @@ VObj::CArray<double> CLetterClasses::FindCellSizes(const VObj::CArray<EFace>& fa
                 sizes[i] = size;
                 continue;
             }
+            const double width = letters.width / usualWidth;
             const double least = hasSmall ? 0.9 : 0.65;
             const bool canReachDown =
                 facts.paragraphs[i].beginning.find_first_of(u"gjpqy") != VObj::CUnicodeString::npos;
-            const double most = hasSmall ? 1.1 : canReachDown ? 1.4 : 1.25;
-            if (isCell(i) && letters.fileSize == 0 && sizeOf(i) > least * usual && sizeOf(i) < most * usual) {
+            const double most = hasSmall && width > 1.12 ? 1.1 : canReachDown && !hasSmall ? 1.4 : 1.25;
+            const double height = sizeOf(i) / usual;
+            const bool isOnlyHigher = width > 0.85 && width < 1.2 && (height > 1.2 * width || height < 0.8 * width);
+            if (isCell(i) && letters.fileSize == 0 && ((height > least && height < most) || isOnlyHigher)) {
                 sizes[i] = usual;
             }
         }
@@ -204,12 +214,21 @@ VObj::CArray<double> CLetterClasses::FindCellSizes(const VObj::CArray<EFace>& fa
     return sizes;
 }
 
+/// How much two classes differ in size. Where only the heights of letters do, these were measured badly.
+static double FindDistance(const CLetterClass& one, const CLetterClass& other) {
+    constexpr double same = 0.04;
+    const double bySize = std::abs(one.size / other.size - 1);
+    const double width = one.GetWidth();
+    const double byWidth = width > 0 && other.GetWidth() > 0 ? std::abs(width / other.GetWidth() - 1) : HUGE_VAL;
+    return byWidth < same ? std::min(bySize, (bySize + 2 * byWidth) / 3) : bySize;
+}
+
 /// The nearest class of such letters, if it differs by less than a share of its size; -1 for none.
 int32_t CLetterClasses::FindNearest(const CLetterClass& letters, double share) const {
     int32_t nearest = -1;
     for (std::size_t i = 0; i < classes.size(); ++i) {
         const CLetterClass& known = classes[i];
-        const double distance = std::abs(letters.size / known.size - 1);
+        const double distance = FindDistance(letters, known);
         if (known.isBold == letters.isBold && known.isItalic == letters.isItalic && known.face == letters.face &&
             distance < share) {
             nearest = static_cast<int32_t>(i);
@@ -245,10 +264,12 @@ int32_t CLetterClasses::Join(const CParagraphFacts& paragraph, EFace face, doubl
         own.size = plain >= 0 ? classes[static_cast<std::size_t>(plain)].size : own.size;
         share = plain >= 0 ? 0.01 : share;
     }
+    constexpr int32_t fewestWithWidth = 4;
+    if (knownSize == 0 && letters.count >= fewestWithWidth) {
+        own.Add(letters);
+    }
     const int32_t nearest = FindOrAdd(own, share);
-    CLetterClass& joined = classes[static_cast<std::size_t>(nearest)];
-    joined.letterCount += letters.count;
-    joined.width += letters.count * letters.width;
+    classes[static_cast<std::size_t>(nearest)].Add(letters);
     return nearest;
 }
 

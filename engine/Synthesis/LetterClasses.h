@@ -20,6 +20,12 @@ struct CLetterClass {
 
     /// How large they look: those of typewriters have more room.
     double GetSeenSize() const { return face == EFace::Monospaced ? 1.12 * size : size; }
+    void Add(const CLetterFacts& letters) {
+        letterCount += letters.count;
+        width += letters.count * letters.width;
+    }
+    /// How wide its letters are on average; 0 where nobody has measured it.
+    double GetWidth() const { return letterCount > 0 ? width / static_cast<double>(letterCount) : 0; }
 };
 
 /// Sorts the paragraphs of a document by their letters, and tells which ones are usual. Classes are named by their

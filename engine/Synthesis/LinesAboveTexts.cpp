@@ -15,6 +15,7 @@ struct CLineAboveText {
     int32_t letterClass = 0;
     int32_t letterCount = 0;
     double size = 0;
+    double width = 0;
     double boldness = 0;
     /// How far it stands from the left edge of its block, and how far its middle from that of the block.
     double indent = 0;
@@ -67,7 +68,7 @@ VObj::CArray<CLineAboveText> FindLinesAboveTexts(const CDocumentFacts& facts, co
         if (const CLetterClass* const letters = classes.Find(i); letters != nullptr && LeadsToText(facts, i)) {
             const CTextFacts& block = facts.TextOf(own);
             lines.push_back({i, classes.GetClassOf(i), own.letters.count, own.letters.GetSize(letters->face),
-                             classes.GetBoldness(own.letters.stroke, own.GetSize(), own.page),
+                             own.letters.width, classes.GetBoldness(own.letters.stroke, own.GetSize(), own.page),
                              own.GetLeft() - block.left,
                              (own.GetLeft() + own.GetRight() - block.width) / 2 - block.left,
                              IsInCapitals(own.beginning), FindSeries(own.beginning)});
@@ -76,16 +77,21 @@ VObj::CArray<CLineAboveText> FindLinesAboveTexts(const CDocumentFacts& facts, co
     return lines;
 }
 
-/// Lines of one row may be measured more differently than others.
+/// Lines of one row may be measured more differently than others. Nor are all equally large whose letters seem so: then
+/// their words are about as wide.
 bool AreAlike(const CLineAboveText& one, const CLineAboveText& other, const CLetterClasses& classes) {
     const bool areInRow = !one.series.empty();
     const auto isItalic = [&](const CLineAboveText& each) {
         return classes.Get()[static_cast<std::size_t>(each.letterClass)].isItalic;
     };
+    const auto isNear = [&](double CLineAboveText::*length, double ratio) {
+        return std::max(one.*length, other.*length) < ratio * std::min(one.*length, other.*length);
+    };
     return one.series == other.series && one.isInCapitals == other.isInCapitals &&
            (std::abs(one.indent - other.indent) < one.size || std::abs(one.offset - other.offset) < one.size) &&
            std::abs(one.boldness - other.boldness) < 0.5 && (areInRow || isItalic(one) == isItalic(other)) &&
-           std::max(one.size, other.size) < (areInRow ? 1.2 : 1.15) * std::min(one.size, other.size);
+           isNear(&CLineAboveText::size, areInRow ? 1.2 : 1.15) &&
+           (areInRow || isNear(&CLineAboveText::size, 1.05) || isNear(&CLineAboveText::width, 1.08));
 }
 
 /// The class of a line, as those like it have it. One that others have too is kept, unless the numbers say that the

@@ -1009,9 +1009,11 @@ TEST_F(Synthesis, CellsOfATableAreOfOneSize) {
     page.AddBlock(4, u"8.60", {.size = 13, .isBold = true});
     page.AddBlock(5, u"Sand and cement");
     page.AddBlock(6, u"40 g", {.size = 14.5});  // as if the figures reached down as far as the letter
+    page.AddBlock(7, u"Year");
+    page.AddBlock(8, u"2009", {.size = 15.5, .width = 11 / 15.5});  // with the line below them
     PutIntoTable(page, 2);
     Run();
-    for (int number = 1; number <= 6; ++number) {
+    for (int number = 1; number <= 8; ++number) {
         EXPECT_EQ(Paragraph(2, number).params.At(0).size, Paragraph(1, 2).params.At(0).size) << number;
     }
 }
@@ -1132,6 +1134,18 @@ TEST_F(Synthesis, LinesAreAsLargeAsTheirSistersWhereverTheySeemHigher) {
     Run();
     EXPECT_EQ(Paragraph(1, 1, 2).params.At(0).size, 220);
     EXPECT_EQ(Paragraph(1, 1, 5).params.At(0).size, 360);
+}
+
+TEST_F(Synthesis, HeadingsAsWideAsOthersAreAsLarge) {
+    Tests::CComposedPage& page = document->AddPage();
+    int block = 0;
+    for (const double seen : {1.0, 1.17, 1.0}) {
+        page.AddBlock(++block, u"Where the foxes of the town live",
+                      {.size = 14 * seen, .isBold = true, .width = 1 / seen});
+        page.AddBlock(++block, Body);
+    }
+    Run();
+    EXPECT_EQ(Paragraph(1, 3).params.At(0).size, Paragraph(1, 1).params.At(0).size);
 }
 
 TEST_F(Synthesis, BoldLettersAreAsLargeAsOthersThatAreNearlySo) {
