@@ -11,6 +11,7 @@ namespace {
 struct CCell {
     std::size_t paragraph = 0;
     int32_t letterCount = 0;
+    double size = 0;
     /// 0 where nobody has measured it.
     double boldness = 0;
     long row = 0;
@@ -30,16 +31,19 @@ CCells FindCells(const CDocumentFacts& facts, const CLetterClasses& classes, std
     for (std::size_t i = begin; i < facts.paragraphs.size(); ++i) {
         const CParagraphFacts& own = facts.paragraphs[i];
         const CTextFacts& text = facts.TextOf(own);
-        if (own.letters.fileSize != 0 || !IsInTable(text.place) || own.page != facts.paragraphs[begin].page) {
+        const bool isName = text.place == ETextPlace::FirstRow;
+        const bool isNextTable = isName && i > begin && !cells.back().isName;
+        if (own.letters.fileSize != 0 || !IsInTable(text.place) || own.page != facts.paragraphs[begin].page ||
+            isNextTable) {
             break;
         }
         // The names of columns may have several lines.
-        const bool isName = text.place == ETextPlace::FirstRow;
         const double baseline = own.lines.front().baseline;
         const bool isFirst = !(isName && i > begin) && std::abs(baseline - row) >= 0.5 * own.GetSize();
         row = isFirst ? baseline : row;
-        cells.push_back({i, own.letters.count, classes.GetBoldnessOf(i), std::lround(row), std::lround(text.left),
-                         isFirst, std::ranges::none_of(own.beginning, TextLayout::IsLetter), isName});
+        cells.push_back({i, own.letters.count, own.GetSize(), classes.GetBoldnessOf(i), std::lround(row),
+                         std::lround(text.left), isFirst, std::ranges::none_of(own.beginning, TextLayout::IsLetter),
+                         isName});
     }
     return cells;
 }
@@ -58,6 +62,26 @@ double FindMean(const CCells& cells, std::size_t fewest, Belongs&& belongs) {
     return count >= fewest ? sum / static_cast<double>(count) : 0;
 }
 
+/// That which a share of the cells below the names of columns don't exceed; 0 if few of them are measured.
+double FindBelowNames(const CCells& cells, std::size_t fewest, double share) {
+    VObj::CArray<double> all;
+    for (const CCell& cell : cells) {
+        if (cell.boldness > 0 && !cell.isName) {
+            all.push_back(cell.boldness);
+        }
+    }
+    std::ranges::sort(all);
+    return all.size() >= fewest ? all[static_cast<std::size_t>(share * static_cast<double>(all.size() - 1))] : 0;
+}
+
+/// From where on cells are bold: sooner than elsewhere in the document where most are thinner.
+double FindLeast(const CCells& cells, double usual) {
+    constexpr double bolder = 0.28;
+    constexpr double lowest = 1.34;
+    const double most = FindBelowNames(cells, 4, 0.4);
+    return most == 0 ? usual : std::clamp(most + bolder, std::min(lowest, usual), usual);
+}
+
 /// From where on figures are bold: in some faces they have thicker strokes than letters, and most are plain.
 double FindLeastOfFigures(const CCells& cells, double usual) {
     VObj::CArray<double> all;
@@ -66,23 +90,62 @@ double FindLeastOfFigures(const CCells& cells, double usual) {
             all.push_back(cell.boldness);
         }
     }
-    return std::clamp(TextLayout::MedianOf(std::move(all)) + 0.15, usual, usual + 0.15);
+    return all.size() < 4 ? usual : std::clamp(TextLayout::MedianOf(std::move(all)) + 0.15, usual, usual + 0.15);
 }
 
-/// A short cell is as bold as its row is on average. Any other is as its own letters and those of its row or column say
-/// together, of whichever is more like it; without any of its own, as those of its row.
+/// From where on the names of columns are bold: nearer to all of them than to the cells below, if all are bolder and of
+/// about one size.
+double FindLeastOfNames(const CCells& cells, double usual) {
+    constexpr std::size_t enough = 3;
+    constexpr double hardlyBold = 1.12;
+    const double below = FindBelowNames(cells, 7, 0.5);
+    const auto isName = [](const CCell& cell) { return cell.isName && !cell.isFigure && cell.boldness > 0; };
+    const auto isLikeHead = [&](const CCell& cell) {
+        return cell.boldness > below + 0.05 && std::abs(cell.size / cells.front().size - 1) < 0.3;
+    };
+    const double names = FindMean(cells, enough, isName);
+    const bool areBolder =
+        below > 0 && names > std::max(hardlyBold, below + 0.15) &&
+        std::ranges::all_of(cells, [&](const CCell& cell) { return !isName(cell) || isLikeHead(cell); });
+    return areBolder ? std::min((names + below) / 2, usual) : usual;
+}
+
+/// Whether figures stand behind a longer name that surely is plain, as most are then.
+bool HasPlainName(const CCells& cells, const CCell& own, double least) {
+    constexpr int32_t enough = 8;
+    return std::ranges::any_of(cells, [&](const CCell& other) {
+        return other.row == own.row && other.isFirst && !other.isFigure && other.letterCount >= enough &&
+               other.boldness > 0 && other.boldness < least - 0.2;
+    });
+}
+
+/// A short cell is as bold as its row is on average, and figures among others are as those of their row or column. Any
+/// other is as its own letters and those of its row or column say together, of whichever is more like it; without any
+/// of its own, as those of its row. What stands alone in its row is often a heading.
 bool IsBold(const CCells& cells, const CCell& own, double least, double leastOfFigures) {
     constexpr int32_t few = 4;
     constexpr int32_t most = 10;  // more letters are not measured better
+    constexpr std::size_t enough = 3;
+    constexpr double sure = 0.1;
+    constexpr double verySure = 0.35;
     const auto isInRow = [&](const CCell& other) { return other.row == own.row && !other.isFirst; };
     const auto isInColumn = [&](const CCell& other) { return other.column == own.column; };
     const int32_t count = own.boldness > 0 ? std::min(own.letterCount, most) : 0;
-    if (count < 2 * few && FindMean(cells, 3, isInRow) > leastOfFigures) {
+    const double ofRow = FindMean(cells, enough, isInRow);
+    if (count < 2 * few && ofRow > leastOfFigures) {
         return true;
+    }
+    if (own.isFigure && !own.isFirst && count > 0 && ofRow > 0) {
+        const auto isFigureInColumn = [&](const CCell& other) { return other.isFigure && isInColumn(other); };
+        const bool isLikeColumn = FindMean(cells, enough, isFigureInColumn) > leastOfFigures;
+        return own.boldness > leastOfFigures + (isLikeColumn ? 0 : verySure);
     }
     const double needed = own.isFigure ? leastOfFigures : least;
     const double row = FindMean(cells, 1, isInRow);
     const double column = FindMean(cells, 1, isInColumn);
+    if (own.isFirst && row == 0 && count > few && own.boldness > needed + sure) {
+        return true;
+    }
     const bool isNearRow = count == 0 || std::abs(row - own.boldness) < std::abs(column - own.boldness);
     const bool isLikeRow = row > 0 && (own.isName || isNearRow);
     const double beside = own.boldness > needed ? std::max(row, column) : isLikeRow ? row : column;
@@ -95,10 +158,13 @@ std::map<std::size_t, bool> FindBoldCells(const CDocumentFacts& facts, const CLe
     std::map<std::size_t, bool> found;
     for (std::size_t begin = 0; begin < facts.paragraphs.size();) {
         const CCells cells = FindCells(facts, classes, begin);
-        const double least = classes.GetLeastBoldness();
+        const double least = FindLeast(cells, classes.GetLeastBoldness());
         const double leastOfFigures = FindLeastOfFigures(cells, least);
+        const double leastOfNames = FindLeastOfNames(cells, classes.GetLeastBoldness());
         for (const CCell& cell : cells) {
-            found[cell.paragraph] = IsBold(cells, cell, least, leastOfFigures);
+            const double leastOfOwn = cell.isName ? leastOfNames : least;
+            const double more = cell.isFigure && HasPlainName(cells, cell, least) ? 0.15 : 0;
+            found[cell.paragraph] = IsBold(cells, cell, leastOfOwn, leastOfFigures + more);
         }
         begin += std::max<std::size_t>(cells.size(), 1);
     }

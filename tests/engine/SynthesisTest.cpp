@@ -1162,7 +1162,7 @@ TEST_F(Synthesis, BoldLettersAreAsLargeAsOthersThatAreNearlySo) {
 TEST_F(Synthesis, FiguresInTablesAreAsBoldAsTheirRow) {
     Tests::CComposedPage& page = document->AddPage();
     constexpr std::pair<std::array<double, 4>, bool> rows[] = {
-        {{1.7, 1.2, 1.6, 1.6}, true}, {{1, 1, 1, 1.2}, false}, {{1, 1, 1, 1}, false}, {{1, 1, 1, 1}, false}};
+        {{1.7, 1.2, 1.6, 1.6}, true}, {{1, 1, 1, 1.2}, false}, {{1, 1, 1.6, 1}, false}, {{1, 1, 1, 1}, false}};
     int block = 0;
     for (const auto& [weights, isBold] : rows) {
         for (const double weight : weights) {
@@ -1176,6 +1176,22 @@ TEST_F(Synthesis, FiguresInTablesAreAsBoldAsTheirRow) {
     Run();
     for (int number = 1; number <= block; ++number) {
         EXPECT_EQ(Paragraph(1, number).params.At(0).isBold, rows[(number - 1) / 4].second) << number;
+    }
+}
+
+/// As on scans where some of them are hardly bolder than the cells below.
+TEST_F(Synthesis, NamesOfColumnsAreBoldTogether) {
+    Tests::CComposedPage& page = document->AddPage();
+    int block = 0;
+    for (const double weight : {1.6, 1.25, 1.3, 1.0, 1.0, 1.0, 1.0, 1.0, 1.0, 1.0, 1.0, 1.0}) {
+        page.MoveTo(400 + 50 * (block / 3));
+        page.AddBlock(++block, u"Foxes and dogs", {.weight = weight});
+    }
+    PutIntoTable(page, 3);
+    page.AddBlock(block + 1, Body);
+    Run();
+    for (int number = 1; number <= block; ++number) {
+        EXPECT_EQ(Paragraph(1, number).params.At(0).isBold, number <= 3) << number;
     }
 }
 
