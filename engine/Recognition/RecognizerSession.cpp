@@ -480,7 +480,11 @@ static VObj::COptional<CReadPart> ReadPart(const CRecognizerSession::CReading& r
     if (!isCell && mode == tesseract::PSM_SINGLE_BLOCK) {
         part.cuts = DivideAtLostLines(ink.get(), part.text, resolution);
         std::ranges::for_each(part.cuts, [&](int32_t& cut) { cut += covered.part.top; });
-        part.unsureLines = FindUnsureLines(*start);
+    }
+    if (mode == tesseract::PSM_SINGLE_BLOCK) {
+        constexpr float unsure = 50;
+        constexpr float unsureNumber = 91;
+        part.unsureLines = FindUnsureLines(*start, isCell ? unsureNumber : unsure);
         for (CUnsureLine& line : part.unsureLines) {
             line.rect = Moved(line.rect, covered.part.left, covered.part.top);
         }
@@ -519,20 +523,45 @@ static bool StandBesideEachOther(const VObj::CArray<TextLayout::CRecognizedLine>
     return lines.size() > 1 && top < bottom;
 }
 
+static std::ptrdiff_t CountDigits(VObj::CUnicodeStringView text) {
+    return std::ranges::count_if(text, [](char16_t unit) { return unit >= u'0' && unit <= u'9'; });
+}
+
+static VObj::CUnicodeStringView GetText(const TextLayout::CRecognizedText& text,
+                                        const TextLayout::CRecognizedLine& line) {
+    return VObj::CUnicodeStringView(text.text)
+        .substr(static_cast<std::size_t>(line.begin), static_cast<std::size_t>(line.end - line.begin));
+}
+
+/// Of cells only numbers are read anew, which no dictionary corrects, unless their shapes have told what they are.
+static bool IsToBeReadAnew(const CUnsureLine& line, VObj::CUnicodeStringView text, bool isCell) {
+    return !isCell || (CountDigits(text) > 0 && line.text.starts_with(text));
+}
+
+/// Whether another reading of a line has lost nothing: blanks, and in cells figures.
+static bool HasAllOfLine(const TextLayout::CRecognizedText& reading, const TextLayout::CRecognizedText& text,
+                         const TextLayout::CRecognizedLine& line, bool isCell) {
+    const auto wordCount = std::ranges::count_if(text.words, [&](const TextLayout::CRecognizedWord& word) {
+        return word.begin >= line.begin && word.begin < line.end;
+    });
+    return reading.lines.size() == 1 && std::ssize(reading.words) >= wordCount &&
+           (!isCell || (std::ssize(reading.words) == wordCount &&
+                        CountDigits(reading.text) >= CountDigits(GetText(text, line))));
+}
+
 /// Has unsure lines read by themselves, and small ones also at twice their size: the engine often finds there what it
-/// has lost among others. It may lose blanks instead. False when it was stopped.
+/// has lost among others, and the points and ones of numbers in cells. False when it was stopped.
 template <class Function>
-static bool ReadUnsureLines(const CCoveredPage& block, const Function& read, CReadPart& part) {
+static bool ReadUnsureLines(const CCoveredPage& block, bool isCell, const Function& read, CReadPart& part) {
     constexpr int32_t small = 72;  // with the margins
     constexpr int32_t legible = 60;
     TextLayout::CRecognizedText text;
     for (const TextLayout::CRecognizedLine& line : part.text.lines) {
         const auto unsure = std::ranges::find(part.unsureLines, line.rect, &CUnsureLine::rect);
-        const auto wordCount = std::ranges::count_if(part.text.words, [&](const TextLayout::CRecognizedWord& word) {
-            return word.begin >= line.begin && word.begin < line.end;
-        });
+        const bool isToBeReadAnew =
+            unsure != part.unsureLines.end() && IsToBeReadAnew(*unsure, GetText(part.text, line), isCell);
         VObj::COptional<CReadPart> best;
-        for (int32_t scale = 1; unsure != part.unsureLines.end() && scale <= 2; ++scale) {
+        for (int32_t scale = isCell ? 2 : 1; isToBeReadAnew && scale <= 2; ++scale) {
             const CCoveredPage own = CutOutLine(block, line.rect, part.text.lines, scale);
             if (scale > 1 && Height(own.part) > small * scale) {
                 break;
@@ -542,8 +571,7 @@ static bool ReadUnsureLines(const CCoveredPage& block, const Function& read, CRe
                 return false;
             }
             const int32_t least = std::max(legible, best ? best->confidence : unsure->confidence);
-            if (other->text.lines.size() == 1 && other->confidence > least &&
-                std::ssize(other->text.words) >= wordCount) {
+            if (other->confidence > least && HasAllOfLine(other->text, part.text, line, isCell)) {
                 MapRects(other->text, [=](const VObj::CRect& rect) { return Reduced(rect, scale); });
                 best = std::move(other);
             }
@@ -592,7 +620,7 @@ static VObj::COptional<TextLayout::CRecognizedText> ReadLines(const CRecognizerS
             best = std::move(line);
         }
     }
-    if (best && !best->unsureLines.empty() && !ReadUnsureLines(cover(), read, *best)) {
+    if (best && !best->unsureLines.empty() && !ReadUnsureLines(cover(), isCell, read, *best)) {
         return std::nullopt;
     }
     if (best && !best->cuts.empty()) {

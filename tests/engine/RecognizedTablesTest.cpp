@@ -1648,5 +1648,26 @@ TEST(RecognizedTables, TakesNoContentsAndNoNumberedHeadingsForRows) {
     }
 }
 
+/// There the engine loses points, and takes a comma for a stroke.
+TEST(RecognizedTables, ReadsSmallNumbers) {
+    const char* const numbers[] = {"1.7",   "1,133", "15,198", "1.2",    "2,171", "11.7",
+                                   "7,111", "1.1",   "4.17",   "17,141", "0.17",  "71.4"};
+    Tests::CDrawnPage page({1500, 900});
+    for (int row = 0; row < 5; ++row) {
+        page.Fill({150, 190 + 60 * row, 1053, 193 + 60 * row}, 0);
+    }
+    for (int column = 0; column < 4; ++column) {
+        page.Fill({150 + 300 * column, 190, 153 + 300 * column, 433}, 0);
+    }
+    for (int i = 0; i < 12; ++i) {
+        page.Write(numbers[i], 200 + 300 * (i % 3), 230 + 60 * (i / 3));
+    }
+    page.Scale(0.45f);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_EQ(Describe(work), "1.7|1,133|15,198 / 1.2|2,171|11.7 / 7,111|1.1|4.17 / 17,141|0.17|71.4");
+}
+
 }  // namespace
 }  // namespace DocumentProcessing

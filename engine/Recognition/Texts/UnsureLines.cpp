@@ -6,10 +6,9 @@
 
 namespace Recognition {
 
-VObj::CArray<CUnsureLine> FindUnsureLines(const tesseract::ResultIterator& start) {
+VObj::CArray<CUnsureLine> FindUnsureLines(const tesseract::ResultIterator& start, float unsure) {
     using tesseract::RIL_TEXTLINE;
     using tesseract::RIL_WORD;
-    constexpr float unsure = 50;
     VObj::CArray<CUnsureLine> lines;
     VObj::CArray<float> words;
     tesseract::ResultIterator place(start);
@@ -20,7 +19,9 @@ VObj::CArray<CUnsureLine> FindUnsureLines(const tesseract::ResultIterator& start
                 VObj::CRect rect;
                 place.BoundingBox(RIL_TEXTLINE, &rect.left, &rect.top, &rect.right, &rect.bottom);
                 const float sum = std::accumulate(words.begin(), words.end(), 0.0f);
-                lines.push_back({rect, static_cast<int32_t>(sum / static_cast<float>(words.size()))});
+                const std::unique_ptr<const char[]> text(place.GetUTF8Text(RIL_TEXTLINE));
+                lines.push_back({rect, static_cast<int32_t>(sum / static_cast<float>(words.size())),
+                                 VObj::FromUtf8(text ? text.get() : "")});
             }
             words.clear();
         }
