@@ -157,12 +157,18 @@ CSigns FindSigns(PIX* page, PIX* ink, int32_t resolution, const CRecognizerSessi
         marks = FindShiftedMarks(page, all.get(), shapes, resolution, ReadMark);
     }
     VObj::CArray<CInitial> initials;
+    VObj::CArray<VObj::CRect> bullets;
     if (!reading.hasSquareLetters && !reading.mayRunToLeft) {
         initials =
             FindInitials(page, shapes, resolution, [&](PIX* letter) { return ReadInitial(letter, reading.setup); });
+        bullets = FindBullets(ink, shapes, resolution);
     }
-    return {FindLeaders(std::move(shapes), resolution), std::move(boxes), std::move(blanks), std::move(marks),
-            std::move(initials)};
+    return {FindLeaders(std::move(shapes), resolution),
+            std::move(boxes),
+            std::move(blanks),
+            std::move(marks),
+            std::move(initials),
+            std::move(bullets)};
 }
 
 /// The page as the engine can read it.
@@ -178,6 +184,10 @@ void Hide(const CSigns& signs, PIX* ink, PIX* page) {
     for (const CInitial& initial : signs.initials) {
         Fill(page, Widened(initial.rect, 1, 1), PIX_SET);
         Fill(ink, initial.rect, PIX_CLR);
+    }
+    for (const VObj::CRect& bullet : signs.bullets) {
+        Fill(page, Widened(bullet, 2, 2), PIX_SET);
+        Fill(ink, bullet, PIX_CLR);
     }
     ShowAsCrosses(signs.boxes, ink, page);
 }

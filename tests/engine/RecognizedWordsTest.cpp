@@ -258,6 +258,31 @@ TEST(RecognizedWords, ReadsBullets) {
     EXPECT_THAT(work.GetText(), testing::HasSubstr("\n\u2022 the shadow"));
 }
 
+/// The engine takes them for letters and signs, or leaves them out.
+TEST(RecognizedWords, ReadsRingsAndDiamondsAsBullets) {
+    const auto drawRing = [](Tests::CDrawnPage& page, int y) { page.DrawRing({142, y - 17, 160, y + 1}, 3); };
+    const auto drawDiamonds = [](Tests::CDrawnPage& page, int y) {
+        for (const auto& [x, middle] : {std::pair(150, y - 18), {150, y - 4}, {143, y - 11}, {157, y - 11}}) {
+            for (int row = -5; row <= 5; ++row) {
+                const int reach = 5 - std::abs(row);
+                page.Fill({x - reach, middle + row, x + reach + 1, middle + row + 1}, 0);
+            }
+        }
+    };
+    for (const std::function<void(Tests::CDrawnPage&, int)>& draw : {std::function(+drawRing), {+drawDiamonds}}) {
+        Tests::CDrawnPage page({1500, 1000});
+        for (int line = 0; line < 3; ++line) {
+            const char* const texts[] = {"The old clock", "had stopped long ago", "and nobody knew why"};
+            page.Write(texts[line], 200, 250 + 60 * line);
+            draw(page, 250 + 60 * line);
+        }
+        CWork work(page);
+        work.Analyze();
+        work.Recognize();
+        EXPECT_EQ(work.GetText(), "\u2022 The old clock\n\u2022 had stopped long ago\n\u2022 and nobody knew why");
+    }
+}
+
 /// They stand higher.
 TEST(RecognizedWords, TakesNoStarsBeforeNotesForBullets) {
     Tests::CDrawnPage page({1500, 1000});

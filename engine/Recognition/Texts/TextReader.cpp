@@ -125,6 +125,7 @@ void CTextReader::AddBlock(CReadPlace& place, TextLayout::CRecognizedText& text)
         if (!isLeftOut && !place.Empty(RIL_WORD)) {
             if (!std::exchange(isLineOpen, true)) {
                 text.AddLine(GetRect(place, RIL_TEXTLINE));
+                AddBulletBefore(place, text);
                 AddMarkBefore(place, text);
                 AddBlankBetween(0, GetRect(place, RIL_WORD).left, place, text);
                 AddLostBoxes(0, GetRect(place, RIL_WORD).left, place, text);
@@ -314,6 +315,21 @@ void CTextReader::AddMarkBefore(const CReadPlace& place, TextLayout::CRecognized
         text.AddWord(GetLanguage(place));
         VObj::CArray<CReadLetter> letters = GetLetters(*mark);
         AddLetters(letters, text);
+    }
+}
+
+/// The line begins with it then.
+void CTextReader::AddBulletBefore(const CReadPlace& place, TextLayout::CRecognizedText& text) const {
+    VObj::CRect& line = text.lines.back().rect;
+    const auto bullet = std::ranges::find_if(signs.bullets, [&](const VObj::CRect& each) {
+        const int32_t middle = MiddleOf(each).y;
+        return each.right <= line.left && middle > line.top && middle < line.bottom;
+    });
+    if (bullet != signs.bullets.end()) {
+        line = Joined(line, *bullet);
+        text.AddWord(GetLanguage(place));
+        CReadLetter letter = GetBullet(*bullet);
+        AddLetters({&letter, 1}, text);
     }
 }
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Recognition/Page/Leaders.h"
+#include "Recognition/Texts/Bullets.h"
 #include "Recognition/Texts/Initials.h"
 #include "Recognition/Texts/MisreadWords.h"
 #include "Recognition/Texts/ReadWord.h"
@@ -26,6 +27,7 @@ struct CSigns {
     VObj::CArray<VObj::CRect> blanks;
     VObj::CArray<CShiftedMark> marks;
     VObj::CArray<CInitial> initials;
+    VObj::CArray<VObj::CRect> bullets;
 };
 
 /// A place in what an engine has read. Its own iterator finds out in which direction each word runs, and goes through
@@ -82,6 +84,7 @@ private:
     void AddWord(const CReadPlace& place, const CSpacing& spacing, TextLayout::CRecognizedText& text) const;
     void AddLetters(std::span<CReadLetter> letters, TextLayout::CRecognizedText& text) const;
     void AddMarkBefore(const CReadPlace& place, TextLayout::CRecognizedText& text) const;
+    void AddBulletBefore(const CReadPlace& place, TextLayout::CRecognizedText& text) const;
     void AddInitial(const CReadPlace& place, CReadWord& word, TextLayout::CRecognizedText& text) const;
     void AddLeader(const CReadPlace& place, TextLayout::CRecognizedText& text) const;
     void AddBlankBetween(int32_t begin, int32_t end, const CReadPlace& place, TextLayout::CRecognizedText& text) const;
