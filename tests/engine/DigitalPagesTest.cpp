@@ -921,6 +921,14 @@ TEST_F(DigitalPages, HaveWholeItemsBehindTheBulletsOfTallFonts) {
     EXPECT_EQ(text->GetParagraphs().size(), 3u);
 }
 
+TEST_F(DigitalPages, HaveLargeBulletsBeforeTheirOwnLines) {
+    EXPECT_EQ(Read({.content = Write("\\267", 60, 200, 20) + Write("bread and cheese", 75, 200, 10) +
+                               Write("from the mill", 75, 189, 10) + Write("\\267", 60, 178, 20) +
+                               Write("some apples", 75, 178, 10),
+                    .entries = Page}),
+              "\u2022 bread and cheese\nfrom the mill\n\u2022 some apples");
+}
+
 TEST_F(DigitalPages, HaveListsBesideEachOther) {
     const char* const lists[2][5] = {{"Clothes", "scarf and shirt", "warm jumpers", "trousers", "coat"},
                                      {"At night", "sleeping bag", "mat", "torch", "one soft toy"}};
