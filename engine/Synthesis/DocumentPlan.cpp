@@ -171,9 +171,13 @@ void CDocumentPlan::FindFootnotes() {
 
 void CDocumentPlan::FindLists() {
     CListLevels levels;
+    std::vector<char> canBeItem(plans.size());
+    for (std::size_t i = 0; i < plans.size(); ++i) {
+        canBeItem[i] = CanBe(i, TAllowedParagraphType::List);
+    }
     for (std::size_t i = 0; i < plans.size() && Wants(TSynthesisFlag::DetectLists); ++i) {
         if (isOpen[i] != 0 || plans[i].role == EStyleRole::Heading) {
-            plans[i].format.listLevel = levels.Next(facts, i, CanBe(i, TAllowedParagraphType::List));
+            plans[i].format.listLevel = levels.Next(facts, i, canBeItem);
         }
     }
 }
@@ -192,12 +196,24 @@ void CDocumentPlan::FindFormats() {
     }
 }
 
+/// Whether its last word goes on in another line.
+static bool EndsInWord(const CParagraphFacts& paragraph) {
+    const char16_t last = paragraph.ending[1];
+    return (last == u'-' || last == u'\u00AC') && TextLayout::IsSmallLetter(paragraph.ending[0]);
+}
+
 /// Titles, pictures, notes and specks between two paragraphs are passed over, but no sentence goes on below lines to
 /// fill in, as those of signatures are.
 void CDocumentPlan::FindContinuations() {
     if (params.flags.Has(TSynthesisFlag::WithoutStructure) || params.flags.Has(TSynthesisFlag::SpaceFormatted)) {
         return;
     }
+    const auto connect = [this](std::size_t one, std::size_t next) {
+        plans[one].next = next;
+        plans[next].format.goesOn = true;
+        plans[next].format.firstLineIndent = plans[next].format.spaceBefore = 0;
+        plans[next].format.listLevel.reset();
+    };
     constexpr std::size_t none = SIZE_MAX;
     std::size_t end = none;
     for (std::size_t i = 0; i < plans.size(); ++i) {
@@ -206,12 +222,12 @@ void CDocumentPlan::FindContinuations() {
         const bool isToFillIn = isSpeck && (beginning.starts_with(u"____") || beginning.starts_with(u"...."));
         if (plans[i].role == EStyleRole::Heading || plans[i].role == EStyleRole::TableOfContents || isToFillIn) {
             end = none;
+            if (i + 1 < plans.size() && EndsInWord(facts.paragraphs[i]) && GoesOn(i, i + 1)) {
+                connect(i, i + 1);
+            }
         } else if (isOpen[i] != 0 && !isSpeck) {
             if (end != none && GoesOn(end, i)) {
-                plans[end].next = i;
-                plans[i].format.goesOn = true;
-                plans[i].format.firstLineIndent = plans[i].format.spaceBefore = 0;
-                plans[i].format.listLevel.reset();
+                connect(end, i);
             }
             end = i;
         }
@@ -253,7 +269,6 @@ bool CDocumentPlan::GoesOn(std::size_t endIndex, std::size_t nextIndex) const {
         return false;
     }
     const char16_t last = end.ending[1];
-    const bool isBroken = (last == u'-' || last == u'\u00AC') && IsSmallLetter(end.ending[0]);
     const bool isEnd = VObj::CUnicodeStringView(u".!?:\u201D\u00BB\"").find(last) != VObj::CUnicodeStringView::npos;
     // A line ends where the next word has no room. With the blank before it, each letter is about half its size wide.
     const std::size_t wordLength = std::min(next.beginning.find_first_of(u" \n"), next.beginning.size());
@@ -262,7 +277,7 @@ bool CDocumentPlan::GoesOn(std::size_t endIndex, std::size_t nextIndex) const {
     // The next word may be a name, at the top of the next column or page.
     const bool isAtTop = end.page != next.page || next.GetTop() < end.GetBottom();
     const bool isUnfinished = isAtTop && IsSmallLetter(last) && next.lines.size() > 1 && IsRunningText(end);
-    return isFull && (isBroken || (!isEnd && (isUnfinished || IsSmallLetter(next.beginning.front()))));
+    return isFull && (EndsInWord(end) || (!isEnd && (isUnfinished || IsSmallLetter(next.beginning.front()))));
 }
 
 }  // namespace Synthesis

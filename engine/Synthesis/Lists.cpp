@@ -41,14 +41,15 @@ bool IsNoteWithStar(const CDocumentFacts& facts, const CParagraphFacts& paragrap
 }
 
 /// Numbers of items follow each other, other than those of dates, prices and names: "14. September", "J. Smith". Below
-/// a list, "1. Chairman" is no item: no second one follows.
-bool IsItem(const CDocumentFacts& facts, std::size_t index) {
+/// a list, "1. Chairman" is no item: no second one follows. Neither is the last of some headings.
+bool IsItem(const CDocumentFacts& facts, std::size_t index, const std::vector<char>& canBeItem) {
     constexpr std::size_t reach = 50;
     const VObj::COptional<CMark> mark = ReadMark(facts.paragraphs[index]);
     const std::size_t begin = index - std::min(index, reach);
     const std::size_t end = std::min(index + reach, facts.paragraphs.size());
     const auto isNext = [&](const CParagraphFacts& other) {
-        const VObj::COptional<CMark> its = ReadMark(other);
+        const bool canBe = canBeItem[static_cast<std::size_t>(&other - facts.paragraphs.data())] != 0;
+        const VObj::COptional<CMark> its = canBe ? ReadMark(other) : std::nullopt;
         return its && (&other < &facts.paragraphs[index] ? IsNextMark(*its, *mark) : IsNextMark(*mark, *its));
     };
     return TextLayout::GetMarkerLength(facts.paragraphs[index].beginning) > 0 &&
@@ -76,12 +77,14 @@ void CListLevels::FollowColumn(const CParagraphFacts& paragraph) {
     }
 }
 
-VObj::COptional<int32_t> CListLevels::Next(const CDocumentFacts& facts, std::size_t index, bool canBeItem) {
+VObj::COptional<int32_t> CListLevels::Next(const CDocumentFacts& facts, std::size_t index,
+                                           const std::vector<char>& canBeItem) {
     const CParagraphFacts& paragraph = facts.paragraphs[index];
     FollowColumn(paragraph);
     const double tolerance = 0.5 * paragraph.GetSize();
     const double left = paragraph.lines.front().left;
-    if (canBeItem && IsItem(facts, index)) {
+    const bool canBe = canBeItem[index] != 0;
+    if (canBe && IsItem(facts, index, canBeItem)) {
         while (!lefts.empty() && left < lefts.back() - tolerance) {
             lefts.pop_back();
         }
@@ -90,7 +93,7 @@ VObj::COptional<int32_t> CListLevels::Next(const CDocumentFacts& facts, std::siz
         }
         return static_cast<int32_t>(std::min<std::size_t>(lefts.size(), 100)) - 1;
     }
-    if (lefts.empty() || (canBeItem && left > lefts.back() + tolerance)) {
+    if (lefts.empty() || (canBe && left > lefts.back() + tolerance)) {
         return std::nullopt;
     }
     lefts.clear();

@@ -11,8 +11,8 @@ bool IsBeforeItem(const CDocumentFacts& facts, std::size_t index);
 class CListLevels {
 public:
     /// From 0 on for an item, -1 for the first paragraph behind a list, and nothing for all others. What stands under
-    /// an item's text belongs to the item.
-    VObj::COptional<int32_t> Next(const CDocumentFacts& facts, std::size_t index, bool canBeItem);
+    /// an item's text belongs to the item. `canBeItem` has one for each paragraph.
+    VObj::COptional<int32_t> Next(const CDocumentFacts& facts, std::size_t index, const std::vector<char>& canBeItem);
 
 private:
     /// Where the markers of the open lists stand.

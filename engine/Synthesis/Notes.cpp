@@ -1,5 +1,6 @@
 #include "Synthesis/Notes.h"
 
+#include "Synthesis/Lists.h"
 #include "Synthesis/WordLooks.h"
 
 #include <TextLayout/Letters.h>
@@ -130,7 +131,10 @@ VObj::CArray<VObj::CArray<std::size_t>> FindFootnotes(const CDocumentFacts& fact
     };
     VObj::CArray<VObj::CArray<std::size_t>> notes;
     for (std::size_t i = page.beginParagraph; i < page.endParagraph; ++i) {
-        if (!canBelong(i)) {
+        // The rest of a list may stand at the foot of the page.
+        const bool isItem =
+            i > page.beginParagraph && IsBeforeItem(facts, i - 1) && (notes.empty() || notes.back().back() != i - 1);
+        if (isItem || !canBelong(i)) {
             continue;
         }
         // Scans may spoil the sign of the first one.

@@ -826,6 +826,40 @@ TEST_F(Synthesis, TakesNoDatesPricesAndInitialsForLists) {
     }
 }
 
+TEST_F(Synthesis, TakesNoneOfSeveralNumberedHeadingsForAnItem) {
+    Tests::CComposedPage& page = document->AddPage();
+    int block = 0;
+    for (const char16_t* const heading : {u"1. Opening", u"2. Comments of the public", u"3. Reports"}) {
+        page.AddBlock(++block, heading, {.size = 14, .isBold = true});
+        page.AddBlock(++block,
+                      u"The quick brown fox jumps over the lazy dog while every other animal of the forest\nlooks on "
+                      u"and nobody knows what it sometimes is that makes him run like this.");
+    }
+    page.AddBlock(++block, u"4. End", {.size = 14, .isBold = true});
+    Run();
+    EXPECT_LT(Paragraph(1, block).format.listLevel.value_or(-1), 0);
+}
+
+TEST_F(Synthesis, TakesNoListThatGoesOnAtTheFootOfThePageForNotes) {
+    Tests::CComposedPage& page = document->AddPage();
+    page.AddBlock(1,
+                  u"The quick brown fox jumps over the lazy dog while every other animal of the forest\nlooks on and "
+                  u"nobody knows what it sometimes is that makes him run like this.");
+    for (int column = 0; column < 2; ++column) {
+        page.MoveTo(column == 0 ? 300 : 600);
+        page.BeginBlock(2 + column);
+        for (int item = 1; item <= 2; ++item) {
+            page.AddParagraph(VObj::UnicodeStr(2 * column + item) + u". Foxes and their journeys, London",
+                              {.size = 9, .left = 72 + 240.0 * column, .right = 280 + 240.0 * column});
+        }
+        page.EndBlock();
+    }
+    Run();
+    for (int column = 0; column < 2; ++column) {
+        EXPECT_EQ(Paragraph(1, 2 + column, 1).format.listLevel, 0) << column;
+    }
+}
+
 TEST_F(Synthesis, EndsListsAboveNumberedOffices) {
     Tests::CComposedPage& page = document->AddPage();
     page.BeginBlock(1);
@@ -1582,6 +1616,21 @@ TEST_F(Synthesis, JoinsParagraphsOverColumnsAndPages) {
         EXPECT_EQ(Paragraph(page, 2).format.goesOn, columns[page - 1].goesOn) << page;
         EXPECT_FALSE(Paragraph(page, 1).format.goesOn) << page;
     }
+}
+
+TEST_F(Synthesis, HeadingsGoOnWithinAWord) {
+    const VObj::CUnicodeString text =
+        u"The quick brown fox jumps over\nthe lazy dog while every other\nanimal of the forest looks on.";
+    for (const char16_t* const end : {u"On Foxes and their Sum-", u"On Foxes and their Summer"}) {
+        Tests::CComposedPage& page = document->AddPage();
+        page.AddBlock(1, end, {.size = 17, .isBold = true});
+        page.AddBlock(2, u"mer Journeys over Dogs", {.size = 17, .isBold = true});
+        page.AddBlock(3, text);
+    }
+    Run();
+    EXPECT_TRUE(Paragraph(1, 2).format.goesOn);
+    EXPECT_FALSE(Paragraph(1, 3).format.goesOn);
+    EXPECT_FALSE(Paragraph(2, 2).format.goesOn);
 }
 
 TEST_F(Synthesis, NoSentenceGoesOnBelowLinesToFillIn) {
