@@ -75,7 +75,8 @@ private:
         bool hasDigit = false;
         /// That of a mailbox.
         bool hasAddress = false;
-        bool isAddress = false;  // and nothing else
+        /// That of a mailbox or a page, and nothing else.
+        bool isAddress = false;
         /// It names what it tells: "Date: 4 July".
         bool hasName = false;
         bool beginsWithName = false;
@@ -168,7 +169,8 @@ private:
             line.beginsSmall = IsSmallLetter(letters.front());
             line.hasDigit = letters.find_first_of(u"0123456789") != letters.npos;
             line.hasAddress = letters.find(u'@') != letters.npos;
-            line.isAddress = line.hasAddress && letters.find(u' ') == letters.npos && !line.endsSentence;
+            const bool isLink = letters.starts_with(u"www.") || letters.starts_with(u"http");
+            line.isAddress = (line.hasAddress || isLink) && letters.find(u' ') == letters.npos && !line.endsSentence;
             line.hasBlank = letters.find(u"____") != letters.npos;
             line.hasLeader = FindLeader(letters).has_value();
             line.wordsBehindGap = CountWordsBehindGap(text, found.begin, found.end, line.size);
@@ -458,6 +460,9 @@ private:
             line.left > first.left + height) {
             return false;
         }
+        if (GoesOnInWord(above, line)) {
+            return false;
+        }
         const bool isInSentence = IsInSentence(above, line);
         const VObj::COptional<int32_t>& number = lines[paragraph].number;
         if (number && line.number == *number + 1) {  // notes have no other marks
@@ -478,9 +483,17 @@ private:
             return false;
         }
         const bool isRow = above.hasBlank || line.hasBlank || AreRows(above, line);
-        return above.hasLeader || AreTwoRows(above, line) || (line.isAddress && !above.goesOn) ||
-               (line.isApart && !StaysInItem(index)) || LeavesItem(index) || HadRoomForMore(above, line) ||
-               (!isInSentence && (isRow || IsShort(above, line))) || StartsLikeOthers(index);
+        const bool isAddressBelow = line.isAddress && (!above.goesOn || above.isAddress || IsOtherWeight(above, line));
+        return above.hasLeader || AreTwoRows(above, line) || isAddressBelow || (line.isApart && !StaysInItem(index)) ||
+               LeavesItem(index) || HadRoomForMore(above, line) || (!isInSentence && (isRow || IsShort(above, line))) ||
+               StartsLikeOthers(index);
+    }
+    /// However far apart the lines of a heading stand.
+    static bool GoesOnInWord(const CLine& above, const CLine& line) {
+        const auto [smaller, larger] = std::minmax(above.size, line.size);
+        const double distance = line.baseline - above.baseline;
+        return above.isBroken && line.beginsSmall && larger < 1.2 * smaller && distance > 0.8 * larger &&
+               distance < 2.2 * larger;
     }
     /// A sentence may stand far behind its marker, but only its first line does, and it has more than a few words.
     static bool AreRows(const CLine& above, const CLine& line) {

@@ -1815,6 +1815,18 @@ TEST(WordExport, ParagraphsAreWholeWhereTheyGoOnInTheNextBlock) {
         Tests::ReadXml(Write(EFormat::Docx, MakeWordParams(Word::Columns), *document)["word/document.xml"]);
     EXPECT_EQ(docx.FindAll("w:p").size(), 1u);
     EXPECT_EQ(docx.text, "a text that ends with the next block");
+
+    // Lines may stand far apart, and those of headings end within a word.
+    const auto chapters = MakeChapters();
+    auto& last = chapters->AddPage();
+    last.AddParagraph(1, {{u"On Clocks and their Sum-", 200, 300}},
+                      [](auto& paragraph) { SetStyle(paragraph, Tests::IdOf(99)); });
+    last.AddParagraph(2, {{u"mer Repairs", 200, 340}}, [](auto& paragraph) {
+        SetStyle(paragraph, Tests::IdOf(99));
+        paragraph.format.goesOn = true;
+    });
+    EXPECT_THAT(Write(EFormat::Docx, MakeWordParams(Word::Columns), *chapters)["word/document.xml"],
+                HasSubstr("On Clocks and their Summer Repairs"));
 }
 
 TEST(WordExport, TypedTextAloneHasTheUsualSize) {
@@ -2122,8 +2134,8 @@ TEST(WordExport, ListsNotesAndTitlesAreWhatWordProcessorsKnow) {
         Tests::ReadXml(Write(EFormat::Docx, MakeWordParams(Word::PageLayout), *document)["word/document.xml"]);
     EXPECT_THAT(copy.text, HasSubstr("My book413. three4. fourknown7 facts7 to few"));
 
-    // They draw a line above notes, too.
-    document->pages[0]->AddBlock(u"DocumentProcessing.SeparatorBlock", 7, {200, 2950, 900, 2953});
+    // They draw a line above notes, too, which may have stood far above them.
+    document->pages[0]->AddBlock(u"DocumentProcessing.SeparatorBlock", 7, {200, 2850, 900, 2853});
     EXPECT_THAT(Write(EFormat::Docx, params(), *document)["word/document.xml"], Not(HasSubstr("<w:pBdr>")));
 }
 

@@ -2,6 +2,8 @@
 
 #include "OcrExport/Page/Columns.h"
 
+#include <TextLayout/Letters.h>
+
 #include <functional>
 #include <map>
 
@@ -96,8 +98,11 @@ void JoinBlocks(CPage& page) {
     };
     const auto goesOn = [&](const CBlock& above, const CBlock& below) {
         if (!above.IsInFlow() || !below.IsInFlow() || above.paragraphs.empty() || below.paragraphs.empty() ||
-            !below.paragraphs.front().format.goesOn || endsInBlank(above.paragraphs.back()) ||
-            std::abs(below.rect.top - above.rect.bottom) > tolerated) {
+            !below.paragraphs.front().format.goesOn || endsInBlank(above.paragraphs.back())) {
+            return false;
+        }
+        const VObj::CRect& line = above.paragraphs.back().lines.back().rect;  // there may be room for another one
+        if (std::abs(below.rect.top - above.rect.bottom) > std::max(tolerated, line.bottom - line.top)) {
             return false;
         }
         const VObj::CRect room = FindRoom(page, above, below);
@@ -111,7 +116,9 @@ void JoinBlocks(CPage& page) {
             joined.push_back(block);
             continue;
         }
-        Join(above->paragraphs.back(), block.paragraphs.front());
+        CParagraph& last = above->paragraphs.back();
+        last.breaksWord = last.breaksWord || TextLayout::EndsWithHyphen(last.GetText());
+        Join(last, block.paragraphs.front());
         above->paragraphs.insert(above->paragraphs.end(), block.paragraphs.begin() + 1, block.paragraphs.end());
         FitToLines(*above);
     }

@@ -203,7 +203,7 @@ void MoveNotes(CPage& page) {
     }
 }
 
-/// Programs that show notes draw the line above them, too.
+/// Programs that show notes draw the line above them, too. Room for longer notes may lie between.
 void EraseLinesAboveNotes(CPage& page) {
     VObj::CArray<VObj::CRect> notes;
     for (const CBlock& block : page.blocks) {
@@ -211,10 +211,14 @@ void EraseLinesAboveNotes(CPage& page) {
             notes.push_back(block.rect);
         }
     }
+    const auto isRightAbove = [&](const VObj::CRect& line, const VObj::CRect& note) {
+        const VObj::CRect between{line.left, line.bottom, line.right, note.top};
+        return note.top >= line.bottom && note.top - line.bottom < page.resolution &&
+               std::ranges::none_of(page.blocks, [&](const CBlock& other) { return Touches(other.rect, between); });
+    };
     std::erase_if(page.blocks, [&](const CBlock& block) {
-        return block.IsLevelLine() && std::ranges::any_of(notes, [&](const VObj::CRect& note) {
-                   return note.top >= block.rect.bottom && note.top - block.rect.bottom < page.resolution / 4;
-               });
+        return block.IsLevelLine() &&
+               std::ranges::any_of(notes, [&](const VObj::CRect& note) { return isRightAbove(block.rect, note); });
     });
 }
 

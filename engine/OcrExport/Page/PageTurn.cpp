@@ -56,9 +56,7 @@ void CPageTurn::Mark(CPage& page) {
     lastPage = page.number;
     end = std::nullopt;
     if (last != nullptr) {
-        const VObj::CUnicodeString text = last->GetText();
-        last->breaksWord = last->breaksWord ||
-                           (text.size() > 1 && text.back() == u'-' && TextLayout::IsSmallLetter(text[text.size() - 2]));
+        last->breaksWord = last->breaksWord || TextLayout::EndsWithHyphen(last->GetText());
         // Short paragraphs don't tell where their column ends.
         constexpr std::size_t tellingCount = 3;
         const auto getRight = [](const CLine& line) { return line.rect.right; };
