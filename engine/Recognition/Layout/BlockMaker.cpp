@@ -144,11 +144,12 @@ void CBlockMaker::MarkUnseenLines(ITableBlock& table, bool isToSign) const {
     constexpr int32_t unseen = -1;
     const int32_t margin = straight.resolution / 20;
     const int32_t length = straight.resolution / 4;  // longer than the strokes of letters below each other
+    const int32_t corner = straight.resolution / 12;  // round ones end the level lines so far before the upright ones
     // From the middle of the cells before a line to the middle of those behind it.
     const auto around = [&](int32_t (ITableBlock::*lineAt)(int32_t) const, int32_t index, int32_t count) {
         const int32_t line = (table.*lineAt)(index);
-        return VObj::CInterval{index > 0 ? (line + (table.*lineAt)(index - 1)) / 2 : line - margin,
-                               index < count ? (line + (table.*lineAt)(index + 1)) / 2 : line + margin};
+        return VObj::CInterval{index > 0 ? (line + (table.*lineAt)(index - 1)) / 2 : line - corner,
+                               index < count ? (line + (table.*lineAt)(index + 1)) / 2 : line + corner};
     };
     const int32_t columnCount = table.GetColumnCount();
     const int32_t rowCount = table.GetRowCount();
