@@ -699,6 +699,7 @@ TEST(ExportWriters, CellsWithWhiteLinesBetweenThemKeepTheirGrounds) {
 TEST(ExportWriters, TextsOnABarAreFilledUpToItsEnds) {
     const auto document = VObj::Make<CExportedDocument>();
     auto& page = document->AddPage({1200, 1600});
+    page.AddBlock(u"DocumentProcessing.SeparatorBlock", 5, {200, 262, 260, 265});  // to write on
     page.AddText(1, {{u"a heading on a bar", 200, 300}, {u"the text below it", 200, 400}});
     page.AddParagraph(2, {{u"marked", 200, 600}});
     page.AddParagraph(3, {{u"in a shadow", 200, 900}});
@@ -718,8 +719,8 @@ TEST(ExportWriters, TextsOnABarAreFilledUpToItsEnds) {
     EXPECT_EQ(docx.FindAll("w:shd")[0]->Get("w:fill"), "CFCFCF");
     // 20 pixels are 5 points.
     const auto borders = docx.FindAll("w:pBdr");
-    ASSERT_EQ(borders.size(), 2u);
-    EXPECT_NEAR(std::stoi(borders[0]->FindAll("w:left")[0]->Get("w:space")), 5, 1);
+    ASSERT_EQ(borders.size(), 3u);
+    EXPECT_NEAR(std::stoi(borders[1]->FindAll("w:left")[0]->Get("w:space")), 5, 1);
 }
 
 TEST(ExportWriters, ColumnsOnAGroundAreFilledFromTopToBottom) {

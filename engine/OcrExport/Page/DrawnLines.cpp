@@ -626,7 +626,11 @@ CBlock* PutIntoFrame(CPage& page, const CRect& frame, bool mayHaveLines) {
     if (!HasTextsOnly(page, frame, mayHaveLines)) {
         return nullptr;
     }
-    EraseLines(page, frame);
+    const auto isToFillIn = [&](const CBlock& block) {  // a short line above or below a ground
+        return mayHaveLines && !IsInside(frame, block.rect) && block.IsLevelLine() &&
+               8 * Width(block.rect) < Width(frame);
+    };
+    std::erase_if(page.blocks, [&](const CBlock& block) { return IsLineOf(page, frame, block) && !isToFillIn(block); });
     for (const CBlock& block : page.blocks) {
         if (block.IsLevelLine() && IsInside(frame, block.rect)) {
             UnderlineHeading(page, block.rect);

@@ -84,17 +84,18 @@ private:
         const int32_t height = text.bottom - text.top;
         const CRect behind{text.right + height / 3, text.top + height / 4, text.right + height,
                            text.bottom - height / 4};
-        const CBlockColor beside = colors.GetUsual(behind, 8, 5);
+        const CBlockColor beside = colors.GetUsual(behind, 30, 12);  // grain hides pale ones
         return !IsOnPaper(around, paper) && IsOnPaper(beside, paper) && IsSeenIn(text, beside) ? beside : around;
     }
 
-    /// Whether the ground is seen between the letters of a text.
+    /// Whether the ground is seen between the letters of a text, or what is closer to it than to the paper.
     bool IsSeenIn(const CRect& text, CBlockColor ground) const {
         constexpr int32_t columns = 60;
         constexpr int32_t rows = 5;
         int32_t seen = 0;
-        ForEachSample(text, columns, rows,
-                      [&](int32_t x, int32_t y) { seen += IsGround(colors.Get(x, y), ground, paper) ? 1 : 0; });
+        ForEachSample(text, columns, rows, [&](int32_t x, int32_t y) {
+            seen += 2 * GetDistance(colors.Get(x, y), ground) < GetDistance(ground, paper) ? 1 : 0;
+        });
         return seen * 3 > columns * rows;
     }
 
