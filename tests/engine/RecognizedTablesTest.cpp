@@ -41,6 +41,35 @@ TEST(RecognizedTables, ReadsReceiptsRowByRow) {
     EXPECT_EQ(found, text);
 }
 
+TEST(RecognizedTables, ReadsBalancesWhoseNamesHaveTwoLines) {
+    // Numbers stand beside the middle of such names, and lines are drawn above and below some rows only.
+    const char* const rows[][5] = {{"Sales of grain", "", "4,120", "3,000", "1,120"},
+                                   {"Gains from sold", "mills and boats", "2,810", "2,210", "6,003"},
+                                   {"Rents", "", "7,530", "4,210", "3,320"},
+                                   {"Interest on the", "loans to farmers", "1,904", "1,803", "1,014"},
+                                   {"Harbour", "", "5,265", "4,055", "1,210"},
+                                   {"Costs of all the", "summer houses", "8,431", "5,220", "3,211"}};
+    Tests::CDrawnPage page({1800, 1200});
+    page.Fill({140, 170, 1500, 174}, 0);
+    int y = 210;
+    for (const auto& [name, rest, first, second, third] : rows) {
+        const int middle = *rest != 0 ? 19 : 0;
+        page.Write(name, 150, y);
+        page.Write(rest, 150, y + 2 * middle);
+        page.Write(first, 750, y + middle);
+        page.Write(second, 1050, y + middle);
+        page.Write(third, 1350, y + middle);
+        y += 85 + 2 * middle;
+    }
+    page.Fill({140, y, 1500, y + 4}, 0);
+    CWork work(page);
+    work.Analyze();
+    const auto table = work.Find<ITableBlock>();
+    ASSERT_TRUE(table);
+    EXPECT_EQ(table->GetColumnCount(), 4);
+    EXPECT_EQ(table->GetRowCount(), 6);
+}
+
 TEST(RecognizedTables, KeepsTheHeadsOfColumnsWithFigures) {
     const char* const rows[][4] = {{"", "Budget", "Actual", "Rest"},
                                    {"Heating", "14,200", "15,870", "1,670"},

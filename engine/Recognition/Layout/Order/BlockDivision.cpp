@@ -435,6 +435,14 @@ VObj::CArray<CTableGrid> TakeFileTables(CPieces& pieces, bool isRightToLeft) {
             pieces = all;  // the parts may have had words beyond it
         }
     }
+    return tables;
+}
+
+/// Tables without lines, with all that stands between those that are drawn across.
+VObj::CArray<CTableGrid> TakeTables(CPieces& pieces, const CDivision& how) {
+    const CPieces all = pieces;
+    VObj::CArray<CTableGrid> tables =
+        how.tellsTables ? TakeWrittenTables(pieces, how.isRightToLeft) : TakeFileTables(pieces, how.isRightToLeft);
     FillBetweenRules(all, tables);
     std::erase_if(pieces, [&](const CPiece& piece) {
         return std::ranges::any_of(tables,
@@ -465,8 +473,7 @@ VObj::CArray<CDividedBlock> DivideIntoBlocks(CPieces pieces, const CDivision& ho
     for (const CPiece& piece : pieces) {
         thingCount = std::max(thingCount, piece.thing ? *piece.thing + 1 : 0);
     }
-    const VObj::CArray<CTableGrid> tables =
-        how.tellsTables ? TakeWrittenTables(pieces, how.isRightToLeft) : TakeFileTables(pieces, how.isRightToLeft);
+    const VObj::CArray<CTableGrid> tables = TakeTables(pieces, how);
     for (const CTableGrid& table : tables) {
         CPiece& thing = pieces.emplace_back();
         thing.rect = table.GetRect();

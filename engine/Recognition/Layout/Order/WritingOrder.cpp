@@ -14,10 +14,24 @@ namespace Recognition {
 
 namespace {
 
-/// How far below the nearest of some lines a row stands, in letters.
-double GetOffset(const VObj::CArray<CRow>& lines, const CRow& row) {
-    const auto below = [&](const CRow& line) { return GetStep(line, row) / row.front().size; };
-    return below(*std::ranges::min_element(lines, {}, [&](const CRow& line) { return std::abs(below(line)); }));
+const CRow& FindNearest(const VObj::CArray<CRow>& lines, const CRow& row) {
+    return *std::ranges::min_element(lines, {}, [&](const CRow& line) { return std::abs(GetStep(line, row)); });
+}
+
+/// Whether a line stands beside the middle of two others, as a number does whose name has two lines. These are closer
+/// to each other than to those above and below them.
+bool IsAtMiddleOfTwo(const CRow& line, const VObj::CArray<CRow>& others) {
+    const auto below =
+        std::ranges::find_if(others, [&](const CRow& other) { return other.front().baseline > line.front().baseline; });
+    if (below == others.begin() || below == others.end()) {
+        return false;
+    }
+    const double size = line.front().size;
+    const double step = GetStep(*(below - 1), *below);
+    const double apart = step + 0.15 * size;
+    return step < MostStep * size && std::abs(GetStep(*(below - 1), line) - step / 2) < 1.5 * SameLine * size &&
+           (below - 1 == others.begin() || GetStep(*(below - 2), *(below - 1)) > apart) &&
+           (below + 1 == others.end() || GetStep(*below, *(below + 1)) > apart);
 }
 
 /// Whether texts side by side have nothing to do with each other: of the lines that stand beside others, many do so at
@@ -33,7 +47,9 @@ bool StandApart(const CColumns& columns) {
     }
     VObj::CArray<double> offsets;
     for (const CRow& line : fewer) {
-        if (const double offset = GetOffset(more, line); std::abs(offset) < beside) {
+        const CRow& nearest = FindNearest(more, line);
+        const double offset = GetStep(nearest, line) / line.front().size;
+        if (std::abs(offset) < beside && !IsAtMiddleOfTwo(line, more) && !IsAtMiddleOfTwo(nearest, fewer)) {
             offsets.push_back(offset);
         }
     }

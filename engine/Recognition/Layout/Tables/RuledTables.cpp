@@ -307,6 +307,13 @@ VObj::COptional<CTableGrid> FillBetweenRules(const CPieces& pieces, const CRules
     return grid;
 }
 
+/// Whether a table has most of the lines between rows that are known of a part of it. Some of these may divide cells,
+/// but where the texts between lines don't tell its rows, it would be less than the part is.
+bool HasRowsOf(const CTableGrid& table, const CTableGrid& part) {
+    const auto isInside = [&](int32_t row) { return row > part.rows.front() && row < part.rows.back(); };
+    return std::ranges::count_if(table.rows, isInside) * 3 >= (std::ssize(part.rows) - 2) * 2;
+}
+
 /// Leaves out the lines of tables above and below that are as large and have as many columns: these are no parts.
 CRulesAcross FindRulesBetween(CRulesAcross rules, const VObj::CArray<CTableGrid>& tables, const CTableGrid& table) {
     const VObj::CRect place = table.GetRect();
@@ -342,8 +349,10 @@ void FillBetweenRules(const CPieces& pieces, VObj::CArray<CTableGrid>& tables) {
         const auto isApart = [&](const CTableGrid& other) {
             return Common(filled->GetRect(), other.GetRect()).IsEmpty();
         };
-        const auto isPart = [&](const CTableGrid& other) { return CoversMost(filled->GetRect(), other.GetRect()); };
-        if (std::all_of(tables.begin(), next - 1, isApart) &&
+        const auto isPart = [&](const CTableGrid& other) {
+            return CoversMost(filled->GetRect(), other.GetRect()) && HasRowsOf(*filled, other);
+        };
+        if (HasRowsOf(*filled, tables[i]) && std::all_of(tables.begin(), next - 1, isApart) &&
             std::all_of(next, tables.end(), [&](const CTableGrid& other) { return isApart(other) || isPart(other); })) {
             tables.erase(std::remove_if(next, tables.end(), isPart), tables.end());
             tables[i] = std::move(*filled);

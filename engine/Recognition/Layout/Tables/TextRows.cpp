@@ -93,23 +93,36 @@ bool GoesOn(const CPiece& line, const CPiece& next, int32_t width) {
 
 /// Whether all texts end above a height, or begin below it. Where most other cells have numbers beside a line, it
 /// begins a text. Those beside the middle of texts show that as well, if there are others above them in the row so far.
-bool DividesTexts(const VObj::CArray<CTextsOfCell>& cells, int32_t top, int32_t y) {
+bool DividesTexts(const VObj::CArray<CTextsOfCell>& cells, bool areDigitsKnown, int32_t top, int32_t y) {
+    const std::ptrdiff_t writtenCount =
+        std::ranges::count_if(cells, [](const CTextsOfCell& cell) { return !cell.lines.empty(); });
     const auto findNext = [=](const CTextsOfCell& cell) {
         return std::ranges::find_if(cell.lines, [=](const CPiece& line) { return line.baseline > y; });
     };
+    const auto isNumber = [=](const CPiece& line) {  // or a dash in its place; on a scan, any word alone may be one
+        return line.letterCount == 1 ||
+               (line.digitCount > 0 ? IsNumber(line) : !areDigitsKnown && line.words.size() < 2);
+    };
     return std::ranges::none_of(cells, [&](const CTextsOfCell& cell) {
         const auto next = findNext(cell);
-        const auto hasNumber = [&](const CTextsOfCell& other) {  // or a dash in its place
-            constexpr double halfLine = 0.7;
+        if (next == cell.lines.begin() || next == cell.lines.end() || cell.HasEntries() ||
+            !GoesOn(*(next - 1), *next, cell.width)) {
+            return false;
+        }
+        const auto hasNumber = [&](const CTextsOfCell& other, double farthest) {
             const auto own = findNext(other);
-            const bool hasAbove = own != other.lines.begin() && (own - 1)->baseline > top;
-            return &other != &cell && own != other.lines.end() &&
-                   (own->letterCount == 1 || other.HasEntries() || (own->digitCount > 0 && IsNumber(*own))) &&
-                   std::abs(own->baseline - next->baseline) < (hasAbove ? halfLine : 2 * SameLine) * own->size;
+            return &other != &cell && own != other.lines.end() && (other.HasEntries() || isNumber(*own)) &&
+                   std::abs(own->baseline - next->baseline) < farthest * own->size;
         };
-        return next != cell.lines.begin() && next != cell.lines.end() && !cell.HasEntries() &&
-               GoesOn(*(next - 1), *next, cell.width) &&
-               std::ranges::count_if(cells, hasNumber) * 2 < std::ssize(cells);
+        constexpr double halfLine = 0.7;
+        const bool areBelowOthers = std::ranges::any_of(cells, [&](const CTextsOfCell& other) {
+            const auto own = findNext(other);
+            return own != other.lines.begin() && (own - 1)->baseline > top && hasNumber(other, halfLine);
+        });
+        const auto isBeside = [&](const CTextsOfCell& other) {
+            return hasNumber(other, areBelowOthers ? halfLine : 2 * SameLine);
+        };
+        return std::ranges::count_if(cells, isBeside) * 2 < writtenCount - 1;
     });
 }
 
@@ -128,7 +141,7 @@ bool HaveSameLines(const VObj::CArray<CTextsOfCell>& cells) {
 }
 
 /// What the letters of each row take, from above to below.
-VObj::CArray<VObj::CRect> FindTextRows(const VObj::CArray<CTextsOfCell>& cells) {
+VObj::CArray<VObj::CRect> FindTextRows(const VObj::CArray<CTextsOfCell>& cells, bool areDigitsKnown) {
     CPieces lines;
     for (const CTextsOfCell& cell : cells) {
         std::ranges::copy(cell.lines, std::back_inserter(lines));
@@ -139,9 +152,9 @@ VObj::CArray<VObj::CRect> FindTextRows(const VObj::CArray<CTextsOfCell>& cells) 
     for (const CPiece& line : lines) {
         const auto top = static_cast<int32_t>(line.baseline - 0.75 * line.size);  // below raised figures
         const VObj::CRect letters{line.rect.left, top, line.rect.right, static_cast<int32_t>(line.baseline)};
-        if (rows.empty() ||
-            (letters.top >= rows.back().bottom &&
-             (areAllRows || DividesTexts(cells, rows.back().top, (letters.top + rows.back().bottom) / 2)))) {
+        if (rows.empty() || (letters.top >= rows.back().bottom &&
+                             (areAllRows || DividesTexts(cells, areDigitsKnown, rows.back().top,
+                                                         (letters.top + rows.back().bottom) / 2)))) {
             rows.push_back(letters);
         } else {
             rows.back() = Joined(rows.back(), letters);
@@ -163,7 +176,7 @@ struct CBand {
     VObj::CArray<VObj::CRect> rows;
 
     CBand(const CPieces& words, const CTableGrid& grid, std::size_t row)
-        : cells(FindCells(words, grid, row)), rows(FindTextRows(cells)) {}
+        : cells(FindCells(words, grid, row)), rows(FindTextRows(cells, AreDigitsKnown(words))) {}
 
     std::size_t CountTexts(const VObj::CRect& row) const {
         const auto hasText = [&](const CTextsOfCell& cell) {
@@ -173,13 +186,16 @@ struct CBand {
         };
         return static_cast<std::size_t>(std::ranges::count_if(cells, hasText));
     }
-    /// Whether several rows have a text in each cell that isn't empty.
+    /// Whether several rows have a text in each cell that isn't empty. Of many cells, half is enough in more rows.
     bool HasSeveral() const {
         constexpr std::ptrdiff_t fewestRows = 2;
+        constexpr std::size_t manyCells = 5;
         const auto isWritten = [](const CTextsOfCell& cell) { return !cell.lines.empty(); };
         const auto written = static_cast<std::size_t>(std::ranges::count_if(cells, isWritten));
         const auto isFull = [&](const VObj::CRect& row) { return CountTexts(row) == written; };
-        return written >= FewestColumns && std::ranges::count_if(rows, isFull) >= fewestRows;
+        const auto isHalfFull = [&](const VObj::CRect& row) { return CountTexts(row) * 2 >= written; };
+        return (written >= FewestColumns && std::ranges::count_if(rows, isFull) >= fewestRows) ||
+               (written >= manyCells && std::ranges::count_if(rows, isHalfFull) >= 2 * fewestRows);
     }
 };
 
@@ -203,7 +219,8 @@ VObj::CArray<VObj::CRect> FindRowsBetweenLines(const CPieces& words, const CTabl
     VObj::CArray<VObj::CRect> rows;
     if (std::ranges::any_of(bands, &CBand::HasSeveral)) {
         for (const CBand& band : bands) {
-            if (!band.rows.empty() && band.CountTexts(band.rows.back()) * 2 >= band.cells.size()) {
+            if (band.HasSeveral() ||
+                (!band.rows.empty() && band.CountTexts(band.rows.back()) * 2 >= band.cells.size())) {
                 std::ranges::copy(band.rows, std::back_inserter(rows));
             }
         }
