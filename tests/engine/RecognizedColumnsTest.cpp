@@ -415,6 +415,18 @@ TEST(RecognizedColumns, KeepsAddressesApartFromWhatStandsBeside) {
     EXPECT_EQ(work.GetText(), address + "\n" + reference);
 }
 
+TEST(RecognizedColumns, KeepsAddressesApartFromNotesInSmallLetters) {
+    Tests::CDrawnPage page({1500, 1000});
+    page.Write("Mr Peter Brown\n14 Harbour Lane\nHill farm by the old mill\nMarsh End\nNorwich in Norfolk", 150, 250);
+    page.WriteHeading("Keep this bill and", 900, 370, 0, 6);
+    page.WriteHeading("the box of the lamp", 900, 430, 0, 6);
+    page.WriteHeading("for two years", 900, 490, 0, 6);
+    CWork work(page);
+    work.Analyze();
+    EXPECT_EQ(work.Find<ITableBlock>(), nullptr);
+    EXPECT_EQ(work.layout->root->children.size(), 2u);
+}
+
 TEST(RecognizedColumns, ReadsWhatStandsAboveAllElseFirst) {
     const VObj::CString column =
         "The old clock\non the wall had\nstopped long ago\nand nobody in the\nvillage knew how\nto mend it.";

@@ -54,8 +54,10 @@ bool AddLine(const CRow& line, bool hasValues, CWrittenRow& texts) {
                 return false;
             }
         }
-        // Headings of both may stand further from what follows.
-        const double size = texts.cells.size() == 2 ? std::max(part.size, text->lines.back().size) : part.size;
+        // Headings of both may stand further from what follows, and lines of small letters as far apart as those
+        // beside.
+        const double largest = std::ranges::max(line, {}, &CPiece::size).size;
+        const double size = texts.cells.size() == 2 ? std::max(largest, text->lines.back().size) : part.size;
         if (part.baseline - text->lines.back().baseline > MostStep * size) {
             return false;
         }
