@@ -21,10 +21,14 @@ EFace FindMost(const CVotes& votes) {
     return static_cast<EFace>(std::ranges::max_element(votes) - votes.begin());
 }
 
-/// Slanted strokes are as wide as if they had serifs, so italic letters don't tell their face.
+/// Slanted strokes are as wide as if they had serifs, so italic letters don't tell their face. Nor do the arms of a few
+/// capitals, which seem to be feet.
 bool TellsFace(const CLetterFacts& letters) {
+    constexpr int32_t enoughCapitals = 40;
+    const bool areCapitals = letters.heights.small == 0 && letters.tellingCount < enoughCapitals;
     return letters.face &&
-           (letters.fileSize != 0 || *letters.face == EFace::Monospaced || letters.slant < TextLayout::LeastSlant);
+           (letters.fileSize != 0 || *letters.face == EFace::Monospaced ||
+            (letters.slant < TextLayout::LeastSlant && !(areCapitals && *letters.face == EFace::Serif)));
 }
 
 /// In steps that are hardly seen.
@@ -34,6 +38,12 @@ int32_t GetHeight(const CLetterFacts& letters) {
 
 int32_t GetWidth(const CLetterFacts& letters) {
     return letters.width > 0 ? static_cast<int32_t>(std::log(letters.width) * 25) : 0;
+}
+
+/// How high small letters are against tall ones, which differs between the faces of a document; 0 without any.
+double GetShape(const CLetterFacts& letters) {
+    const bool areSeen = letters.heights.small > 0 && letters.heights.tall > 0;
+    return areSeen ? letters.heights.small / letters.heights.tall : 0;
 }
 
 /// The text of each paragraph, where all cells of a table are one.
@@ -53,7 +63,8 @@ VObj::CArray<int32_t> FindTexts(const CDocumentFacts& facts) {
 /// A few letters don't tell it: then it is that of most others that are as bold and as high, since headings have a face
 /// of their own, and so has what fills in a form. Where those contradict each other, it is that of the letters beside
 /// them, of all that are as bold, or the usual one. Cells look like the others of their table. Nor do many letters tell
-/// it that are struck out or worn, if nearly all that are as high and as wide have another face.
+/// it that are struck out or worn, if nearly all that are as high and as wide have another face. A few that tell it are
+/// believed where small letters are higher or lower than those of the face that they would get.
 VObj::CArray<EFace> FindFaces(const CDocumentFacts& facts, const std::vector<char>& isBold,
                               const VObj::COptional<EFace>& known) {
     constexpr int32_t enough = 8;
@@ -63,6 +74,7 @@ VObj::CArray<EFace> FindFaces(const CDocumentFacts& facts, const std::vector<cha
     std::map<std::pair<int32_t, bool>, CVotes> ofHeights;
     std::map<std::pair<int32_t, int32_t>, CVotes> ofShapes;
     std::array<CVotes, 2> ofAll{};
+    std::array<VObj::CArray<double>, 3> shapes;
     for (std::size_t i = 0; i < facts.paragraphs.size(); ++i) {
         const CLetterFacts& letters = facts.paragraphs[i].letters;
         if (TellsFace(letters)) {
@@ -74,9 +86,15 @@ VObj::CArray<EFace> FindFaces(const CDocumentFacts& facts, const std::vector<cha
                 ofShapes[{GetHeight(letters), GetWidth(letters) + near}][face] += count;
             }
             ofAll[isBold[i] ? 1 : 0][face] += count;
+            if (GetShape(letters) > 0) {
+                shapes[face].insert(shapes[face].end(), static_cast<std::size_t>(count), GetShape(letters));
+            }
         }
     }
     const EFace usual = known ? *known : FindMost(ofAll[Count(ofAll[0]) > 0 ? 0 : 1]);
+    std::array<double, 3> usualShapes{};
+    std::ranges::transform(shapes, usualShapes.begin(),
+                           [](auto& each) { return TextLayout::MedianOf(std::move(each)); });
     VObj::CArray<EFace> faces;
     for (std::size_t i = 0; i < facts.paragraphs.size(); ++i) {
         const CLetterFacts& letters = facts.paragraphs[i].letters;
@@ -91,13 +109,18 @@ VObj::CArray<EFace> FindFaces(const CDocumentFacts& facts, const std::vector<cha
                              std::ranges::max(shaped) > 4 * shaped[static_cast<std::size_t>(*letters.face)];
         const bool isSure = letters.fileSize != 0 ? TellsFace(letters) : isMeasured && !isAlone;
         const bool isInTable = IsInTable(facts.TextOf(facts.paragraphs[i]).place);
-        faces.push_back(isTyped                                                 ? usual
-                        : isSure                                                ? *letters.face
-                        : isInTable && Count(beside) >= enough                  ? FindMost(beside)
-                        : 2 * std::ranges::max(alike) - Count(alike) >= enough  ? FindMost(alike)
-                        : Count(beside) >= enough                               ? FindMost(beside)
-                        : 2 * std::ranges::max(all) - Count(all) >= enoughOfAll ? FindMost(all)
-                                                                                : usual);
+        if (isTyped || isSure || (isInTable && Count(beside) >= enough)) {
+            faces.push_back(isTyped ? usual : isSure ? *letters.face : FindMost(beside));
+            continue;
+        }
+        const EFace found = 2 * std::ranges::max(alike) - Count(alike) >= enough    ? FindMost(alike)
+                            : Count(beside) >= enough                               ? FindMost(beside)
+                            : 2 * std::ranges::max(all) - Count(all) >= enoughOfAll ? FindMost(all)
+                                                                                    : usual;
+        const double difference = GetShape(letters) - usualShapes[static_cast<std::size_t>(found)];
+        const bool hasOwnShape = TellsFace(letters) && !isMeasured && letters.tellingCount >= enough &&
+                                 GetShape(letters) > 0 && std::abs(difference) > 0.06;
+        faces.push_back(hasOwnShape ? *letters.face : found);
     }
     return faces;
 }

@@ -97,7 +97,7 @@ bool AreAlike(const CLineAboveText& one, const CLineAboveText& other, const CLet
 /// The class of a line, as those like it have it. One that others have too is kept, unless the numbers say that the
 /// lines belong together, or all of them are bold on average.
 int32_t FindClass(const CLineAboveText& own, std::span<const CLineAboveText> others, const CLetterClasses& classes) {
-    constexpr double hardlyBold = 1.06;
+    constexpr double hardlyBold = 1.1;
     std::map<int32_t, int32_t> counts;
     std::map<int32_t, int32_t> allCounts;
     double boldness = 0;

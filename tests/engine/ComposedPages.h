@@ -24,6 +24,8 @@ struct CSetting {
     bool hasSerifs = true;
     /// Of the letters, against usual ones.
     double width = 1;
+    /// How high small letters are, in parts of the size.
+    double smallHeight = 0.455;
     /// Of the strokes, against usual ones.
     double weight = 1;
     /// Of the strokes of bold letters with serifs, in parts of a capital's height.
@@ -155,8 +157,8 @@ inline void CComposedPage::AddLine(VObj::CUnicodeStringView line, const CSetting
                                  : isLowered                                                    ? 0.16 * setting.size
                                  : low.find(letter) != low.npos || (isItalic && letter == u'f') ? 0.2 * setting.size
                                                                                                 : 0;
-            const double height =
-                (small.find(letter) != small.npos ? 0.455 : 0.668) * size - (isLowered ? below : std::min(below, 0.0));
+            const double height = (small.find(letter) != small.npos ? setting.smallHeight : 0.668) * size -
+                                  (isLowered ? below : std::min(below, 0.0));
             const double filled = !setting.hasSerifs && (letter == u'i' || (letter == u'l' && !setting.hasBows))
                                       ? (isBold ? 0.54 : 0.3)
                                       : 0.9;

@@ -1700,6 +1700,16 @@ TEST_F(Synthesis, FeetTellTheFaceOfShortTexts) {
     EXPECT_EQ(Paragraph(1, 3).params.At(0).fontName, u"Arial");
 }
 
+/// As running titles are seldom set in the face of the text, though a few letters hardly tell it.
+TEST_F(Synthesis, ShortTextsOfAnotherShapeHaveAFaceOfTheirOwn) {
+    Tests::CComposedPage& page = document->AddPage();
+    page.AddBlock(1, u"Supplement for families", {.hasSerifs = false, .hasFeet = true});
+    page.AddBlock(2, Body, {.smallHeight = 0.4, .hasFeet = true});
+    Run();
+    EXPECT_EQ(Paragraph(1, 1).params.At(0).fontName, u"Arial");
+    EXPECT_EQ(Paragraph(1, 2).params.At(0).fontName, u"Times New Roman");
+}
+
 TEST_F(Synthesis, BowsOfLettersAreNoSerifs) {
     Tests::CComposedPage& page = document->AddPage();
     page.AddBlock(1, u"The hall will still sell all small\nlilies until the bells call us in",
