@@ -567,7 +567,9 @@ static bool ReadUnsureLines(const CCoveredPage& block, bool isCell, const Functi
     constexpr int32_t legible = 60;
     TextLayout::CRecognizedText text;
     for (const TextLayout::CRecognizedLine& line : part.text.lines) {
-        const auto unsure = std::ranges::find(part.unsureLines, line.rect, &CUnsureLine::rect);
+        const auto unsure = std::ranges::find_if(part.unsureLines, [&](const CUnsureLine& each) {
+            return line.rect.IncludesRect(each.rect);  // with its bullet, it is longer
+        });
         const bool isToBeReadAnew =
             unsure != part.unsureLines.end() && IsToBeReadAnew(*unsure, GetText(part.text, line), isCell);
         VObj::COptional<CReadPart> best;
