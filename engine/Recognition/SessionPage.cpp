@@ -156,7 +156,7 @@ const CStraightPage& CPage::GetStraight(const Recognizer::CRecognizerParams& par
         const VObj::CPtr<AuxInfo::IPdfTextContent>& layer = GetTextLayer();
         if (!layer || !IsDigital(*layer, document->GetSize())) {
             RemoveLinesOnWords(straight->pix, straight->resolution);
-            straight->dashedBoxes = TakeSidesOfDashedBoxes(straight->pix, straight->resolution);
+            straight->dashedBoxes = TakeDashes(straight->pix, straight->resolution);
         }
     }
     return *straight;

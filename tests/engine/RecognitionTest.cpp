@@ -908,6 +908,26 @@ TEST(Recognition, FindsDashedLinesToCutAlong) {
     EXPECT_NEAR(lines[0].right, 1340, 25);
 }
 
+/// Tills part receipts with dashes, which come close to the texts. Worn ones are broken, lost, or touch each other.
+TEST(Recognition, FindsWornDashesOfReceipts) {
+    Tests::CDrawnPage page({700, 900});
+    page.Write("Bread and butter", 60, 200);
+    for (int i = 0; i < 36; ++i) {
+        const int x = 60 + i * 16;
+        if (i % 9 != 4) {
+            page.Fill({x, 216 + i / 18, x + (i % 5 == 1 ? 16 : i % 7 == 3 ? 4 : 11), 220 + i / 18}, 0);
+        }
+    }
+    page.Write("Thank you and come again", 60, 252);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_EQ(work.GetText(), "Bread and butter\nThank you and come again");
+    EXPECT_EQ(std::ranges::count(work.layout->root->children, EBlockKind::Separator,
+                                 [](const VObj::CPtr<IBlock>& block) { return block->GetKind(); }),
+              1);
+}
+
 TEST(Recognition, ReadsTextsInDashedBoxes) {
     Tests::CDrawnPage page({1500, 1000});
     for (int x = 700; x < 1350; x += 12) {
@@ -924,7 +944,8 @@ TEST(Recognition, ReadsTextsInDashedBoxes) {
     work.Analyze();
     work.Recognize();
     EXPECT_EQ(work.GetText(),
-              "The clock had stopped\nNobody in the village knew how to mend it, and\nso the children learned to wait for it");
+              "The clock had stopped\nNobody in the village knew how to mend it, and\nso the children learned to wait "
+              "for it");
     EXPECT_EQ(std::ranges::count(work.layout->root->children, EBlockKind::Separator,
                                  [](const VObj::CPtr<IBlock>& block) { return block->GetKind(); }),
               2);

@@ -452,8 +452,12 @@ VObj::COptional<int32_t> FindSides(const CPage& page, const CPageColors& colors,
     const int32_t step = page.resolution / 40;
     const bool isDashed = FindStroke(page, top).kind == CStroke::EKind::Dashed;
     for (int32_t beside = 0; beside * 6 <= page.resolution; beside += step) {
-        if (IsSide(page, colors, left - beside, top.bottom + beside, bottom.top - beside, isDashed) &&
-            IsSide(page, colors, right + beside, top.bottom + beside, bottom.top - beside, isDashed)) {
+        const auto isSide = [&](int32_t x) {
+            return IsSide(page, colors, x, top.bottom + beside, bottom.top - beside, isDashed);
+        };
+        // Texts between dashed lines begin and end where these do.
+        const bool isText = isDashed && (isSide(left - beside + 2 * step) || isSide(right + beside - 2 * step));
+        if (isSide(left - beside) && isSide(right + beside) && !isText) {
             return beside;
         }
     }

@@ -8,11 +8,12 @@ namespace Recognition {
 
 namespace {
 
-/// Those of a line, as far as it was followed.
+/// Dashes that follow each other, from left to right.
 struct CDashes {
     VObj::CRect last;
     VObj::CRect all;
-    int32_t step = 0;
+    /// Without the gaps.
+    int32_t length = 0;
     std::size_t count = 1;
 };
 
@@ -40,52 +41,34 @@ VObj::CRect TakeScissors(const VObj::CArray<VObj::CRect>& shapes, int32_t resolu
     return sign;
 }
 
-/// All rows of equal dashes or dots. Where a scan has lost some, or others touch, they go on behind that.
+/// All rows of dashes or dots.
 VObj::CArray<CDashes> FindDashes(const VObj::CArray<VObj::CRect>& shapes, int32_t resolution) {
     constexpr std::size_t fewest = 12;
-    constexpr std::size_t fewestOfPart = 6;
     constexpr std::size_t most = 4'000;  // more are a pattern
     const int32_t thickest = resolution / 40;
+    const int32_t widest = resolution / 8;
     VObj::CArray<VObj::CRect> dashes;
     std::ranges::copy_if(shapes, std::back_inserter(dashes), [&](const VObj::CRect& shape) {
-        return Height(shape) <= thickest && Height(shape) > 1 && Width(shape) + 1 >= Height(shape) &&
-               Width(shape) <= resolution / 8;
+        return Height(shape) <= thickest && Area(shape) > 2 && Width(shape) + 1 >= Height(shape) &&
+               Width(shape) <= 2 * widest;
     });
     if (dashes.size() < fewest || dashes.size() > most) {
         return {};
     }
     std::ranges::sort(dashes, {}, &VObj::CRect::left);
-    VObj::CArray<CDashes> parts;
-    for (const VObj::CRect& dash : dashes) {
-        const auto goesOn = [&](const CDashes& row) {
-            const int32_t step = dash.left - row.last.left;
-            const int32_t tolerance = std::max(Width(row.last) / 4, 3);
-            return std::abs(dash.top - row.last.top) <= 2 && std::abs(Width(dash) - Width(row.last)) <= tolerance &&
-                   step > Width(row.last) && step <= 3 * Width(row.last) + tolerance &&
-                   (row.count == 1 || std::abs(step - row.step) <= tolerance);
-        };
-        const auto row = std::ranges::find_if(parts, goesOn);
-        if (row != parts.end()) {
-            *row = {dash, Joined(row->all, dash), dash.left - row->last.left, row->count + 1};
-        } else {
-            parts.push_back({dash, dash});
-        }
-    }
-    std::erase_if(parts, [](const CDashes& part) { return part.count < fewestOfPart; });
     VObj::CArray<CDashes> rows;
-    for (const CDashes& part : parts) {
-        const auto goesOn = [&](const CDashes& row) {
-            const int32_t gap = part.all.left - row.all.right;
-            return std::abs(part.all.top - row.last.top) <= 2 && gap > 0 && gap <= 3 * row.step;
-        };
-        const auto row = std::ranges::find_if(rows, goesOn);
+    for (const VObj::CRect& dash : dashes) {
+        const auto row = std::ranges::find_if(rows, [&](const CDashes& each) {
+            const int32_t gap = dash.left - each.last.right;
+            return std::abs(dash.top - each.last.top) <= 2 && gap > 0 && gap <= resolution / 3;
+        });
         if (row != rows.end()) {
-            *row = {part.last, Joined(row->all, part.all), part.step, row->count + part.count};
+            *row = {dash, Joined(row->all, dash), row->length + Width(dash), row->count + 1};
         } else {
-            rows.push_back(part);
+            rows.push_back({dash, dash, Width(dash)});
         }
     }
-    std::erase_if(rows, [](const CDashes& row) { return row.count < fewest; });
+    std::erase_if(rows, [](const CDashes& row) { return row.count < fewest || row.length * 5 < Width(row.all); });
     return rows;
 }
 
@@ -93,6 +76,8 @@ VObj::CArray<CDashes> FindDashes(const VObj::CArray<VObj::CRect>& shapes, int32_
 
 CDashedRules FindDashedRules(const VObj::CArray<VObj::CRect>& shapes, int32_t resolution) {
     const int32_t thickest = resolution / 40;
+    // Of a small page, as of a receipt, half.
+    const int32_t shortest = std::min(2 * resolution, Width(FrameOf(shapes)) / 2);
     CDashedRules rules;
     for (CDashes& row : FindDashes(shapes, resolution)) {
         const VObj::CRect scissors = TakeScissors(shapes, resolution, row.all);
@@ -101,11 +86,13 @@ CDashedRules FindDashedRules(const VObj::CArray<VObj::CRect>& shapes, int32_t re
         const VObj::CRect before{line.left, row.all.top - 2 * thickest, row.all.left, line.bottom};
         const VObj::CRect behind{row.all.right, before.top, line.right, line.bottom};
         const auto isText = [&](const VObj::CRect& shape) {
-            return Height(shape) > 2 * thickest && !CoversMost(scissors, shape) &&
+            const bool isLetter =
+                Height(shape) > 2 * thickest && Height(shape) < std::min(resolution, 20 * Width(shape));
+            return isLetter && !CoversMost(scissors, shape) &&
                    (!Common(line, shape).IsEmpty() || !Common(before, shape).IsEmpty() ||
                     !Common(behind, shape).IsEmpty());
         };
-        if (Width(row.all) > 2 * resolution && std::ranges::none_of(shapes, isText)) {
+        if (Width(row.all) > shortest && std::ranges::none_of(shapes, isText)) {
             rules.lines.push_back(row.all);
             if (!scissors.IsEmpty()) {
                 rules.signs.push_back(scissors);
@@ -115,8 +102,8 @@ CDashedRules FindDashedRules(const VObj::CArray<VObj::CRect>& shapes, int32_t re
     return rules;
 }
 
-VObj::CArray<VObj::CRect> FindDashedBoxes(const VObj::CArray<VObj::CRect>& shapes, int32_t resolution) {
-    const VObj::CArray<VObj::CRect> rules = FindDashedRules(shapes, resolution).lines;
+VObj::CArray<VObj::CRect> FindDashedBoxes(const VObj::CArray<VObj::CRect>& shapes,
+                                          const VObj::CArray<VObj::CRect>& rules, int32_t resolution) {
     const int32_t near = resolution / 40;
     const auto isSide = [&](const VObj::CRect& side) {
         int32_t dashed = 0;

@@ -10,11 +10,13 @@ struct CDashedRules {
     VObj::CArray<VObj::CRect> signs;
 };
 
-/// A part of a page along which one is to cut is a row of equal dashes or dots without a text before or behind it.
+/// The part of a page along which one is to cut, or a part of a receipt, ends at a row of dashes or dots without a text
+/// before or behind it.
 CDashedRules FindDashedRules(const VObj::CArray<VObj::CRect>& shapes, int32_t resolution);
 
-/// The places between two such rows with dashes at both sides, which are at most a fortieth of an inch away from those
+/// The places between two such rules with dashes at both sides, which are at most a fortieth of an inch away from those
 /// of the place.
-VObj::CArray<VObj::CRect> FindDashedBoxes(const VObj::CArray<VObj::CRect>& shapes, int32_t resolution);
+VObj::CArray<VObj::CRect> FindDashedBoxes(const VObj::CArray<VObj::CRect>& shapes,
+                                          const VObj::CArray<VObj::CRect>& rules, int32_t resolution);
 
 }  // namespace Recognition

@@ -316,8 +316,10 @@ void RemoveLinesOnWords(CPagePix& pix, int32_t resolution) {
     Erase(lines.get(), pix);
 }
 
-VObj::CArray<VObj::CRect> TakeSidesOfDashedBoxes(CPagePix& pix, int32_t resolution) {
-    VObj::CArray<VObj::CRect> boxes = FindDashedBoxes(FindShapes(pix.binary.get()), resolution);
+VObj::CArray<VObj::CRect> TakeDashes(CPagePix& pix, int32_t resolution) {
+    const VObj::CArray<VObj::CRect> shapes = FindShapes(pix.binary.get());
+    const VObj::CArray<VObj::CRect> rules = FindDashedRules(shapes, resolution).lines;
+    VObj::CArray<VObj::CRect> boxes = FindDashedBoxes(shapes, rules, resolution);
     if (!boxes.empty()) {
         const CPix sides = Checked(pixCreateTemplate(pix.binary.get()));
         const int32_t thickness = resolution / 20;
@@ -326,6 +328,12 @@ VObj::CArray<VObj::CRect> TakeSidesOfDashedBoxes(CPagePix& pix, int32_t resoluti
             Fill(sides.get(), {box.right - thickness, box.top, box.right, box.bottom}, PIX_SET);
         }
         Erase(sides.get(), pix);
+    }
+    if (!rules.empty()) {
+        pix.normalized = Checked(pixCopy(nullptr, pix.normalized.get()));
+        for (const VObj::CRect& rule : rules) {
+            Fill(pix.normalized.get(), Widened(rule, 2, 2), PIX_SET);
+        }
     }
     return boxes;
 }

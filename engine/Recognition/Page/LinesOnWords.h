@@ -8,7 +8,8 @@ namespace Recognition {
 /// their letters would run into each other, or become a table.
 void RemoveLinesOnWords(CPagePix& pix, int32_t resolution);
 
-/// Answers where boxes are that are drawn with dashes, without those at their sides, which would be read as letters.
-VObj::CArray<VObj::CRect> TakeSidesOfDashedBoxes(CPagePix& pix, int32_t resolution);
+/// Takes away dashes that would be read as letters, those of rules and at the sides of boxes. What isn't read keeps the
+/// rules. Answers where the boxes are.
+VObj::CArray<VObj::CRect> TakeDashes(CPagePix& pix, int32_t resolution);
 
 }  // namespace Recognition
