@@ -438,8 +438,8 @@ TEST(RecognizedWords, TellsDashesByTheirLength) {
     int y = 640;
     for (const CDash& dash :
          {CDash{"From 2014", 10, 2, "2026 nobody"}, CDash{"From 2014", 21, 2, "2026 nobody"},
-          CDash{"From 2014", 21, -2, "2026 nobody"}, CDash{"In 2010-2012,2014", 21, 2, "2026 nobody"},
-          CDash{"The wheel", 44, -2, "nobody knew"}}) {
+          CDash{"From 2014", 21, -2, "2026 nobody"}, CDash{"The wheel", 44, 2, "nobody knew"},
+          CDash{"In 2010-2012,2014", 21, 2, "2026 nobody"}, CDash{"The wheel", 44, -2, "nobody knew"}}) {
         page.Write(dash.before, 150, y);
         const int begin = 150 + page.Measure(dash.before) + dash.gap;
         page.Write(dash.behind, begin + dash.length + dash.gap, y);
@@ -449,9 +449,11 @@ TEST(RecognizedWords, TellsDashesByTheirLength) {
     CWork work(page);
     work.Analyze();
     work.Recognize();
-    EXPECT_THAT(work.GetText(), testing::EndsWith("From 2014-2026 nobody\nFrom 2014\u20132026 nobody\n"
-                                                  "From 2014\u20132026 nobody\nIn 2010-2012,2014\u20132026 nobody\n"
-                                                  "The wheel\u2014nobody knew"));
+    EXPECT_THAT(
+        work.GetText(),
+        testing::EndsWith("From 2014-2026 nobody\nFrom 2014\u20132026 nobody\n"
+                          "From 2014\u20132026 nobody\nThe wheel\u2014nobody knew\nIn 2010-2012,2014\u20132026 nobody\n"
+                          "The wheel\u2014nobody knew"));
 }
 
 TEST(RecognizedWords, ReadsWhatIsRaisedBehindWords) {

@@ -68,8 +68,9 @@ static void AddLostDash(CReadWord& word) {
     VObj::CArray<CReadLetter>& letters = word.letters;
     const VObj::CInterval dash = FindDash(word, word.rect.left, word.rect.right);
     const auto narrow = static_cast<int32_t>(word.smallLetterHeight) / 4;  // the frames of letters are not exact
-    const auto next = std::ranges::find_if(
-        letters, [&](const CReadLetter& letter) { return letter.found.rect.left + narrow > dash.begin; });
+    const auto next = std::ranges::find_if(letters, [&](const CReadLetter& letter) {
+        return letter.found.rect.left + letter.found.rect.right > dash.begin + dash.end;
+    });
     const auto mayBeDash = [](const CReadLetter& letter) {  // as some are in Asian scripts
         return letter.text[0] >= u'\u0590' && TextLayout::IsLetter(letter.text[0]);
     };
@@ -96,11 +97,44 @@ static void AddLastDash(CReadWord& word) {
     }
 }
 
+/// The engine takes a long dash between letters for a hyphen, or for several.
+static void TellLongDashes(CReadWord& word) {
+    VObj::CArray<CReadLetter>& letters = word.letters;
+    const auto isDash = [](const CReadLetter& letter) { return letter.IsOneOf(u"-\u2013\u2014"); };
+    for (auto first = std::ranges::find_if(letters, isDash); first != letters.end();
+         first = std::find_if(first + 1, letters.end(), isDash)) {
+        const auto next = std::find_if_not(first, letters.end(), isDash);
+        const VObj::CInterval dash =
+            FindDash(word, first != letters.begin() ? first[-1].found.rect.left : word.rect.left,
+                     next != letters.end() ? next->found.rect.right : word.rect.right);
+        if (IsLonger(dash.end - dash.begin, word, 1.4f)) {
+            first->text = u"\u2014";
+            first->found.rect = {dash.begin, word.rect.top, dash.end, word.rect.bottom};
+            letters.erase(first + 1, next);
+        }
+    }
+}
+
+/// Or it takes the dash for the blank between two words, which it then belongs to.
+static void AddDashBehind(CReadWord& word) {
+    if (!word.nextBegin || word.letters.back().text[0] >= u'\u0590') {
+        return;
+    }
+    const VObj::CInterval dash = FindDash(word, word.rect.right, *word.nextBegin);
+    const auto near = static_cast<int32_t>(word.smallLetterHeight) / 2;
+    if (IsLonger(dash.end - dash.begin, word, 1.4f) && dash.begin < word.rect.right + near &&
+        dash.end + near > *word.nextBegin) {
+        word.letters.push_back(
+            {u"\u2014", {{dash.begin, word.rect.top, dash.end, word.rect.bottom}, SeenConfidence, false}, {}});
+    }
+}
+
 /// The engine's models take the dash of "2010\u20132020" for a hyphen, though it is as wide as a figure and nearly
 /// touches those beside it. One at the end of a word, or alone, they take for the longest.
 static void TellDashes(CReadWord& word) {
     VObj::CArray<CReadLetter>& letters = word.letters;
     const auto isDash = [](const CReadLetter& letter) { return letter.IsOneOf(u"-\u2013\u2014_"); };
+    TellLongDashes(word);
     if (std::ranges::none_of(letters, isDash)) {
         AddLostDash(word);
     } else if (letters.back().text == u"\u2014") {
@@ -360,6 +394,9 @@ void CorrectWord(CReadWord& word, bool isTypewritten) {
     }
     DivideInk(word);
     TellCommas(word);
+    if (!isTypewritten) {
+        AddDashBehind(word);
+    }
 }
 
 }  // namespace Recognition
