@@ -253,6 +253,7 @@ int32_t CLetterClasses::Join(const CParagraphFacts& paragraph, EFace face, doubl
     CLetterClass own;
     own.size = knownSize != 0 ? knownSize : letters.GetSize(face);
     own.face = face;
+    own.highSize = letters.havePitch ? letters.GetSize(EFace::Sans) : 0;  // of a till
     own.isBold = IsBold(paragraph, own.GetSeenSize());
     own.isItalic = letters.fileSize != 0 ? letters.isItalicInFile : letters.slant >= TextLayout::LeastSlant;
     constexpr int32_t fewLetters = 12;

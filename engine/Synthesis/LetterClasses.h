@@ -17,9 +17,11 @@ struct CLetterClass {
     bool isKnown = false;
     /// The sum of how wide its letters are, see `CLetterFacts`.
     double width = 0;
+    /// That of their heights, where they are too narrow to be set in it; 0 for none.
+    double highSize = 0;
 
     /// How large they look: those of typewriters have more room.
-    double GetSeenSize() const { return face == EFace::Monospaced ? 1.12 * size : size; }
+    double GetSeenSize() const { return face == EFace::Monospaced ? std::max(1.12 * size, highSize) : size; }
     void Add(const CLetterFacts& letters) {
         letterCount += letters.count;
         width += letters.count * letters.width;

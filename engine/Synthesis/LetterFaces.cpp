@@ -58,6 +58,26 @@ VObj::CArray<int32_t> FindTexts(const CDocumentFacts& facts) {
     return texts;
 }
 
+/// Whether a till or a typewriter has written the document: nearly all lines give their letters as much room, and in
+/// many each letter has the same. Tills have narrower letters than other faces that do.
+bool IsTyped(const CDocumentFacts& facts) {
+    constexpr double same = 0.06;
+    constexpr std::ptrdiff_t enough = 5;
+    VObj::CArray<double> steps;
+    std::ptrdiff_t evenCount = 0;
+    for (const CParagraphFacts& paragraph : facts.paragraphs) {
+        const CLetterFacts& letters = paragraph.letters;
+        if (letters.fileSize == 0 && letters.heights.step > 0 && letters.count >= enough) {
+            steps.push_back(letters.heights.step);
+            evenCount += letters.havePitch ? 1 : 0;
+        }
+    }
+    const double usual = TextLayout::MedianOf(steps);
+    const auto isUsual = [=](double step) { return std::abs(step / usual - 1) < same; };
+    return evenCount >= enough && evenCount * 4 >= std::ssize(steps) &&
+           std::ranges::count_if(steps, isUsual) * 4 >= std::ssize(steps) * 3;
+}
+
 }  // namespace
 
 /// A few letters don't tell it: then it is that of most others that are as bold and as high, since headings have a face
@@ -91,7 +111,9 @@ VObj::CArray<EFace> FindFaces(const CDocumentFacts& facts, const std::vector<cha
             }
         }
     }
-    const EFace usual = known ? *known : FindMost(ofAll[Count(ofAll[0]) > 0 ? 0 : 1]);
+    const EFace usual = known            ? *known
+                        : IsTyped(facts) ? EFace::Monospaced
+                                         : FindMost(ofAll[Count(ofAll[0]) > 0 ? 0 : 1]);
     std::array<double, 3> usualShapes{};
     std::ranges::transform(shapes, usualShapes.begin(),
                            [](auto& each) { return TextLayout::MedianOf(std::move(each)); });
@@ -103,7 +125,8 @@ VObj::CArray<EFace> FindFaces(const CDocumentFacts& facts, const std::vector<cha
         const CVotes& shaped = ofShapes[{GetHeight(letters), GetWidth(letters)}];
         const CVotes& all = ofAll[isBold[i] ? 1 : 0];
         // Some letters of typewriters have serifs, and some have none.
-        const bool isTyped = usual == EFace::Monospaced && letters.fileSize == 0 && letters.count < 8 * enough;
+        const bool isTyped =
+            usual == EFace::Monospaced && letters.fileSize == 0 && (letters.count < 8 * enough || letters.havePitch);
         const bool isMeasured = TellsFace(letters) && letters.tellingCount >= 5 * enough;
         const bool isAlone = isMeasured && *letters.face != EFace::Monospaced &&
                              std::ranges::max(shaped) > 4 * shaped[static_cast<std::size_t>(*letters.face)];

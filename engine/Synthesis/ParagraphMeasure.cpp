@@ -129,6 +129,7 @@ VObj::COptional<CParagraphFacts> CParagraphMeasure::Measure(const CParagraph& pa
     letters.count = look.GetLetterCount();
     letters.face = look.FindFace();
     letters.tellingCount = look.CountTellingLetters(letters.face);
+    letters.havePitch = look.HavePitch();
     letters.heights = look.GetHeights();
     letters.heights.small *= scale;
     letters.heights.tall *= scale;

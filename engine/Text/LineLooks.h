@@ -183,9 +183,7 @@ public:
     /// that of "i".
     VObj::COptional<EFace> FindFace() const {
         const CLetterHeights heights = GetHeights();
-        const bool areSpread = heights.step > LeastSpread * heights.GetTall();  // titles look more even then
-        if (!areSpread && steps.size() >= 8 && GetSpread(steps) < 0.1 && MedianOf(wideSteps) < 1.08 * heights.step &&
-            (heights.step > 0.72 * heights.GetTall() || AreLettersFull())) {
+        if (HavePitch() && (heights.step > 0.72 * heights.GetTall() || AreLettersFull())) {
             return EFace::Monospaced;
         }
         if (!feet.empty()) {
@@ -203,6 +201,12 @@ public:
         const double widestStroke = (GetWeight() > HeaviestOrdinary ? 0.36 : 0.31) * MedianOf(smallHeights);
         const int32_t width = ofI.empty() ? MedianOf(narrow) : std::min(MedianOf(narrow), MedianOf(ofI));
         return narrow.empty() ? VObj::COptional<EFace>() : width < widestStroke ? EFace::Sans : EFace::Serif;
+    }
+    /// Whether all letters seem to take the same room. A few do in any face.
+    bool HavePitch() const {
+        const CLetterHeights heights = GetHeights();
+        const bool areSpread = heights.step > LeastSpread * heights.GetTall();  // titles look more even then
+        return !areSpread && steps.size() >= 8 && GetSpread(steps) < 0.1 && MedianOf(wideSteps) < 1.08 * heights.step;
     }
     /// How many letters tell the face that was found from others. One on its feet tells as much as several narrow ones.
     int32_t CountTellingLetters(VObj::COptional<EFace> found) const {

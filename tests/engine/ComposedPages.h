@@ -26,6 +26,8 @@ struct CSetting {
     double width = 1;
     /// How high small letters are, in parts of the size.
     double smallHeight = 0.455;
+    /// How much room each letter takes, in parts of the size, where all take the same; 0 elsewhere.
+    double pitch = 0;
     /// Of the strokes, against usual ones.
     double weight = 1;
     /// Of the strokes of bold letters with serifs, in parts of a capital's height.
@@ -97,6 +99,10 @@ inline double WidthOf(char16_t letter) {
     return narrow.find(letter) != narrow.npos ? 0.28 : 0.42 + letter % 7 * 0.03;
 }
 
+inline double GetRoom(char16_t letter, const CSetting& setting) {
+    return setting.pitch != 0 ? setting.pitch : WidthOf(letter) * setting.width;
+}
+
 inline void CComposedPage::BeginBlock(int number) {
     block = VObj::CreateObject<DocumentProcessing::ITextBlock>(u"DocumentProcessing.TextBlock");
     block->id = IdOf(number);
@@ -118,7 +124,7 @@ inline void CComposedPage::AddLine(VObj::CUnicodeStringView line, const CSetting
     constexpr VObj::CUnicodeStringView marks = u"*_^~`";
     double width = 0;
     for (const char16_t letter : line) {
-        width += marks.find(letter) == marks.npos ? WidthOf(letter) * setting.width * setting.size : 0;
+        width += marks.find(letter) == marks.npos ? GetRoom(letter, setting) * setting.size : 0;
     }
     const double room = setting.right - setting.left - width;
     const auto blanks = std::max<std::ptrdiff_t>(std::ranges::count(line, u' '), 1);
@@ -148,7 +154,7 @@ inline void CComposedPage::AddLine(VObj::CUnicodeStringView line, const CSetting
         }
         isInWord = letter != u' ';
         const double advance =
-            WidthOf(letter) * setting.width * setting.size + (isStretched && !isInWord ? room / double(blanks) : 0);
+            GetRoom(letter, setting) * setting.size + (isStretched && !isInWord ? room / double(blanks) : 0);
         if (isInWord) {
             constexpr VObj::CUnicodeStringView small = u"acemnorsuvwxz";
             constexpr VObj::CUnicodeStringView low = u"gjpqy,;";

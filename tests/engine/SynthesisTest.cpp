@@ -969,6 +969,24 @@ TEST(LetterFaces, AreNoTypewritersForTheirRoom) {
     EXPECT_NE(findFace(50), TextLayout::EFace::Monospaced);
 }
 
+/// They are narrower than other letters that all take the same room, but a whole receipt shows that these do.
+TEST_F(Synthesis, KnowsTheLettersOfTills) {
+    for (const double pitch : {0.4, 0.0}) {
+        document->pages.clear();
+        Tests::CComposedPage& page = document->AddPage();
+        int block = 0;
+        for (const auto* const line : {u"The old mill bakery", u"Two white rolls 1.60", u"Milk and butter 4.85",
+                                       u"Total amount 6.45", u"Paid in cash 10.00", u"Thank you, come again"}) {
+            page.AddBlock(++block, line, {.hasSerifs = false, .pitch = pitch, .hasFeet = true});
+        }
+        Run();
+        for (int number = 1; number <= block; ++number) {
+            EXPECT_EQ(Paragraph(1, number).params.At(0).fontName == u"Courier New", pitch != 0) << number;
+            EXPECT_FALSE(Paragraph(1, number).params.At(0).isBold) << number;
+        }
+    }
+}
+
 /// Slanted strokes take more room than upright ones, but not that of a typewriter's wide "i".
 TEST(LetterFaces, AreNoTypewritersForTheirSlant) {
     const auto findFace = [](int32_t slant) {

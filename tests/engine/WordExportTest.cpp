@@ -1917,7 +1917,7 @@ TEST(WordExport, WordsFarApartHaveTabsBetweenThem) {
     const std::string docx = Write(EFormat::Docx, word, *document)["word/document.xml"];
     EXPECT_THAT(docx, HasSubstr("<w:tabs><w:tab w:val='right' w:pos='" + position + "'/></w:tabs>"));
     EXPECT_THAT(docx, HasSubstr("White bread</w:t><w:tab/>"));
-    EXPECT_THAT(docx, Not(HasSubstr("Yours</w:t><w:tab/>")));
+    EXPECT_THAT(docx, HasSubstr("Yours  faithfully"));  // as many blanks as there is room for
     EXPECT_THAT(docx, HasSubstr("<w:tab w:val='left' w:pos='" + std::to_string(11 * 10 * 1440 / 300) + "'/>"));
     EXPECT_THAT(Write(EFormat::Odt, word, *document)["content.xml"], HasSubstr("style:position='84pt'"));
     EXPECT_THAT(Write(EFormat::Rtf, word, *document)["file"], HasSubstr("\\tqr\\tx" + position + " "));

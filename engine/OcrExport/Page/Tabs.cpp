@@ -67,12 +67,14 @@ static bool EndsBelowOthers(const CPage& page, const CLine& line, std::size_t be
            page.ToTwips(right - line.rect.right) * 2 < line.size * 3;
 }
 
-/// From which distance on words stand far apart, in letters as wide as they are high. On a typewriter, a full stop and
-/// the two blanks behind it leave more room than most gaps are wide.
-static double FindFarApart(const CParagraph& paragraph) {
-    const bool isTyped = !paragraph.runs.empty() &&
-                         Fonts::FindFaceOf(paragraph.runs.front().params.fontName) == TextLayout::EFace::Monospaced;
-    return isTyped ? 1.75 : 0.8;
+static bool IsTyped(const CParagraph& paragraph) {
+    return !paragraph.runs.empty() &&
+           Fonts::FindFaceOf(paragraph.runs.front().params.fontName) == TextLayout::EFace::Monospaced;
+}
+
+/// How many blanks somebody has typed there, in a line of letters of that size.
+static int32_t CountBlanks(int32_t gap, int32_t size) {
+    return std::max(static_cast<int32_t>(gap / (0.6 * size) + 0.1), 1);
 }
 
 /// Only a line by itself can, unless it is an item's, reads from the right or was changed.
@@ -89,13 +91,13 @@ struct CGap {
     int32_t begin = 0;
     int32_t end = 0;
     VObj::CUnicodeString text;
-    /// Whether it has a tab.
+    /// Whether it is more than a blank.
     bool isChanged = false;
 };
 
 }  // namespace
 
-/// Those that get tabs, which are added to the others.
+/// Those that get tabs, which are added to the others, or several blanks.
 static VObj::CArray<CGap> FindGaps(const CPage& page, const CParagraph& paragraph, int32_t left,
                                    VObj::CArray<CTabStop>& tabs) {
     const CLine& line = paragraph.lines.front();
@@ -103,17 +105,21 @@ static VObj::CArray<CGap> FindGaps(const CPage& page, const CParagraph& paragrap
     const auto isOnOneLine = [&](const CWord& word, const CWord& next) {
         return (isBlank(word) || isBlank(next)) && next.rect.left <= word.rect.right;
     };
-    const double farApart = FindFarApart(paragraph);
+    const bool isTyped = IsTyped(paragraph);
+    // In letters as wide as they are high. Few typed blanks stay what they are.
+    const double farApart = isTyped ? 1.75 : 0.8;
     VObj::CArray<CGap> gaps(1);
     for (std::size_t i = 0; i < line.words.size(); ++i) {
         const CWord& word = line.words[i];
         CGap& gap = gaps.back();
-        if (i > 0 && page.ToTwips(word.rect.left - line.words[i - 1].rect.right) > farApart * line.size) {
+        const int32_t room = i > 0 ? page.ToTwips(word.rect.left - line.words[i - 1].rect.right) : 0;
+        if (room > farApart * line.size) {
             gap.text += u'\t';
             gap.isChanged = true;
             tabs.push_back({"left", page.ToTwips(word.rect.left - left)});
         } else if (i > 0 && !isOnOneLine(line.words[i - 1], word)) {
-            gap.text += u' ';
+            gap.text.append(static_cast<std::size_t>(isTyped ? CountBlanks(room, line.size) : 1), u' ');
+            gap.isChanged |= gap.text.size() > 1;
         }
         if (isBlank(word)) {
             gap.text += LinedTab;
@@ -132,18 +138,19 @@ VObj::CArray<CTabStop> AddTabs(const CPage& page, CParagraph& paragraph, int32_t
     VObj::CArray<CTabStop> tabs;
     const VObj::CArray<CGap> gaps =
         CanHaveGaps(paragraph) ? FindGaps(page, paragraph, left, tabs) : VObj::CArray<CGap>();
-    if (gaps.empty()) {
+    for (const CGap& gap : std::views::reverse(gaps)) {
+        Replace(paragraph.runs, gap.begin, gap.end, gap.text);
+    }
+    if (tabs.empty()) {
         return tabs;
     }
     const CLine& line = paragraph.lines.front();
-    const auto lastPiece = static_cast<std::size_t>(gaps.back().end);
-    const VObj::CUnicodeString& lastGap = gaps.back().text;
-    const bool isBlankLast = lastGap[lastGap.find_last_of(VObj::CUnicodeString{u'\t', LinedTab})] == LinedTab;
-    if (!isBlankLast && EndsBelowOthers(page, line, lastPiece, right)) {
+    const auto findTab = [](const CGap& gap) { return gap.text.find_last_of(VObj::CUnicodeString{u'\t', LinedTab}); };
+    const auto last = std::ranges::find_if(gaps.rbegin(), gaps.rend(),
+                                           [&](const CGap& gap) { return findTab(gap) != VObj::CUnicodeString::npos; });
+    if (last->text[findTab(*last)] != LinedTab &&
+        EndsBelowOthers(page, line, static_cast<std::size_t>(last->end), right)) {
         tabs.back() = {"right", page.ToTwips(line.rect.right - left)};
-    }
-    for (const CGap& gap : std::views::reverse(gaps)) {
-        Replace(paragraph.runs, gap.begin, gap.end, gap.text);
     }
     DrawBlanks(paragraph.runs);
     AlignForTabs(paragraph);
