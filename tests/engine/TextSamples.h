@@ -19,6 +19,7 @@ struct CSampleLine {
     const char16_t* text;
     int left = 0;
     int top = 0;
+    int height = 20;
 };
 
 /// A "?" is a doubtful letter.
@@ -27,7 +28,7 @@ inline TextLayout::CRecognizedText Recognized(const std::vector<CSampleLine>& li
     for (const CSampleLine& line : lines) {
         const VObj::CUnicodeStringView text = line.text;
         const int length = static_cast<int>(text.size());
-        result.AddLine({line.left, line.top, line.left + 10 * length, line.top + 20});
+        result.AddLine({line.left, line.top, line.left + 10 * length, line.top + line.height});
         bool isInWord = false;
         for (int i = 0; i < length; ++i) {
             const char16_t letter = text[static_cast<std::size_t>(i)];
@@ -37,7 +38,7 @@ inline TextLayout::CRecognizedText Recognized(const std::vector<CSampleLine>& li
             isInWord = letter != u' ';
             if (isInWord) {
                 const int left = line.left + 10 * i;
-                result.AddChar({&letter, 1}, {{left, line.top, left + 10, line.top + 20}, 90, letter == u'?'});
+                result.AddChar({&letter, 1}, {{left, line.top, left + 10, line.top + line.height}, 90, letter == u'?'});
             }
         }
     }

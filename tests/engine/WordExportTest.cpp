@@ -608,6 +608,27 @@ TEST(WordExport, CloseLinesOfFootersTakeNoRoomFromTheText) {
     }
 }
 
+/// As on a square in the corner of the paper.
+TEST(WordExport, HighNumbersOfPagesStandBesideTheLinesOfFooters) {
+    const auto document = VObj::Make<CExportedDocument>();
+    auto& page = document->AddPage();
+    page.AddParagraph(1, {{u"a text that is as wide as the page", 200, 300}});
+    page.AddText(2, {{u"Depot", 200, 3200}, {u"High Street", 200, 3225}})
+        ->SetTextKind(TextLayout::ETextKind::RunningTitle);
+    page.AddText(3, {{u"1", 100, 3195, 60}})->SetTextKind(TextLayout::ETextKind::RunningTitle);
+    const CXmlElement footer =
+        Tests::ReadXml(Write(EFormat::Docx, MakeWordParams(Word::Columns), *document)["word/footer1.xml"]);
+    const auto lines = footer.FindAll("w:p");
+    ASSERT_EQ(lines.size(), 3u);
+    EXPECT_EQ(lines[0]->text, "1");
+    EXPECT_EQ(lines[0]->FindAll("w:framePr").size(), 1u);
+    EXPECT_EQ(lines[1]->text, "Depot");
+    EXPECT_EQ(lines[2]->text, "High Street");
+    EXPECT_EQ(footer.FindAll("w:framePr").size(), 1u);
+    const CXmlElement odt = Tests::ReadXml(Write(EFormat::Odt, MakeWordParams(Word::Columns), *document)["styles.xml"]);
+    EXPECT_EQ(odt.FindAll("style:footer").at(0)->FindAll("draw:frame").size(), 1u);
+}
+
 TEST(WordExport, TextsAtTheFootOfThePaperHaveRoomToGoDown) {
     const auto findRoom = [](int top) {
         const auto document = VObj::Make<CExportedDocument>();

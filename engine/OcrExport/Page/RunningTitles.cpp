@@ -5,6 +5,7 @@
 #include <TextLayout/Letters.h>
 
 #include <algorithm>
+#include <functional>
 
 namespace OcrExport {
 
@@ -20,19 +21,29 @@ struct CTitlePiece {
 
 void AddPieces(const CLine& line, VObj::CArray<CTitlePiece>& pieces) {
     const int32_t widestBlank = line.rect.bottom - line.rect.top;
-    const VObj::CRect* last = nullptr;
+    VObj::CRect last;
     int32_t lastSize = 0;
     for (const CWord& word : line.words) {
-        const int32_t size = word.end > word.begin ? line.params.GetRun(word.begin).value.size : lastSize;
-        const bool isOtherSize = 2 * std::min(size, lastSize) < std::max(size, lastSize);
-        lastSize = size;
-        if (last == nullptr || isOtherSize ||
-            std::max(word.rect.left - last->right, last->left - word.rect.right) > widestBlank) {
-            pieces.push_back({&line, word.begin, word.end, {}});
+        for (int32_t begin = word.begin, end = word.end; begin < word.end; begin = end) {
+            const auto& run = line.params.GetRun(begin);
+            const int32_t size = run.value.size;
+            end = std::min(run.end, word.end);
+            VObj::CRect rect = word.rect;
+            if (end - begin < word.end - word.begin) {  // hardly any room is left beside some large numbers
+                rect = {};
+                std::for_each(line.chars.begin() + begin, line.chars.begin() + end,
+                              [&](const TextLayout::CRecognizedChar& letter) { Unite(rect, letter.rect); });
+            }
+            const bool isOtherSize = 2 * std::min(size, lastSize) < std::max(size, lastSize);
+            if (last.IsEmpty() || isOtherSize ||
+                std::max(rect.left - last.right, last.left - rect.right) > widestBlank) {
+                pieces.push_back({&line, begin, end, {}});
+            }
+            pieces.back().end = end;
+            Unite(pieces.back().rect, rect);
+            last = rect;
+            lastSize = size;
         }
-        pieces.back().end = word.end;
-        Unite(pieces.back().rect, word.rect);
-        last = &word.rect;
     }
 }
 
@@ -215,6 +226,34 @@ VObj::CArray<VObj::CArray<CTitlePiece>> DivideIntoRows(const VObj::CArray<CTitle
     return rows;
 }
 
+/// Takes those that stand beside several lines below each other, as large numbers of pages do: no line has a place for
+/// them.
+VObj::CArray<CTitlePiece> TakeHighPieces(VObj::CArray<CTitlePiece>& pieces) {
+    const auto isHigh = [others = pieces](const CTitlePiece& piece) {
+        constexpr std::ptrdiff_t fewest = 2;
+        const auto isBeside = [&](const CTitlePiece& other) {
+            const int32_t middle = (other.rect.top + other.rect.bottom) / 2;
+            return 3 * (other.rect.bottom - other.rect.top) < 2 * (piece.rect.bottom - piece.rect.top) &&
+                   middle > piece.rect.top && middle < piece.rect.bottom;
+        };
+        VObj::CArray<CTitlePiece> beside;
+        std::ranges::copy_if(others, std::back_inserter(beside), isBeside);
+        return std::ssize(beside) >= fewest && beside.back().rect.top >= beside.front().rect.bottom;
+    };
+    const auto high = std::ranges::stable_partition(pieces, std::not_fn(isHigh));
+    VObj::CArray<CTitlePiece> taken(high.begin(), high.end());
+    pieces.erase(high.begin(), high.end());
+    return taken;
+}
+
+/// Where a part stands on the page, with room for a wider font.
+VObj::CRect FindPlace(const CPage& page, const CTitlePiece& piece) {
+    const VObj::CRect place = page.ToTwips(piece.rect);
+    const int32_t size = piece.line->params.GetRun(piece.begin).value.size;
+    const int32_t width = std::max(place.right - place.left, (piece.end - piece.begin) * size * 3 / 5);
+    return {place.left, place.top, place.left + width, place.bottom};
+}
+
 /// Whether their parts stand in the same places, as they don't on the two sides of a sheet.
 bool HaveAlikeStripes(const CRunningTitles& titles, const CRunningTitles& others) {
     return std::ranges::equal(titles.stripes, others.stripes, [](const CPageGround& own, const CPageGround& other) {
@@ -236,7 +275,9 @@ bool StandAlike(const CRunningTitles& titles, const CRunningTitles& others) {
         return std::abs(tab.position - other.position) < tolerated;
     };
     return std::ranges::equal(titles.lines, others.lines, [&](const CTitleLine& line, const CTitleLine& other) {
-        return std::ranges::equal(line.tabs, other.tabs, isNear);
+        return line.place.has_value() == other.place.has_value() &&
+               (!line.place || std::abs(line.place->left - other.place->left) < tolerated) &&
+               std::ranges::equal(line.tabs, other.tabs, isNear);
     });
 }
 
@@ -331,7 +372,7 @@ CRunningTitles ReadTitles(const CPage& page, bool isAbove, int32_t textLeft, int
             return CPageGround{page.ToTwips(stripe.rect), stripe.color};
         });
     }
-    const VObj::CArray<CTitlePiece> pieces = FindPieces(page, isAbove);
+    VObj::CArray<CTitlePiece> pieces = FindPieces(page, isAbove);
     if (pieces.empty()) {
         return titles;
     }
@@ -339,9 +380,29 @@ CRunningTitles ReadTitles(const CPage& page, bool isAbove, int32_t textLeft, int
     std::ranges::for_each(pieces, [&](const CTitlePiece& piece) { Unite(all, piece.rect); });
     titles.separator = FindSeparator(page, all, isAbove, textLeft, textRight);
     const int32_t pageNumber = FindPageNumber(page);
+    const auto add = [&](const CTitlePiece& part, bool hasTab, CTitleLine& title) {
+        const VObj::CUnicodeStringView text = GetText(part);
+        const VObj::CArray<CNumber> counted = FindCounted(text, pageNumber, pageCount);
+        const auto params = part.line->params.Part(part.begin, part.end);
+        for (const auto& run : params.GetRuns()) {
+            const auto begin = static_cast<std::size_t>(run.begin);
+            if (run.begin == 0 && hasTab) {
+                title.runs.push_back({u"\t", run.value});
+            }
+            AddRuns(text.substr(begin, static_cast<std::size_t>(run.end) - begin), run.begin, run.value, counted,
+                    title.runs);
+        }
+        titles.pageNumber = counted.empty() ? titles.pageNumber : pageNumber;
+    };
+    for (const CTitlePiece& piece : TakeHighPieces(pieces)) {
+        CTitleLine& title = titles.lines.emplace_back();
+        title.place = FindPlace(page, piece);
+        add(piece, false, title);
+    }
     titles.distance = page.ToTwips(isAbove ? pieces.front().rect.top : page.size.height - pieces.back().rect.bottom);
     titles.distance -= isAbove ? 0 : GetRoomForText(page, titles.distance);
-    for (const VObj::CArray<CTitlePiece>& row : DivideIntoRows(pieces)) {
+    const VObj::CArray<VObj::CArray<CTitlePiece>> rows = DivideIntoRows(pieces);
+    for (const VObj::CArray<CTitlePiece>& row : rows) {
         CTitleLine& title = titles.lines.emplace_back();
         title.before = std::max(page.ToTwips(textLeft - row.front().rect.left), 0);
         constexpr int32_t spare = 60;  // or some programs would put the last word into another line
@@ -352,21 +413,10 @@ CRunningTitles ReadTitles(const CPage& page, bool isAbove, int32_t textLeft, int
             if (!isAtStart) {
                 title.tabs.push_back(MakeStop(page, part.rect, textLeft, textRight));
             }
-            const VObj::CUnicodeStringView text = GetText(part);
-            const VObj::CArray<CNumber> counted = FindCounted(text, pageNumber, pageCount);
-            const auto params = part.line->params.Part(part.begin, part.end);
-            for (const auto& run : params.GetRuns()) {
-                const auto begin = static_cast<std::size_t>(run.begin);
-                if (run.begin == 0 && !isAtStart) {
-                    title.runs.push_back({u"\t", run.value});
-                }
-                AddRuns(text.substr(begin, static_cast<std::size_t>(run.end) - begin), run.begin, run.value, counted,
-                        title.runs);
-            }
-            titles.pageNumber = counted.empty() ? titles.pageNumber : pageNumber;
+            add(part, !isAtStart, title);
         }
     }
-    if (const auto gaps = static_cast<int32_t>(titles.lines.size()) - 1; gaps > 0) {
+    if (const auto gaps = static_cast<int32_t>(rows.size()) - 1; gaps > 0) {
         titles.lineDistance = page.ToTwips(pieces.back().rect.bottom - pieces.front().rect.bottom) / gaps;
     }
     return titles;
@@ -374,10 +424,10 @@ CRunningTitles ReadTitles(const CPage& page, bool isAbove, int32_t textLeft, int
 
 int32_t GetHeight(const CRunningTitles& titles) {
     int32_t height = 0;
-    for (const CParagraph& line : titles.lines) {
+    for (const CTitleLine& line : titles.lines) {
         int32_t size = 0;
         std::ranges::for_each(line.runs, [&](const CRun& run) { size = std::max(size, run.params.size); });
-        height += std::max(titles.lineDistance, size * 23 / 20);
+        height += line.place ? 0 : std::max(titles.lineDistance, size * 23 / 20);
     }
     return height;
 }

@@ -22,6 +22,8 @@ struct CTitleLine : CParagraph {
     /// How far it reaches beyond the edges of the text.
     int32_t before = 0;
     int32_t behind = 0;
+    /// On the page, if it stands beside others that are lines below each other. Such come first.
+    VObj::COptional<VObj::CRect> place;
 };
 
 /// What stands above or below the text of each page.

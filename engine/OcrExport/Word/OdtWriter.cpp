@@ -130,7 +130,15 @@ std::string COdtWriter::WriteApart(const std::function<void()>& add) {
 }
 
 std::string COdtWriter::MakeTitles(const CSectionLooks& looks, const CRunningTitles& running) {
-    return WriteApart([&] { AddTitleLines(looks, running); });
+    const std::string others = std::exchange(frames, {});
+    std::string written = WriteApart([&] {
+        AddTitleLines(looks, running);
+        if (!frames.empty()) {
+            AddThinParagraph(std::exchange(frames, {}));
+        }
+    });
+    frames = others;
+    return written;
 }
 
 /// A page without a paragraph would be none.

@@ -152,13 +152,21 @@ void CWordWriter::AddTitleLines(const CSectionLooks& sectionLooks, const CRunnin
     if (titles.separator && !titles.isAbove) {
         addSeparator();
     }
+    const auto isPlaced = [](const CTitleLine& line) { return line.place.has_value(); };
+    const auto first = static_cast<std::size_t>(std::ranges::count_if(titles.lines, isPlaced));
     for (std::size_t i = 0; i < titles.lines.size(); ++i) {
-        const CTitleLine& line = titles.lines[i];
+        CTitleLine line = titles.lines[i];
         CParagraphLooks looks;
+        looks.place = line.place;
+        if (const CParagraph* const text = &line; line.place) {
+            // Behind a number that is counted, the ground of letters would end too early.
+            looks.ground = FindGround(std::span(text, 1), GetGroundOfDoubts(params));
+            std::ranges::for_each(line.runs, [](CRun& run) { run.params.backgroundColor = Kavari::NoColor; });
+        }
         looks.indent = -line.before;
         looks.endIndent = -line.behind;
         looks.tabs = line.tabs;
-        if (titles.separator && (titles.isAbove ? i + 1 == titles.lines.size() : i == 0)) {
+        if (titles.separator && (titles.isAbove ? i + 1 == titles.lines.size() : i == first)) {
             (titles.isAbove ? looks.spaceAfter : looks.spaceBefore) = titles.separator->distance;
         }
         // Close lines keep their distance, or they would take room from the text.
@@ -167,7 +175,7 @@ void CWordWriter::AddTitleLines(const CSectionLooks& sectionLooks, const CRunnin
             size = std::max(size, run.text.find_first_not_of(u" \t") != run.text.npos ? run.params.size : 0);
         }
         const bool areClose = titles.lineDistance > 0 && titles.lineDistance < size * 6 / 5;
-        looks.lineDistance = areClose ? std::max(titles.lineDistance, size) : 0;
+        looks.lineDistance = line.place ? size : areClose ? std::max(titles.lineDistance, size) : 0;
         AddParagraph(line, looks);
     }
     if (titles.separator && titles.isAbove) {
