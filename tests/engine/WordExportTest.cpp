@@ -1744,6 +1744,23 @@ TEST(WordExport, StripesAroundTextsStandOnAllPages) {
     EXPECT_FALSE(docx.contains("word/header2.xml"));
 }
 
+TEST(WordExport, BracketsStandBehindTheirText) {
+    Tests::CDrawnPage drawn({2480, 3508});
+    const VObj::CRect bracket{1400, 300, 1480, 700};
+    drawn.Fill({1400, 300, 1410, 700}, 0);
+    const auto document = VObj::Make<CExportedDocument>();
+    auto& page = document->AddPage({2480, 3508});
+    page.AddPicture(1, bracket);
+    page.AddText(2, {{u"The gates close at eight.", 1440, 400}, {u"Nobody can leave then.", 1440, 460}});
+    page.AddParagraph(3, {{u"Open from Tuesday to Sunday", 300, 900}});
+    page.picture = drawn.MakeDocument();
+    const CXmlElement docx =
+        Tests::ReadXml(Write(EFormat::Docx, MakeWordParams(Word::Columns), *document)["word/document.xml"]);
+    const auto anchors = docx.FindAll("wp:anchor");
+    ASSERT_EQ(anchors.size(), 1u);
+    EXPECT_EQ(anchors.front()->Get("behindDoc"), "1");
+}
+
 TEST(WordExport, LogosOverTheEdgesOfBarsStayWhole) {
     Tests::CDrawnPage drawn({2480, 3508});
     const auto document = VObj::Make<CExportedDocument>();

@@ -208,6 +208,27 @@ CPackedPicture PackPicture(const PIX* picture, const VObj::CRect& part, double s
     return PackCut(cut.get(), Image::GetPixels(picture).type, params);
 }
 
+/// Takes away the ends of lines that run into a part of the page, where they stand on paper.
+static void EraseEndsOfLines(const CPage& page, const VObj::CRect& part, double scale, PIX* cut) {
+    const uint32_t white = pixGetDepth(cut) == 32 ? 0xFFFFFF00 : pixGetDepth(cut) == 8 ? 0xFF : 0;
+    const auto scaled = [&](int32_t length) { return static_cast<int32_t>(std::lround(length * scale)); };
+    ForEachLine(page.blocks, [&](const CLine& line, const CBlock&) {
+        if (!Touches(line.rect, part) || part.IncludesRect(line.rect)) {
+            return;
+        }
+        const VObj::CRect inside =
+            ClipTo(cut, {scaled(line.rect.left - part.left), scaled(line.rect.top - part.top),
+                         scaled(line.rect.right - part.left), scaled(line.rect.bottom - part.top)});
+        TextLayout::CColorCounts counts;
+        ForEachSample(inside, 20, 10, [&](int32_t x, int32_t y) { counts.Add(GetColor(cut, x, y)); });
+        constexpr int32_t grain = 20;
+        BOX box{inside.left, inside.top, inside.right - inside.left, inside.bottom - inside.top, 0};
+        if (!inside.IsEmpty() && TextLayout::GetDistance(counts.GetMost(), Kavari::WhiteColor) < grain) {
+            pixSetInRectArbitrary(cut, &box, white);
+        }
+    });
+}
+
 CPackedPicture PackPicture(const CPage& page, const VObj::CRect& part, const Export::CPictureParams& params) {
     const auto& [wanted, image, paper] = ChoosePicture(page, params.processing.colors);
     const bool isBlackAndWhite = image->GetColorType() == EColorType::BlackAndWhite;  // would lose its small letters
@@ -219,6 +240,7 @@ CPackedPicture PackPicture(const CPage& page, const VObj::CRect& part, const Exp
     const VObj::CSize size = Image::GetPixels(whole).size;
     if (ClipTo(whole, part) != VObj::CRect{0, 0, size.width, size.height}) {
         WhitenPaper(cut.get(), paper);
+        EraseEndsOfLines(page, part, scale, cut.get());
     }
     return PackCut(cut.get(), image->GetColorType(), params);
 }

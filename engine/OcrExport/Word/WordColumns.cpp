@@ -172,7 +172,22 @@ static void DrawAround(const CPage& page, const CRect& frame, CSectionLooks& loo
         {std::max(margins.left - lines.left, 0), margins.top - lines.top, std::max(margins.right - lines.right, 0), 0}};
 }
 
-/// Small pictures beside all texts of the page, as the logo of a series, keep their places in its margin.
+/// Whether a picture is a bracket or the like, and lines of text begin or end in its place.
+static bool HoldsEndsOfLines(const CPage& page, const CBlock& picture) {
+    constexpr int32_t fewest = 2;
+    const int32_t near = page.resolution / 50;
+    const VObj::CRect inside{picture.rect.left + near, picture.rect.top, picture.rect.right - near,
+                             picture.rect.bottom};
+    int32_t count = 0;
+    ForEachLine(page.blocks, [&](const CLine& line, const CBlock&) {
+        const bool isNarrow = picture.rect.right - picture.rect.left < (line.rect.right - line.rect.left) / 2;
+        count += isNarrow && Touches(line.rect, inside) ? 1 : 0;
+    });
+    return count >= fewest;
+}
+
+/// Small pictures beside all texts of the page, as the logo of a series, keep their places in its margin, and brackets
+/// theirs behind their text.
 static void TakeFromMargins(CPage& page) {
     int32_t left = page.size.width;
     int32_t right = 0;
@@ -185,11 +200,12 @@ static void TakeFromMargins(CPage& page) {
     }
     const auto isInMargin = [&](const CBlock& block) {
         const CRect& rect = block.rect;
-        return block.content == EContent::Picture && (rect.right <= left || rect.left >= right) &&
-               8 * (rect.right - rect.left) < page.size.width &&
-               std::ranges::any_of(page.blocks, [&](const CBlock& other) {
-                   return isText(other) && other.rect.top < rect.bottom && other.rect.bottom > rect.top;
-               });
+        const auto isBeside = [&](const CBlock& other) {
+            return isText(other) && other.rect.top < rect.bottom && other.rect.bottom > rect.top;
+        };
+        return block.content == EContent::Picture && 8 * (rect.right - rect.left) < page.size.width &&
+               (((rect.right <= left || rect.left >= right) && std::ranges::any_of(page.blocks, isBeside)) ||
+                HoldsEndsOfLines(page, block));
     };
     const auto taken = std::ranges::stable_partition(page.blocks, std::not_fn(isInMargin));
     page.logos.insert(page.logos.end(), taken.begin(), taken.end());

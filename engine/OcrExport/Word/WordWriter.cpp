@@ -451,7 +451,8 @@ void CWordWriter::AddGrounds(const CPage& page) {
     }
     for (const CBlock& logo : page.logos) {
         CPosition position{page.ToTwips(logo.rect)};
-        position.isOverText = true;
+        const auto isOnLogo = [&](const CBlock& block) { return IsPlainText(block) && Touches(block.rect, logo.rect); };
+        (std::ranges::any_of(page.blocks, isOnLogo) ? position.isBehindText : position.isOverText) = true;
         AddNonText(page, logo, 0, position);
     }
 }
