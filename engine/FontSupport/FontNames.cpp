@@ -18,9 +18,13 @@ constexpr bool IsSmall(char16_t letter) {
     return letter >= u'a' && letter <= u'z';
 }
 
-/// "TimesNewRomanPSMT" is "TimesNewRoman".
+/// "TimesNewRomanPSMT" is "TimesNewRoman", and "ArialMS" is "Arial". Some families are only known with their maker.
 VObj::CUnicodeStringView WithoutMaker(VObj::CUnicodeStringView name) {
-    for (const VObj::CUnicodeStringView maker : {u"MT", u"PS"}) {
+    constexpr VObj::CUnicodeStringView wholeNames[] = {u"SansMS", u"TrebuchetMS", u"UnicodeMS"};
+    if (std::ranges::any_of(wholeNames, [&](auto whole) { return name.ends_with(whole); })) {
+        return name;
+    }
+    for (const VObj::CUnicodeStringView maker : {u"MT", u"PS", u"MS"}) {
         if (name.size() > maker.size() && name.ends_with(maker)) {
             name.remove_suffix(maker.size());
         }

@@ -141,6 +141,8 @@ TEST_F(FontFiles, NamesOfPdfFilesAndOfPeopleMeet) {
     const std::pair<const char16_t*, const char16_t*> cases[] = {
         {u"ABCDEF+TimesNewRomanPS-BoldMT", u"Times New Roman"},
         {u"TimesNewRomanPSMT", u"Times New Roman"},
+        {u"ArialMS", u"Arial"},
+        {u"TrebuchetMS", u"Trebuchet MS"},
         {u"ABCDEF+SymbolMT-Identity-H", u"Symbol"},
         {u"LinuxLibertineOBold", u"Linux Libertine O"},
         {u"EBGaramond08Regular", u"EB Garamond 08"},
