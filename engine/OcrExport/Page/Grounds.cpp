@@ -332,6 +332,11 @@ void TakeGrounds(CPage& page, CBlockColor ofDoubts) {
     const CTextGrounds grounds(page, ofDoubts);
     page.grounds = FindSideGrounds(page);
     page.stripes = FindStripes(page);
+    std::erase_if(page.blocks, [&](const CBlock& block) {
+        return block.content == EContent::Separator &&
+               std::ranges::any_of(page.stripes,
+                                   [&](const CPageGround& stripe) { return Touches(stripe.rect, block.rect); });
+    });
     DivideByGrounds(page, grounds);
     CSharedColors known;
     const auto color = [&](CBlock& boxed) {

@@ -28,7 +28,9 @@ public:
             }
         }
         for (const CBlock& block : page.blocks) {
-            Take(block.rect);
+            if (block.content != EContent::Separator) {  // which a thick one may be taken for
+                Take(block.rect);
+            }
             if (!block.frame.IsEmpty()) {
                 Take(block.frame);
             }
@@ -143,6 +145,9 @@ private:
         CRect texts;
         CRect others;
         for (const CBlock& block : page.blocks) {
+            if (block.content == EContent::Separator) {
+                continue;
+            }
             const bool isLevel = block.rect.top < stripe.bottom && block.rect.bottom > stripe.top;
             Unite(texts, block.rect);
             Unite(others, isLevel || block.isRunningTitle ? CRect() : block.rect);

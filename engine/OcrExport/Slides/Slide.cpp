@@ -132,8 +132,10 @@ CSlide::CSlide(const CPage& slidePage, const Export::CSlideParams& slideParams, 
             AddPicture(PackPicture(page, block.onPicture, *params.pictures), block.rect);
         }
     };
-    for (const CPageGround& behind : page.grounds) {
-        AddGround(behind.rect, behind.color);
+    for (const auto* const grounds : {&page.grounds, &page.stripes}) {
+        for (const CPageGround& behind : *grounds) {
+            AddGround(behind.rect, behind.color);
+        }
     }
     for (const CBlock* const block : GetFromBelow(page)) {
         if (block->content == EContent::Text) {
