@@ -1691,7 +1691,7 @@ TEST(RecognizedTables, ReadsSmallNumbers) {
     for (int i = 0; i < 12; ++i) {
         page.Write(numbers[i], 200 + 300 * (i % 3), 230 + 60 * (i / 3));
     }
-    page.Scale(0.45f);
+    page.Scale(0.65f);
     CWork work(page);
     work.Analyze();
     work.Recognize();

@@ -168,7 +168,7 @@ static bool IsLow(const VObj::CRect& mark, const CReadWord& word) {
            !IsLonger(Height(mark), word, 0.6f);
 }
 
-/// Small ones are taken for points.
+/// Small ones are taken for points, or in numbers for strokes, though they are low.
 static void TellCommas(CReadWord& word) {
     constexpr uint8_t likely = 50;
     constexpr uint8_t likelier = 60;
@@ -177,10 +177,13 @@ static void TellCommas(CReadWord& word) {
     const bool arePlaced = letters.size() == word.shapes.size();
     for (std::size_t i = 1; i < letters.size(); ++i) {
         const CReadLetter& letter = letters[i];
+        const bool isInNumber = i + 1 < letters.size() && IsFigure(letters[i - 1]) && IsFigure(letters[i + 1]);
+        if (letter.text == u"/" && isInNumber && arePlaced && Height(word.shapes[i]) * 2 < Height(word.shapes[i - 1])) {
+            letters[i].text = u",";
+        }
         if (letter.text != u"." || !letter.MayBe(u",", likely)) {
             continue;
         }
-        const bool isInNumber = i + 1 < letters.size() && IsFigure(letters[i - 1]) && IsFigure(letters[i + 1]);
         const bool isComma = isInNumber
                                  ? (arePlaced && HasTail(word.shapes[i], word.shapes[i - 1], word.shapes[i + 1])) ||
                                        (DividesThousands(word, i) && letter.MayBe(u",", asLikely))
