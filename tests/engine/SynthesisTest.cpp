@@ -845,18 +845,17 @@ TEST_F(Synthesis, TakesNoListThatGoesOnAtTheFootOfThePageForNotes) {
     page.AddBlock(1,
                   u"The quick brown fox jumps over the lazy dog while every other animal of the forest\nlooks on and "
                   u"nobody knows what it sometimes is that makes him run like this.");
-    for (int column = 0; column < 2; ++column) {
-        page.MoveTo(column == 0 ? 300 : 600);
-        page.BeginBlock(2 + column);
+    for (int part = 0; part < 2; ++part) {
+        page.MoveTo(part == 0 ? 300 : 600);
+        page.BeginBlock(2 + part);
         for (int item = 1; item <= 2; ++item) {
-            page.AddParagraph(VObj::UnicodeStr(2 * column + item) + u". Foxes and their journeys, London",
-                              {.size = 9, .left = 72 + 240.0 * column, .right = 280 + 240.0 * column});
+            page.AddParagraph(VObj::UnicodeStr(2 * part + item) + u". Foxes and their journeys, London", {.size = 9});
         }
         page.EndBlock();
     }
     Run();
-    for (int column = 0; column < 2; ++column) {
-        EXPECT_EQ(Paragraph(1, 2 + column, 1).format.listLevel, 0) << column;
+    for (int part = 0; part < 2; ++part) {
+        EXPECT_EQ(Paragraph(1, 2 + part, 1).format.listLevel, 0) << part;
     }
 }
 
