@@ -75,6 +75,9 @@ VObj::CArray<CDashes> FindDashes(const VObj::CArray<VObj::CRect>& shapes, int32_
 }  // namespace
 
 CDashedRules FindDashedRules(const VObj::CArray<VObj::CRect>& shapes, int32_t resolution) {
+    if (shapes.empty()) {
+        return {};
+    }
     const int32_t thickest = resolution / 40;
     // Of a small page, as of a receipt, half.
     const int32_t shortest = std::min(2 * resolution, Width(FrameOf(shapes)) / 2);
