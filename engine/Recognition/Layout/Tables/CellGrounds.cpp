@@ -104,7 +104,7 @@ private:
         const CPix sides = Checked(pixOpenGray(lighter.get(), widest, 1));
         pixSubtractGray(lighter.get(), lighter.get(), sides.get());
         CPix gaps = FindLightLines(lighter.get(), faintest, picture);
-        CPix hidden = Checked(pixThresholdToBinary(picture, MeasurePaper(picture) - faintest));
+        CPix hidden = Checked(pixThresholdToBinary(picture, std::max(MeasurePaper(picture) - faintest, 0)));
         pixSubtract(hidden.get(), hidden.get(), gaps.get());
         const CPix behind = Checked(pixCloseSafeBrick(nullptr, gaps.get(), 1, inch / 2));
         pixAnd(behind.get(), behind.get(), hidden.get());
