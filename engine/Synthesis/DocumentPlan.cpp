@@ -220,9 +220,13 @@ void CDocumentPlan::FindContinuations() {
         const bool isSpeck = facts.paragraphs[i].letters.count < 3;
         const VObj::CUnicodeString& beginning = facts.paragraphs[i].beginning;
         const bool isToFillIn = isSpeck && (beginning.starts_with(u"____") || beginning.starts_with(u"...."));
-        if (plans[i].role == EStyleRole::Heading || plans[i].role == EStyleRole::TableOfContents || isToFillIn) {
+        const bool isTitle = plans[i].role == EStyleRole::Heading || plans[i].role == EStyleRole::TableOfContents;
+        if (isTitle || isToFillIn) {
             end = none;
-            if (i + 1 < plans.size() && EndsInWord(facts.paragraphs[i]) && GoesOn(i, i + 1)) {
+            // Cells, notes and running titles aren't the rest of a title.
+            const bool hasRest = isTitle && i + 1 < plans.size() && EndsInWord(facts.paragraphs[i]) &&
+                                 (isOpen[i + 1] != 0 || plans[i + 1].role == plans[i].role);
+            if (hasRest && GoesOn(i, i + 1)) {
                 connect(i, i + 1);
             }
         } else if (isOpen[i] != 0 && !isSpeck) {
@@ -253,6 +257,9 @@ bool CDocumentPlan::GoesOn(std::size_t endIndex, std::size_t nextIndex) const {
     using TextLayout::IsSmallLetter;
     const CParagraphFacts& end = facts.paragraphs[endIndex];
     const CParagraphFacts& next = facts.paragraphs[nextIndex];
+    if (classes.Find(endIndex) == nullptr || classes.Find(nextIndex) == nullptr) {
+        return false;  // styles given by hand make titles even of signs without letters
+    }
     const CLetterClass& endClass = *classes.Find(endIndex);
     const CLetterClass& nextClass = *classes.Find(nextIndex);
     const auto pagesBetween =
