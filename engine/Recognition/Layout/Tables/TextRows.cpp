@@ -174,9 +174,12 @@ constexpr std::size_t FewestColumns = 3;
 struct CBand {
     VObj::CArray<CTextsOfCell> cells;
     VObj::CArray<VObj::CRect> rows;
+    bool isScanned = false;
 
     CBand(const CPieces& words, const CTableGrid& grid, std::size_t row)
-        : cells(FindCells(words, grid, row)), rows(FindTextRows(cells, AreDigitsKnown(words))) {}
+        : cells(FindCells(words, grid, row)),
+          rows(FindTextRows(cells, AreDigitsKnown(words))),
+          isScanned(!AreDigitsKnown(words)) {}
 
     std::size_t CountTexts(const VObj::CRect& row) const {
         const auto hasText = [&](const CTextsOfCell& cell) {
@@ -186,7 +189,8 @@ struct CBand {
         };
         return static_cast<std::size_t>(std::ranges::count_if(cells, hasText));
     }
-    /// Whether several rows have a text in each cell that isn't empty. Of many cells, half is enough in more rows.
+    /// Whether several rows have a text in each cell that isn't empty. Of many cells, half is enough in more rows on a
+    /// scan, but the forms that files are have such cells, too.
     bool HasSeveral() const {
         constexpr std::ptrdiff_t fewestRows = 2;
         constexpr std::size_t manyCells = 5;
@@ -195,7 +199,7 @@ struct CBand {
         const auto isFull = [&](const VObj::CRect& row) { return CountTexts(row) == written; };
         const auto isHalfFull = [&](const VObj::CRect& row) { return CountTexts(row) * 2 >= written; };
         return (written >= FewestColumns && std::ranges::count_if(rows, isFull) >= fewestRows) ||
-               (written >= manyCells && std::ranges::count_if(rows, isHalfFull) >= 2 * fewestRows);
+               (isScanned && written >= manyCells && std::ranges::count_if(rows, isHalfFull) >= 2 * fewestRows);
     }
 };
 
