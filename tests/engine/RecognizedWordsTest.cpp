@@ -386,6 +386,21 @@ TEST(RecognizedWords, TellsFiguresByTheirShapes) {
     EXPECT_THAT(work.GetRows(), testing::EndsWith("\n3,89 3'949.75\n3,89 3'949.75\n3,89 3'949.75"));
 }
 
+/// No dictionary helps there.
+TEST(RecognizedWords, ReadsAddressesAsTheyAreSpelt) {
+    for (const float scale : {0.4f, 0.7f}) {
+        Tests::CDrawnPage page({1500, 1000});
+        page.Write(Story, 150, 150);
+        page.Write("www.cdc.gov/scrccn-1.pdf", 150, 700);
+        page.Write("(see sample-1.pdf#zoom=200)", 150, 770);
+        page.Scale(scale);
+        CWork work(page);
+        work.Analyze();
+        work.Recognize();
+        EXPECT_THAT(work.GetText(), testing::EndsWith("/scrccn-1.pdf\n(see sample-1.pdf#zoom=200)")) << scale;
+    }
+}
+
 TEST(RecognizedWords, LosesNoFiguresOfPrices) {
     const char* const names[] = {"Milk", "Bread, brown", "Apples", "Butter", "Tea", "Total", "Cash", "Change"};
     const char* const prices[] = {"1.15", "2.40", "1.97", "2.25", "3.10", "10.87", "20.00", "9.13"};

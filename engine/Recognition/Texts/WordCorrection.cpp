@@ -97,7 +97,7 @@ static void AddLastDash(CReadWord& word) {
     }
 }
 
-/// The engine takes a long dash between letters for a hyphen, or for several.
+/// The engine takes a long dash between letters for a hyphen, or for several, and a shorter one for two.
 static void TellLongDashes(CReadWord& word) {
     VObj::CArray<CReadLetter>& letters = word.letters;
     const auto isDash = [](const CReadLetter& letter) { return letter.IsOneOf(u"-\u2013\u2014"); };
@@ -110,6 +110,10 @@ static void TellLongDashes(CReadWord& word) {
         if (IsLonger(dash.end - dash.begin, word, 1.4f)) {
             first->text = u"\u2014";
             first->found.rect = {dash.begin, word.rect.top, dash.end, word.rect.bottom};
+            letters.erase(first + 1, next);
+        } else if (next - first > 1 && next != letters.end() && dash.end > next[-1].found.rect.left) {
+            first->text = u"\u2013";
+            first->found.rect.right = next[-1].found.rect.right;
             letters.erase(first + 1, next);
         }
     }
@@ -206,13 +210,63 @@ static void TellBraces(CReadWord& word) {
     }
 }
 
-/// The one of "1-year" is taken for a letter.
-static void TellFirstFigure(CReadWord& word) {
+/// The one of "1-year" and "file-1.txt" is taken for a letter.
+static void TellNumberOne(CReadWord& word) {
     constexpr uint8_t leastQuality = 50;
-    CReadLetter& first = word.letters.front();
-    if (word.letters.size() > 2 && first.IsOneOf(u"lI") && first.MayBe(u"1", leastQuality) &&
-        word.letters[1].text == u"-") {
-        first.text = u"1";
+    VObj::CArray<CReadLetter>& letters = word.letters;
+    for (std::size_t i = 0; i + 1 < letters.size() && letters.size() > 2; ++i) {
+        const bool isAlone =
+            i == 0 ? letters[1].text == u"-" : letters[i - 1].text == u"-" && letters[i + 1].text == u".";
+        if (isAlone && letters[i].IsOneOf(u"lI") && letters[i].MayBe(u"1", leastQuality)) {
+            letters[i].text = u"1";
+        }
+    }
+}
+
+/// The "o" of an address, which no dictionary has, is taken for a figure, though it is as low as the letters beside it.
+static void TellLowZeros(CReadWord& word) {
+    constexpr uint8_t leastQuality = 50;
+    VObj::CArray<CReadLetter>& letters = word.letters;
+    const auto isSmall = [](const CReadLetter& letter) { return TextLayout::IsSmallLetter(letter.text[0]); };
+    for (std::size_t i = 1; i + 1 < letters.size(); ++i) {
+        const bool isLow = !IsLonger(Height(letters[i].found.rect), word, 1.15f);
+        if (letters[i].text == u"0" && letters[i].MayBe(u"o", leastQuality) && isLow && isSmall(letters[i - 1]) &&
+            isSmall(letters[i + 1])) {
+            letters[i].text = u"o";
+        }
+    }
+}
+
+/// The one of "10x" is taken for a part of the figure behind it.
+static void AddLostOne(CReadWord& word) {
+    constexpr uint8_t leastQuality = 90;
+    VObj::CArray<CReadLetter>& letters = word.letters;
+    if (word.shapes.size() != letters.size() + 1 || !IsFigure(letters[0]) || !letters[0].MayBe(u"I", leastQuality)) {
+        return;
+    }
+    const VObj::CRect& one = word.shapes[0];
+    const VObj::CRect& next = word.shapes[1];
+    if (Width(one) * 3 < Width(next) * 2 && std::abs(Height(one) - Height(next)) * 8 < Height(next) &&
+        next.right <= letters[0].found.rect.right + Width(one) / 2) {
+        letters.insert(letters.begin(), {u"1", {one, SeenConfidence, false}, {}});
+        PlaceLetters(word);
+    }
+}
+
+/// The "c" of an address, which no dictionary has, is taken for an "e", though it has no bar. In other words the bar of
+/// an "e" may be lost.
+static void TellOpenLetters(CReadWord& word) {
+    constexpr uint8_t leastQuality = 50;
+    if (std::ranges::none_of(word.letters, [](const CReadLetter& letter) { return letter.IsOneOf(u"@/"); })) {
+        return;
+    }
+    for (CReadLetter& letter : word.letters) {
+        const VObj::CRect& rect = letter.found.rect;
+        const VObj::CRect bar{rect.left + Width(rect) * 4 / 10, rect.top + Height(rect) * 4 / 10,
+                              rect.left + Width(rect) * 7 / 10, rect.top + Height(rect) * 6 / 10};
+        if (letter.text == u"e" && letter.MayBe(u"c", leastQuality) && Width(FindInked(word.ink, bar)) == 0) {
+            letter.text = u"c";
+        }
     }
 }
 
@@ -228,7 +282,8 @@ static void TellLoneSign(CReadWord& word) {
     if (sign == word.letters.end() || !std::all_of(sign + 1, word.letters.end(), isMark)) {
         return;
     }
-    const bool isReference = word.letters.size() > 2 && sign->text == u"/" && word.letters.front().text == u"(";
+    const bool isStroke = sign->text == u"/" || (sign->text == u"J" && sign->MayBe(u"/", leastQuality));
+    const bool isReference = word.letters.size() > 2 && isStroke && word.letters.front().text == u"(";
     if (isReference || (sign->IsOneOf(u"Il") && sign->MayBe(u"1", leastQuality))) {
         sign->text = u"1";
     } else if (sign->text == u"\u2265" && sign->MayBe(u"2", leastQuality)) {
@@ -380,7 +435,10 @@ void CorrectWord(CReadWord& word, bool isTypewritten) {
         PlaceLetters(word);
     }
     TellOpenFigures(word);
-    TellFirstFigure(word);
+    TellNumberOne(word);
+    TellLowZeros(word);
+    AddLostOne(word);
+    TellOpenLetters(word);
     TellLoneSign(word);
     TellCapitals(word);
     TellRange(word);
