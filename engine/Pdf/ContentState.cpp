@@ -121,29 +121,42 @@ static bool IsGrey(const COperands& operands) {
     return std::abs(operands[1] - operands[0]) <= difference && std::abs(operands[2] - operands[0]) <= difference;
 }
 
+/// The same as `CountColors` for what is painted, whose exact shade doesn't matter.
+static int32_t CountPaintedColors(QPDFObjectHandle resources, const std::string& name) {
+    QPDFObjectHandle space = FindResource(resources, "/ColorSpace", name);
+    if (space.isArray() && space.getArrayNItems() > 0 && space.getArrayItem(0).isName()) {
+        const std::string kind = space.getArrayItem(0).getName();
+        return kind == "/CalGray" ? 1 : kind == "/CalRGB" ? 3 : CountColors(space);
+    }
+    return CountColors(space.isNull() ? QPDFObjectHandle::newName(name) : space);
+}
+
 bool ChangeColor(CPaintState& state, QPDFObjectHandle resources, const std::string& name, const COperands& operands) {
     const bool isOfAreas = name[0] >= 'a';
     bool& isWhite = isOfAreas ? state.isAreaWhite : state.isLineWhite;
+    int32_t& colors = isOfAreas ? state.areaColors : state.lineColors;
     bool hasPattern = false;
     if (name == "cs" || name == "CS") {
-        QPDFObjectHandle space = FindResource(resources, "/ColorSpace", operands.name);
-        state.isGreySpace = operands.name == "/DeviceGray" || CountColors(space) == 1;
+        colors = CountPaintedColors(resources, operands.name);
         state.isBlack = state.isInColors = isWhite = false;
     } else if (IsOneOf(name, {"sc", "SC", "scn", "SCN"})) {
         // Three equal parts are grey in nearly all spaces; what a pattern looks like isn't known.
         state.isBlack = false;
-        state.isInColors = !state.isGreySpace && !(operands.numbers.size() == 3 && IsGrey(operands));
-        isWhite = (state.isGreySpace || operands.numbers.size() == 3) && AreAll(operands, 1);
+        state.isInColors = colors != 1 && !(operands.numbers.size() == 3 && IsGrey(operands));
+        isWhite = colors != 0 && AreAll(operands, 1);  // in inks that would be the darkest
         hasPattern = !operands.name.empty();
     } else if (name == "g" || name == "G") {
+        colors = 1;
         state.isBlack = operands[0] == 0;
         state.isInColors = false;
         isWhite = AreAll(operands, 1);
     } else if (name == "rg" || name == "RG") {
+        colors = 3;
         state.isBlack = operands[0] == 0 && operands[1] == 0 && operands[2] == 0;
         state.isInColors = !IsGrey(operands);
         isWhite = AreAll(operands, 1);
     } else if (name == "k" || name == "K") {
+        colors = 0;
         state.isBlack = operands[3] == 1;
         state.isInColors = !state.isBlack && !IsGrey(operands);
         isWhite = AreAll(operands, 0);

@@ -18,7 +18,6 @@ struct CPaintState {
     int32_t textMode = 0;
     bool isBlack = true;
     bool isInColors = false;
-    bool isGreySpace = false;
     bool isOpaque = true;
     bool isClipped = false;
     bool isReadable = true;
@@ -29,6 +28,9 @@ struct CPaintState {
     bool isFontDrawn = false;
     /// How many bytes of a text stand for one letter, as far as one can tell without reading the font.
     int32_t bytesOfLetter = 1;
+    /// How many parts the colours of areas and of lines have: 1 for grey, 3 for red, green and blue, 0 for any others.
+    int32_t areaColors = 1;
+    int32_t lineColors = 1;
     bool isAreaWhite = false;
     bool hasAreaPattern = false;
     bool isLineWhite = false;

@@ -141,13 +141,12 @@ private:
     }
     /// Notes a text that one sees, so far.
     void NoteText(const CScope& scope, const std::string& name, CSeenTexts::CText text, bool isSeen) {
-        constexpr int32_t firstThatClips = 4;  // what comes later is seen through its letters
         if (scope.stream != nullptr) {
             text.piece = &NotePiece(scope, name);
             text.piece->goesOn = scope.textGoesOn;
             text.piece->seenCount += isSeen ? 1 : 0;
         }
-        if (isSeen && scope.state.textMode < firstThatClips) {
+        if (isSeen && !Clips(scope.state)) {
             seenTexts.Add(text);
         }
     }
@@ -346,6 +345,11 @@ private:
         return std::min(std::abs(matrix.a), std::abs(matrix.b)) > little * std::hypot(matrix.a, matrix.b);
     }
 
+    /// Whether a picture leaves no corners of its place free. Its edges may lean by a tenth of a point.
+    static bool FillsItsBox(const QPDFMatrix& matrix) {
+        return std::min(std::abs(matrix.b) + std::abs(matrix.c), std::abs(matrix.a) + std::abs(matrix.d)) < 0.1;
+    }
+
     /// From where its line began.
     static CBox MeasureText(CScope& scope, const QPDFMatrix& matrix, const std::string& name,
                             const COperands& operands) {
@@ -355,6 +359,8 @@ private:
         scope.textWidth = (scope.textGoesOn ? scope.textWidth : 0) + state.fontSize * (letters / 2 - moved);
         return matrix.transformRectangle({0, 0, scope.textWidth, 0.7 * state.fontSize});
     }
+    /// Whether what comes later is seen only through the letters of this text.
+    static bool Clips(const CPaintState& state) { return state.textMode >= 4; }
     static bool IsWhite(const CPaintState& state) {
         const bool isFilled = state.textMode % 4 != 1;
         const bool isStroked = state.textMode % 4 == 1 || state.textMode % 4 == 2;
@@ -393,6 +399,7 @@ private:
         if (!isHidden && !isWhite && length <= mostOfSign) {
             Cover(state, text.place, {});
         }
+        scope.state.isClipBox &= !Clips(state);
     }
 
     /// Small letters that lie so are the names of what a chart shows; large ones are a watermark. Letters are about
@@ -593,8 +600,10 @@ private:
         QPDFObjectHandle dictionary = image.getDict();
         QPDFObjectHandle mask = dictionary.getKey("/ImageMask");
         const bool isMask = mask.isBool() && mask.getBoolValue();
-        const bool hasHoles = dictionary.hasKey("/SMask") || dictionary.hasKey("/Mask");
-        Cover(state, place, {.isWhole = !isMask && !hasHoles && !IsAskew(state.matrix)});
+        QPDFObjectHandle ownMask = dictionary.getKey("/SMaskInData");  // within a JPEG 2000 file
+        const bool hasHoles = dictionary.hasKey("/SMask") || dictionary.hasKey("/Mask") ||
+                              (ownMask.isInteger() && ownMask.getIntValue() != 0);
+        Cover(state, place, {.isWhole = !isMask && !hasHoles && FillsItsBox(state.matrix)});
         const bool isWhole = Covers(place) && !state.isClipped && state.isOpaque && !hasHoles;
         std::optional<CPagePicture> picture =
             isWhole ? FindPicturePlace(image, state.matrix, box, turns) : std::nullopt;

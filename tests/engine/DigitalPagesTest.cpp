@@ -1060,11 +1060,14 @@ TEST_F(DigitalPages, HaveNoTextThatOneDoesNotSee) {
         VObj::CString content;
         bool isSeen;
     } cases[] = {{"1 g " + word, false},
+                 {"/DeviceRGB cs 1 1 1 scn " + word, false},
+                 {"/Inks cs /DeviceGray CS 1 1 1 scn " + word, true},  // as much as there can be of each
                  {".2 g" + box + "1 g " + word, true},
                  {".2 g" + box + "1 g" + box + word, false},
                  {word + ".8 g" + box, false},
-                 {word + ".8 g 50 140 20 30 re f ", true},                       // a part of it
-                 {word + "q 0 0 m 60 0 l 0 60 l W n .8 g" + box + "Q ", true}};  // only elsewhere
+                 {word + ".8 g 50 140 20 30 re f ", true},                                  // a part of it
+                 {word + "q 0 0 m 60 0 l 0 60 l W n .8 g" + box + "Q ", true},              // only elsewhere
+                 {word + "q BT /F 9 Tf 7 Tr 60 20 Td ( ) Tj ET .8 g" + box + "Q ", true}};  // only in letters
     for (const auto& [content, isSeen] : cases) {
         SCOPED_TRACE(content);
         const VObj::CString text = Read({.content = Write(Story, 60, 260) + content, .entries = Page});
