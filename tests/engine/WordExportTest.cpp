@@ -1742,6 +1742,9 @@ TEST(WordExport, StripesAroundTextsStandOnAllPages) {
     EXPECT_EQ(stripes[1]->Get("fillcolor"), "#143CC8");
     EXPECT_THAT(stripes[2]->Get("style"), HasSubstr("margin-left:72pt;margin-top:792pt;width:288pt;height:9.6pt"));
     EXPECT_FALSE(docx.contains("word/header2.xml"));
+    const CXmlElement odt = Tests::ReadXml(Write(EFormat::Odt, MakeWordParams(Word::Columns), *document)["styles.xml"]);
+    EXPECT_EQ(odt.FindAll("style:header").at(0)->FindAll("draw:frame").size(), 3u);
+    EXPECT_THAT(Write(EFormat::Rtf, MakeWordParams(Word::Columns), *document)["file"], HasSubstr("{\\header "));
 }
 
 TEST(WordExport, BracketsStandBehindTheirText) {
