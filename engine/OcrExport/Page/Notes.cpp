@@ -206,15 +206,19 @@ void MoveNotes(CPage& page) {
 /// Programs that show notes draw the line above them, too. Room for longer notes may lie between.
 void EraseLinesAboveNotes(CPage& page) {
     VObj::CArray<VObj::CRect> notes;
+    VObj::CArray<VObj::CRect> others;  // but for lines, which may be double
     for (const CBlock& block : page.blocks) {
         if (block.isAside && block.paragraphs.empty()) {
             notes.push_back(block.rect);
+        }
+        if (!block.IsLevelLine()) {
+            others.push_back(block.rect);
         }
     }
     const auto isRightAbove = [&](const VObj::CRect& line, const VObj::CRect& note) {
         const VObj::CRect between{line.left, line.bottom, line.right, note.top};
         return note.top >= line.bottom && note.top - line.bottom < page.resolution &&
-               std::ranges::none_of(page.blocks, [&](const CBlock& other) { return Touches(other.rect, between); });
+               std::ranges::none_of(others, [&](const VObj::CRect& other) { return Touches(other, between); });
     };
     std::erase_if(page.blocks, [&](const CBlock& block) {
         return block.IsLevelLine() &&
