@@ -207,9 +207,11 @@ static void TakeFromMargins(CPage& page) {
                (((rect.right <= left || rect.left >= right) && std::ranges::any_of(page.blocks, isBeside)) ||
                 HoldsEndsOfLines(page, block));
     };
-    const auto taken = std::ranges::stable_partition(page.blocks, std::not_fn(isInMargin));
-    page.logos.insert(page.logos.end(), taken.begin(), taken.end());
-    page.blocks.erase(taken.begin(), taken.end());
+    VObj::CArray<CBlock> others;
+    for (const CBlock& block : page.blocks) {
+        (isInMargin(block) ? page.logos : others).push_back(block);
+    }
+    page.blocks = std::move(others);
 }
 
 /// Finds boxes, bars and places to fill in. What stands sideways or in a margin has no part in the page's columns, nor
