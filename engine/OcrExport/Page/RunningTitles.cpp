@@ -254,7 +254,6 @@ VObj::CRect FindPlace(const CPage& page, const CTitlePiece& piece) {
     return {place.left, place.top, place.left + width, place.bottom};
 }
 
-/// Whether their parts stand in the same places, as they don't on the two sides of a sheet.
 bool HaveAlikeStripes(const CRunningTitles& titles, const CRunningTitles& others) {
     return std::ranges::equal(titles.stripes, others.stripes, [](const CPageGround& own, const CPageGround& other) {
         constexpr int32_t near = 120;
@@ -266,6 +265,7 @@ bool HaveAlikeStripes(const CRunningTitles& titles, const CRunningTitles& others
     });
 }
 
+/// Whether their parts stand in the same places, as they don't on the two sides of a sheet.
 bool StandAlike(const CRunningTitles& titles, const CRunningTitles& others) {
     constexpr int32_t tolerated = 300;
     if (!HaveAlikeStripes(titles, others)) {

@@ -159,8 +159,8 @@ struct CTableLooks : CPosition {
         return std::accumulate(first, first + count, 0);
     }
 
-    /// The line at one side of a cell. Where none is drawn between grounds, one of their colour covers the gap that
-    /// programs show there.
+    /// The line at one side of a cell. Where none is drawn at the left of a ground, one of its colour covers the gap
+    /// that programs show there.
     VObj::COptional<CStroke> FindLine(const CTableCell& cell, std::size_t side) const {
         constexpr int32_t thinnest = 5;
         return hasLines || cell.borders[side] ? VObj::COptional(lines.Get(cell, side))
@@ -240,9 +240,9 @@ protected:
     virtual void AddParagraph(const CParagraph& paragraph, const CParagraphLooks& looks) = 0;
     virtual void AddTable(const CPage& page, const CBlock& table, const CTableLooks& looks) = 0;
     virtual void AddPicture(const CPackedPicture& picture, VObj::CSize size, const CPosition& position) = 0;
-    /// Without a place it is never an upright one.
     /// Behind running titles: places are those on the paper, in twentieths of a point.
     virtual void AddStripes(const VObj::CArray<CPageGround>& stripes);
+    /// Without a place it is never an upright one.
     virtual void AddSeparator(VObj::CSize size, const CPosition& position, const CStroke& stroke) = 0;
     virtual void FinishFile() = 0;
 
