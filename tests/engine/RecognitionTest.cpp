@@ -261,8 +261,8 @@ TEST(Recognition, ReadsPaleLinksInSmallPrint) {
 
 TEST(Recognition, ReadsLettersThatTouchTheNextLine) {
     constexpr int32_t lineHeight = 40;
-    const VObj::CString lines[] = {"Telephone: 03-9221345", "GST Number 001580630016", "Shell Loyalty Group Agency",
-                                   "6018840059147765 HEH 8408"};
+    const VObj::CString lines[] = {"Telephone: 03-5550142", "GST Number 001234560078", "Heron Loyalty Group Agency",
+                                   "6012340056780765 HEH 8304"};
     Tests::CDrawnPage page({1500, 1000});
     VObj::CString all;
     for (int32_t y = 400; const VObj::CString& line : lines) {

@@ -1382,7 +1382,7 @@ TEST_F(Synthesis, RaisesSmallLettersOfFiles) {
 }
 
 TEST_F(Synthesis, RaisesTheSignsBehindNames) {
-    document->AddPage().AddBlock(1, u"Written by Edwin Smith^#^, Rick Miller^+^ and Mason Chang^+#^ in the village");
+    document->AddPage().AddBlock(1, u"Written by Tilda Fenn^#^, Rufus Marl^+^ and Wren Osk^+#^ in the village");
     Run();
     const CParagraph paragraph = Paragraph(1, 1);
     for (int32_t i = 0; i < paragraph.GetLength(); ++i) {
@@ -1644,10 +1644,15 @@ TEST_F(Synthesis, HeadingsGoOnWithinAWord) {
         page.AddBlock(2, u"mer Journeys over Dogs", {.size = 17, .isBold = true});
         page.AddBlock(3, text);
     }
+    Tests::CComposedPage& withSigns = document->AddPage();
+    withSigns.AddBlock(1, u"On Foxes and their Sum-", {.size = 17, .isBold = true});
+    withSigns.AddBlock(2, u"+ + +");
+    withSigns.AddBlock(3, text);
     Run();
     EXPECT_TRUE(Paragraph(1, 2).format.goesOn);
     EXPECT_FALSE(Paragraph(1, 3).format.goesOn);
     EXPECT_FALSE(Paragraph(2, 2).format.goesOn);
+    EXPECT_FALSE(Paragraph(3, 2).format.goesOn);
 }
 
 TEST_F(Synthesis, NoSentenceGoesOnBelowLinesToFillIn) {
