@@ -15,7 +15,7 @@ struct CShownPiece;
 class CSeenTexts {
 public:
     struct CText {
-        /// About, since nobody has asked its font how wide it is.
+        /// What can still be seen of it; about, since nobody has asked its font how wide it is.
         CBox place;
         std::size_t length = 0;
         /// Null when nobody wants to know.

@@ -1902,6 +1902,10 @@ TEST_F(DigitalPages, HaveNoTextThatNobodySees) {
                                Write("white words", 60, 100),
                     .entries = Page}),
               Story);
+    const std::string cells = ".8 g 50 90 40 30 re 90.1 90 60 30 re f 150 90 200 30 re f 0 g ";
+    EXPECT_EQ(
+        Read({.content = Write("words below three cells", 60, 100) + cells + Write(Story, 60, 260), .entries = Page}),
+        Story);
 }
 
 TEST_F(DigitalPages, HaveNoSignsThatProgramsSetForThemselves) {
