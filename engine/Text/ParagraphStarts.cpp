@@ -73,6 +73,8 @@ private:
         bool endsSentence = false;
         bool beginsSmall = false;
         bool hasDigit = false;
+        /// As that of a town has.
+        bool hasCode = false;
         /// That of a mailbox.
         bool hasAddress = false;
         /// That of a mailbox or a page, and nothing else.
@@ -168,6 +170,7 @@ private:
             line.endsSentence = VObj::CUnicodeStringView(u".!?:").find(letters.back()) != letters.npos;
             line.beginsSmall = IsSmallLetter(letters.front());
             line.hasDigit = letters.find_first_of(u"0123456789") != letters.npos;
+            line.hasCode = HasCode(letters);
             line.hasAddress = letters.find(u'@') != letters.npos;
             const bool isLink = letters.starts_with(u"www.") || letters.starts_with(u"http");
             line.isAddress = (line.hasAddress || isLink) && letters.find(u' ') == letters.npos && !line.endsSentence;
@@ -189,6 +192,16 @@ private:
             line.firstWordWidth = text.chars[static_cast<std::size_t>(last)].rect.right - line.left;
         }
         return line;
+    }
+
+    /// Whether a number of four to six digits stands before or behind other words.
+    static bool HasCode(VObj::CUnicodeStringView letters) {
+        const auto isCode = [](VObj::CUnicodeStringView word) {
+            return word.size() >= 4 && word.size() <= 6 && std::ranges::all_of(word, IsDigit);
+        };
+        const std::size_t blank = letters.find(u' ');
+        return blank != letters.npos &&
+               (isCode(letters.substr(0, blank)) || isCode(letters.substr(letters.rfind(u' ') + 1)));
     }
 
     VObj::COptional<Kavari::CBlockColor> FindInk(const CRecognizedLine& line) const {
@@ -416,15 +429,24 @@ private:
                CountInSentences(passage) * 2 >= std::ssize(passage);
     }
     /// None of an address's short lines goes on in the next one, though some begin with a small letter, as that of a
-    /// mailbox does. One that had room for the next word proves it, or a number in each, or a name with a colon. Narrow
-    /// columns have short lines too, but most of their sentences go on, and hardly any had room.
+    /// mailbox does. One that had room for the next word proves it, or a number in each, or a name with a colon, or a
+    /// street above its town. Narrow columns have short lines too, but most of their sentences go on, and hardly any
+    /// had room.
     bool AreApart(std::span<const CLine> passage) const {
         const auto hasNumber = [](const CLine& line) { return line.hasDigit || line.hasAddress; };
         return passage.size() > 1 && HaveFewWords(passage) &&
                (CountInSentences(passage) <= std::max<std::ptrdiff_t>(1, std::ssize(passage) / 4) ||
                 CountEnds(passage) * 2 >= std::ssize(passage)) &&
                (CountEnds(passage) > 0 || std::ranges::all_of(passage.subspan(1), hasNumber) ||
-                std::ranges::all_of(passage, &CLine::hasName));
+                std::ranges::all_of(passage, &CLine::hasName) || HasTown(passage));
+    }
+
+    /// With its code, below a street with the number of a house.
+    static bool HasTown(std::span<const CLine> passage) {
+        return CountInSentences(passage) == 0 &&
+               std::ranges::adjacent_find(passage, [](const CLine& above, const CLine& line) {
+                   return above.hasDigit && !above.hasCode && line.hasCode;
+               }) != passage.end();
     }
 
     /// Asks the lines behind those that surely end a paragraph.
