@@ -89,6 +89,8 @@ struct CParagraphFacts {
     bool beginsRaised = false;
     /// Three dots or more that lead to a number.
     bool hasLeader = false;
+    /// Dots fill a line up to a number or the next cell.
+    bool isDotted = false;
     /// A single line with a gap, as rows of tables have.
     bool isRow = false;
     /// The lines run from right to left; their places are seen in a mirror.

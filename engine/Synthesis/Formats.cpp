@@ -188,7 +188,12 @@ VObj::COptional<CPageFormats::CSharedEdge> CPageFormats::FindSharedEdge(const VO
     std::ptrdiff_t most = 1;
     double leastSpread = 0;
     VObj::COptional<CSharedEdge> shared;
+    // Names all end at the right with the dots behind them, but are set from the left.
+    const bool areDotted = std::ranges::any_of(texts, [&](auto index) { return facts.paragraphs[index].isDotted; });
     for (const EAlignment edge : {EAlignment::Left, EAlignment::Center, EAlignment::Right}) {
+        if (areDotted && edge != EAlignment::Left) {
+            break;
+        }
         VObj::CArray<double> places;
         std::ranges::transform(lines, std::back_inserter(places),
                                [=](const CLineFacts* line) { return GetEdge(line->left, line->right, edge); });

@@ -146,6 +146,7 @@ VObj::COptional<CParagraphFacts> CParagraphMeasure::Measure(const CParagraph& pa
     facts.ending = {text.size() > 1 ? text[text.size() - 2] : u'\0', text.back()};
     facts.beginsRaised = BeginsRaised(paragraph, facts);
     facts.hasLeader = facts.lines.size() <= 2 && HasLeader(text);
+    facts.isDotted = FindLeaderToCell(text).has_value();
     return facts;
 }
 

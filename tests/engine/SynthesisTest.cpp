@@ -1106,6 +1106,16 @@ TEST_F(Synthesis, AlignsTheNumbersOfAColumnAlike) {
     }
 }
 
+TEST_F(Synthesis, AlignsNamesAtTheLeftWhateverDotsAreBehindThem) {
+    Tests::CComposedPage& page = document->AddPage();
+    page.AddBlock(1, u"Harbour . . . . . . . . . . . . .", {.alignment = EAlignment::Right, .left = 72, .right = 232});
+    page.AddBlock(2, u"Old Town . . . . . . . . . . . .", {.alignment = EAlignment::Right, .left = 72, .right = 232});
+    page.AddBlock(3, u"Lighthouses and their keepers", {.alignment = EAlignment::Right, .left = 72, .right = 232});
+    PutIntoTable(page, 1);
+    Run();
+    EXPECT_EQ(Paragraph(1, 3).format.alignment, EAlignment::Left);
+}
+
 /// The longest of them reaches further than a line that stands alone at the right.
 TEST_F(Synthesis, AlignsLinesThatEndBelowEachOther) {
     Tests::CComposedPage& page = document->AddPage();

@@ -1272,11 +1272,18 @@ TEST(WordExport, DotsThatLeadToPricesAreTabs) {
 
 TEST(WordExport, DotsAtTheEndOfACellLeadToItsEdge) {
     const auto document = VObj::Make<CExportedDocument>();
-    document->AddPage().AddTable(1, {200, 700, 900}, {300, 360},
-                                 {{{0, 0, 1, 1}, u"Harbour. . . . . . . . . ."}, {{1, 0, 2, 1}, u"14.6"}});
-    const CXmlElement docx =
-        Tests::ReadXml(Write(EFormat::Docx, MakeWordParams(Word::Columns), *document)["word/document.xml"]);
+    const char16_t* const name =
+        u"Harbour. . . . . . . . . . . . . . . . . . . . . . . . . . . . . . . . . . . . . . .";
+    document->AddPage().AddTable(1, {200, 700, 900}, {300, 360}, {{{0, 0, 1, 1}, name}, {{1, 0, 2, 1}, u"14.6"}});
+    const auto params = MakeParams<Export::CWordParams>([](auto& changed) {
+        changed.layout = Word::Columns;
+        changed.attributes.Set(Kavari::TRtfExportOptions::KeepCharacterSpacing, true);
+        changed.fonts = VObj::CreateObject<Fonts::ICachedFontServices>(u"FontSupport.CacheFontServices")
+                            ->GetFactory(Fonts::EBuiltInFonts::OfSystem);
+    });
+    const CXmlElement docx = Tests::ReadXml(Write(EFormat::Docx, params, *document)["word/document.xml"]);
     EXPECT_THAT(docx.text, HasSubstr("Harbour14.6"));
+    EXPECT_TRUE(docx.FindAll("w:w").empty());  // however wide the dots are, the name needs no narrow letters
     EXPECT_EQ(docx.FindAll("w:tab").at(0)->Get("w:leader"), "dot");
 }
 

@@ -216,21 +216,14 @@ void JoinLines(CPage& page) {
     EraseEmptyTexts(page);
 }
 
-/// Dots that lead to a number, or to the next cell of a table.
-static VObj::COptional<std::pair<std::size_t, std::size_t>> FindDots(const VObj::CUnicodeString& text) {
-    constexpr int32_t fewestAtEnd = 8;  // others only end a sentence
-    const auto leader = TextLayout::FindLeader(text);
-    return leader ? leader : TextLayout::FindLeader(text + u'0', fewestAtEnd);
-}
-
 static VObj::COptional<CTabStop> ReplaceDots(const CPage& page, CParagraph& paragraph, int32_t left, int32_t right) {
     constexpr std::size_t mostLines = 2;  // of a long title
     if (paragraph.lines.empty() || paragraph.lines.size() > mostLines || IsRightToLeft(paragraph) ||
-        !FindDots(paragraph.lines.back().text)) {
+        !TextLayout::FindLeaderToCell(paragraph.lines.back().text)) {
         return std::nullopt;
     }
     for (CRun& run : paragraph.runs) {
-        if (const auto leader = FindDots(run.text)) {
+        if (const auto leader = TextLayout::FindLeaderToCell(run.text)) {
             run.text.replace(leader->first, leader->second - leader->first, u"\t");
             AlignForTabs(paragraph);
             const int32_t end = std::min(paragraph.lines.back().rect.right, right);

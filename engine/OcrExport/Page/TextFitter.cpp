@@ -128,13 +128,17 @@ CTextFitter::CLook CTextFitter::LookOf(const CParagraph& paragraph) {
 /// As guessed widths may be, but not for a title in narrow letters.
 static constexpr double QuiteWrong = 1.3;
 
-/// Where a line leads to a number with dots, these take what room the letters leave.
+/// Where a line leads to a number or a cell with dots, these take what room the letters leave.
 CTextFitter::CFit CTextFitter::Fit(const CPage& page, const CParagraph& paragraph, bool hasOwnRoom) {
     CFit fit;
     VObj::CRect rect;
     for (const CLine& line : paragraph.lines) {
-        if (hasOwnRoom || !TextLayout::FindLeader(line.text)) {
+        const auto leader = TextLayout::FindLeaderToCell(line.text);
+        if (hasOwnRoom || !leader) {
             CWidth width = Measure(line);
+            width.width -=
+                leader ? Measure(line, static_cast<int32_t>(leader->first), static_cast<int32_t>(leader->second)).width
+                       : 0;
             // Its font is mostly that of the page, and those that programs take instead are a little wider.
             const double own = 1.05 * page.ToTwips(line.rect.right - line.rect.left);
             width.width = hasOwnRoom && width.isGuessed && width.width < QuiteWrong * own ? own : width.width;
