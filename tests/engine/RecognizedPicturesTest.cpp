@@ -111,6 +111,24 @@ TEST(RecognizedPictures, KeepsASignWhoseLineRunsBetweenTheTextsBesideIt) {
     EXPECT_LT(sign->region->GetBoundingRect().right, 320);
 }
 
+TEST(RecognizedPictures, KeepsSealsWithTheSmallPrintBesideThem) {
+    Tests::CDrawnPage page({1500, 1000});
+    page.DrawRing({400, 130, 540, 270}, 12);
+    page.DrawRing({440, 170, 500, 230}, 12);
+    for (int x = 250; x < 396; x += 12) {
+        for (const int y : {180, 200}) {
+            page.Fill({x, y, x + 2, y + 9}, 0);
+            page.Fill({x, y, x + 8, y + 2}, 0);
+        }
+    }
+    page.Write(Story, 150, 450);
+    CWork work(page);
+    work.Analyze();
+    const auto seal = work.Find<IRasterPictureBlock>();
+    ASSERT_TRUE(seal);
+    EXPECT_TRUE(seal->region->GetBoundingRect().IncludesRect({250, 135, 535, 265}));
+}
+
 TEST(RecognizedPictures, KeepsSolidSignsWithTheLettersDrawnCloseToThem) {
     Tests::CDrawnPage page({1500, 1000});
     for (const VObj::CPoint& corner : {VObj::CPoint{150, 130}, {208, 130}, {150, 210}, {208, 210}}) {

@@ -197,6 +197,7 @@ VObj::CArray<VObj::CRect> CLayoutFinder::FindSeenPictures(CLinedTables& lined) {
                          [this](const VObj::CRect& zone) { return IsBadge(zone); });
     AddDarkEnds(straight, pictures);
     AddNames(pictures, known.titles);
+    AddSmallPrint(pictures, shapes, straight.resolution);
     return pictures;
 }
 

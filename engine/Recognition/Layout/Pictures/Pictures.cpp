@@ -213,6 +213,31 @@ void AddNames(VObj::CArray<VObj::CRect>& signs, const VObj::CArray<VObj::CRect>&
     }
 }
 
+void AddSmallPrint(VObj::CArray<VObj::CRect>& signs, const VObj::CArray<VObj::CRect>& shapes, int32_t resolution) {
+    constexpr int32_t fewest = 4;
+    const int32_t largest = resolution / 28;
+    VObj::CArray<VObj::CRect> print = shapes;
+    std::erase_if(print, [=](const VObj::CRect& shape) {  // specks, letters and lines
+        return 2 * Height(shape) < largest || Height(shape) > largest || Width(shape) > 6 * largest;
+    });
+    for (VObj::CRect& sign : signs) {
+        VObj::CRect whole = sign;
+        int32_t count = 0;
+        const auto grow = [&](const VObj::CRect& letter) {
+            if (letter.top >= sign.top && letter.bottom <= sign.bottom && !whole.IncludesRect(letter) &&
+                !Common(Widened(whole, largest / 2, 0), letter).IsEmpty()) {
+                whole = Joined(whole, letter);
+                ++count;
+            }
+        };
+        std::ranges::sort(print, std::greater(), &VObj::CRect::right);
+        std::ranges::for_each(print, grow);
+        std::ranges::sort(print, {}, &VObj::CRect::left);
+        std::ranges::for_each(print, grow);
+        sign = count >= fewest ? whole : sign;
+    }
+}
+
 VObj::CInterval FindGutter(PIX* binary) {
     constexpr int32_t scale = 8;
     if (pixGetWidth(binary) * 10 < pixGetHeight(binary) * 11) {

@@ -34,6 +34,9 @@ VObj::CArray<VObj::CRect> FindPictures(const CStraightPage& page, const VObj::CA
 /// a text.
 void AddNames(VObj::CArray<VObj::CRect>& signs, const VObj::CArray<VObj::CRect>& titles);
 
+/// Gives signs the rows beside them whose letters are too small to read, as seals have.
+void AddSmallPrint(VObj::CArray<VObj::CRect>& signs, const VObj::CArray<VObj::CRect>& shapes, int32_t resolution);
+
 /// How much of a place has a few usual colours, from 0 to 1: most of a chart or a sign, where each colour is even.
 /// Photos have countless ones, though fewer by night.
 float MeasureUsualColors(PIX* gray, const VObj::CRect& place);
