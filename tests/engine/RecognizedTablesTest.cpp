@@ -276,6 +276,27 @@ TEST(RecognizedTables, FindsTheCellsOfTablesWithoutLines) {
     EXPECT_THAT(callback.tips, ElementsAre(ETip::TableNotAnalyzed));
 }
 
+TEST(RecognizedTables, KeepsBothSidesOfFramesWhereOneIsWorn) {
+    Tests::CDrawnPage page({1500, 900});
+    for (int row = 0; row < 5; ++row) {
+        page.Write("Apples", 150, 250 + 90 * row);
+        page.Write("Green", 550, 250 + 90 * row);
+        page.Write("Twelve", 950, 250 + 90 * row);
+    }
+    page.Fill({110, 180, 112, 660}, 225);
+    page.Fill({1200, 180, 1202, 430}, 225);
+    CWork work(page);
+    const auto table = MakeBlock<ITableBlock>(u"DocumentProcessing.TableBlock", {110, 180, 1200, 660});
+    work.session->AnalyzeTable(work.params, *table, nullptr);
+    ASSERT_EQ(table->GetRowCount(), 5);
+    ASSERT_EQ(table->GetColumnCount(), 3);
+    const auto isSeen = [&](int line) { return table->GetColumnLineKind(line, 0) >= 0; };
+    EXPECT_TRUE(isSeen(0));
+    EXPECT_FALSE(isSeen(1));
+    EXPECT_FALSE(isSeen(2));
+    EXPECT_TRUE(isSeen(3));
+}
+
 TEST(RecognizedTables, TakesNoStrokesOfLettersForUprightLines) {
     Tests::CDrawnPage page({1500, 1200});
     int y = 250;

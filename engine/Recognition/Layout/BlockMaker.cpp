@@ -146,15 +146,15 @@ void CBlockMaker::MarkUnseenLines(ITableBlock& table, bool isToSign) const {
     const int32_t length = straight.resolution / 4;  // longer than the strokes of letters below each other
     const int32_t corner = straight.resolution / 12;  // round ones end the level lines so far before the upright ones
     // From the middle of the cells before a line to the middle of those behind it.
-    const auto around = [&](int32_t (ITableBlock::*lineAt)(int32_t) const, int32_t index, int32_t count) {
+    const auto around = [&](int32_t (ITableBlock::*lineAt)(int32_t) const, int32_t index, int32_t count, int32_t edge) {
         const int32_t line = (table.*lineAt)(index);
-        return VObj::CInterval{index > 0 ? (line + (table.*lineAt)(index - 1)) / 2 : line - corner,
-                               index < count ? (line + (table.*lineAt)(index + 1)) / 2 : line + corner};
+        return VObj::CInterval{index > 0 ? (line + (table.*lineAt)(index - 1)) / 2 : line - edge,
+                               index < count ? (line + (table.*lineAt)(index + 1)) / 2 : line + edge};
     };
     const int32_t columnCount = table.GetColumnCount();
     const int32_t rowCount = table.GetRowCount();
     for (int32_t line = 0; line <= rowCount; ++line) {
-        const VObj::CInterval y = around(&ITableBlock::GetRowLine, line, rowCount);
+        const VObj::CInterval y = around(&ITableBlock::GetRowLine, line, rowCount, margin);
         for (int32_t i = 0; i < columnCount; ++i) {
             if ((line == 0 && isToSign) ||
                 !HasRule({table.GetColumnLine(i), y.begin, table.GetColumnLine(i + 1), y.end}, true)) {
@@ -162,23 +162,30 @@ void CBlockMaker::MarkUnseenLines(ITableBlock& table, bool isToSign) const {
             }
         }
     }
-    for (int32_t line = 0; line <= columnCount; ++line) {
-        const VObj::CInterval x = around(&ITableBlock::GetColumnLine, line, columnCount);
-        // Those of a table go on from row to row. Boxes to tick have sides, too, and letters strokes.
-        const auto runsThrough = [&](int32_t top, int32_t bottom) {
-            return HasRule({x.begin, top, x.end, bottom}, false);
-        };
+    const auto hasRuleAt = [&](int32_t line, int32_t top, int32_t bottom) {
+        const VObj::CInterval x = around(&ITableBlock::GetColumnLine, line, columnCount, corner);
+        return HasRule({x.begin, top, x.end, bottom}, false);
+    };
+    // Those of a table go on from row to row. Boxes to tick have sides, too, and letters strokes.
+    const auto countRows = [&](int32_t line) {
         int32_t count = 0;
         for (int32_t i = 1; i < rowCount; ++i) {
             const int32_t y = table.GetRowLine(i);
-            count += runsThrough(y - margin, y + margin) && runsThrough(std::max(table.GetRowLine(i - 1), y - length),
-                                                                        std::min(table.GetRowLine(i + 1), y + length))
+            count += hasRuleAt(line, y - margin, y + margin) &&
+                             hasRuleAt(line, std::max(table.GetRowLine(i - 1), y - length),
+                                       std::min(table.GetRowLine(i + 1), y + length))
                          ? 1
                          : 0;
         }
-        const bool isSeen =
-            rowCount > 1 ? count * 2 >= rowCount
-                         : HasRule({x.begin, table.GetRowLine(0) - margin, x.end, table.GetRowLine(1) + margin}, false);
+        return count;
+    };
+    // A frame has two sides, though one of them may be too pale here and there.
+    const bool isFramed = rowCount > 1 && std::max(countRows(0), countRows(columnCount)) * 2 >= rowCount;
+    for (int32_t line = 0; line <= columnCount; ++line) {
+        const bool isSide = isFramed && (line == 0 || line == columnCount);
+        const bool isSeen = rowCount > 1
+                                ? countRows(line) * 2 >= (isSide ? rowCount - 1 : rowCount)
+                                : hasRuleAt(line, table.GetRowLine(0) - margin, table.GetRowLine(1) + margin);
         for (int32_t i = 0; i < rowCount && !isSeen; ++i) {
             table.SetColumnLineKind(line, i, unseen);
         }

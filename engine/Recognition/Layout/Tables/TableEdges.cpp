@@ -145,7 +145,10 @@ void FitToDrawnEdges(const CStraightPage& page, const VObj::CArray<VObj::CRect>&
         const int32_t begin = begins.empty() ? across.begin : TextLayout::MedianOf(begins);
         const int32_t end = ends.empty() ? across.end : TextLayout::MedianOf(ends);
         const int32_t most = begins.empty() ? page.resolution / 4 : nearly;
-        if (begin - edge->x.begin < most && edge->x.end - end < most) {
+        const int32_t inside = begins.empty() ? INT32_MAX : page.resolution / 10;  // else it is that of another table
+        const int32_t before = begin - edge->x.begin;
+        const int32_t behind = edge->x.end - end;
+        if (std::max(before, behind) < most && std::min(before, behind) > -inside) {
             row = edge->y;
             take(*edge);
         }
