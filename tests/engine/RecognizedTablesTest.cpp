@@ -1326,6 +1326,23 @@ TEST(RecognizedTables, KeepsLinedTablesThatHaveLittleInThem) {
     }
 }
 
+TEST(RecognizedTables, KeepsTablesWhoseWordsAreMarked) {
+    Tests::CDrawnPage page({1500, 700});
+    for (int i = 0; i <= 3; ++i) {
+        page.Fill({150, 200 + 100 * i, 1353, 203 + 100 * i}, 0);
+        page.Fill({150 + 400 * i, 200, 153 + 400 * i, 503}, 0);
+    }
+    for (int i = 0; i < 9; ++i) {
+        const VObj::CPoint place{200 + i % 3 * 400, 265 + i / 3 * 100};
+        page.Fill({place.x - 15, place.y - 40, place.x + 200, place.y + 15}, 180);
+        page.Write("Kirkby", place.x, place.y);
+    }
+    CWork work(page);
+    work.Analyze();
+    EXPECT_TRUE(work.Find<ITableBlock>());
+    EXPECT_FALSE(work.Find<IRasterPictureBlock>());
+}
+
 /// On a form each value has a line to write on, as long as there is room.
 TEST(RecognizedTables, TakesNoValuesOnLinesOfTheirOwnForCells) {
     for (const bool areEqual : {true, false}) {

@@ -206,7 +206,8 @@ void CDrawingSeeker::FindShapesOfDrawings(PIX* ground, int32_t scale) {
     MakeExact(seen);
 }
 
-/// Tinted cells are so as a whole, while the bars of a chart end between the lines of its grid.
+/// The bars of a chart end between the lines of its grid, and the highest ones cross some. Tinted cells are so as a
+/// whole, and what shows between bold letters that touch each other lies in one cell.
 bool CDrawingSeeker::IsTable(const CTableGrid& table) const {
     constexpr std::ptrdiff_t fewestBars = 3;
     constexpr double smallest = 7;
@@ -222,7 +223,13 @@ bool CDrawingSeeker::IsTable(const CTableGrid& table) const {
                !(isOn(place.left, table.columns) && isOn(place.right, table.columns) && isOn(place.top, table.rows) &&
                  isOn(place.bottom, table.rows));
     };
-    return std::ranges::count_if(seen, isBar) < fewestBars;
+    const VObj::CArray<VObj::CRect> cells = table.GetCells();
+    const auto crossesLine = [&](const CDrawnShape& shape) {
+        return isBar(shape) && std::ranges::none_of(cells, [&](const VObj::CRect& cell) {
+                   return Drawings::Holds(Drawings::Widened(ToPoints(table.GetPlace(cell)), near), shape.place);
+               });
+    };
+    return std::ranges::count_if(seen, isBar) < fewestBars || std::ranges::none_of(seen, crossesLine);
 }
 
 /// A chart from its first long line to its last. Strokes of a text below its frame may seem to be lines that go on.

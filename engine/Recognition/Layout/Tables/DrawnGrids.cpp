@@ -35,13 +35,8 @@ void ClearSecondLines(PIX* cell, int32_t resolution) {
 
 CCell LookInto(const CTableGrid& grid, const VObj::CRect& span, PIX* binary, int32_t resolution) {
     const int32_t line = std::max(resolution / 40, 2);
-    const auto at = [](const VObj::CArray<int32_t>& lines, int32_t index) {
-        return lines[static_cast<std::size_t>(index)];
-    };
-    const VObj::CRect place{at(grid.columns, span.left), at(grid.rows, span.top), at(grid.columns, span.right),
-                            at(grid.rows, span.bottom)};
     CCell cell{span};
-    const CPix inside = Cut(binary, Widened(place, -line, -line));
+    const CPix inside = Cut(binary, Widened(grid.GetPlace(span), -line, -line));
     if (inside == nullptr) {
         return cell;
     }
@@ -62,17 +57,8 @@ CCell LookInto(const CTableGrid& grid, const VObj::CRect& span, PIX* binary, int
 }
 
 VObj::CArray<CCell> FindCells(const CTableGrid& grid, PIX* binary, int32_t resolution) {
-    VObj::CArray<VObj::CRect> spans = grid.spans;
-    for (int32_t row = 0; row + 1 < std::ssize(grid.rows); ++row) {
-        for (int32_t column = 0; column + 1 < std::ssize(grid.columns); ++column) {
-            const VObj::CRect cell{column, row, column + 1, row + 1};
-            if (std::ranges::none_of(grid.spans, [&](const VObj::CRect& span) { return span.IncludesRect(cell); })) {
-                spans.push_back(cell);
-            }
-        }
-    }
     VObj::CArray<CCell> cells;
-    std::ranges::transform(spans, std::back_inserter(cells),
+    std::ranges::transform(grid.GetCells(), std::back_inserter(cells),
                            [&](const VObj::CRect& span) { return LookInto(grid, span, binary, resolution); });
     return cells;
 }

@@ -6,6 +6,26 @@
 
 namespace Recognition {
 
+VObj::CArray<VObj::CRect> CTableGrid::GetCells() const {
+    VObj::CArray<VObj::CRect> cells = spans;
+    for (int32_t row = 0; row + 1 < std::ssize(rows); ++row) {
+        for (int32_t column = 0; column + 1 < std::ssize(columns); ++column) {
+            const VObj::CRect cell{column, row, column + 1, row + 1};
+            if (std::ranges::none_of(spans, [&](const VObj::CRect& span) { return span.IncludesRect(cell); })) {
+                cells.push_back(cell);
+            }
+        }
+    }
+    return cells;
+}
+
+VObj::CRect CTableGrid::GetPlace(const VObj::CRect& cell) const {
+    const auto at = [](const VObj::CArray<int32_t>& lines, int32_t index) {
+        return lines[static_cast<std::size_t>(index)];
+    };
+    return {at(columns, cell.left), at(rows, cell.top), at(columns, cell.right), at(rows, cell.bottom)};
+}
+
 VObj::CArray<int32_t> FindGaps(VObj::CArray<VObj::CInterval> spans, int32_t least) {
     std::ranges::sort(spans);
     VObj::CArray<int32_t> middles;

@@ -21,6 +21,10 @@ struct CTableGrid {
     bool isToSign = false;
 
     VObj::CRect GetRect() const { return {columns.front(), rows.front(), columns.back(), rows.back()}; }
+    /// All cells, counted in columns and rows.
+    VObj::CArray<VObj::CRect> GetCells() const;
+    /// Where such a cell lies.
+    VObj::CRect GetPlace(const VObj::CRect& cell) const;
 };
 
 /// The middles of the gaps that no span crosses, and that are at least so wide.
