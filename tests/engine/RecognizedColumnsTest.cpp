@@ -369,6 +369,20 @@ TEST(RecognizedColumns, ReadsColumnsThatBeginWithListsAndHeadings) {
     EXPECT_EQ(work.GetText(), left + "\nThe mill opens at seven\nThe school opens at eight\nApples\n" + text);
 }
 
+TEST(RecognizedColumns, KeepsLinesWholeWithWideBlanksAroundAColon) {
+    Tests::CDrawnPage page({1700, 700});
+    const char* const names[] = {"The old church tower", "The bridge of the town"};
+    for (int i = 0; i < 2; ++i) {
+        const int x = 150 + page.Measure(names[i]);
+        page.Write(names[i], 150, 200 + 80 * i);
+        page.Write(":", x + 22, 200 + 80 * i);
+        page.Write("stands beside the river", x + 56, 200 + 80 * i);
+    }
+    CWork work(page);
+    work.Analyze();
+    EXPECT_EQ(work.layout->root->children.size(), 1u);
+}
+
 TEST(RecognizedColumns, ReadsTextsBesideSmallTables) {
     const VObj::CString text =
         "This house was built on the hill by the\nsame family that lives there today. The\n"

@@ -72,16 +72,27 @@ void AddBullets(CLetters marks, VObj::CArray<CSeenLine>& lines) {
 /// How far an opening quote stands from the next letter at most.
 constexpr double Close = 0.15;
 
-/// Whether a mark is a dash between two words, which stand equally far from it.
-bool IsDashBetween(const VObj::CRect& mark, double size, int32_t roomBefore, int32_t roomBehind) {
+/// Whether another point of the same size stands right above or below one.
+bool IsOfColon(const VObj::CRect& mark, const CLetters& marks) {
+    return std::ranges::any_of(marks, [&](const VObj::CRect& other) {
+        const int32_t apart = std::abs(other.top - mark.top);
+        return std::abs(MiddleOf(other).x - MiddleOf(mark).x) * 2 <= Width(mark) && apart > Height(mark) &&
+               apart < 5 * Height(mark) && CountAlike(mark, {&other, 1}) > 0;
+    });
+}
+
+/// Whether a mark is a dash or a colon between two words, which stand equally far from it.
+bool IsBetweenWords(const VObj::CRect& mark, const CLetters& marks, double size, int32_t roomBefore,
+                    int32_t roomBehind) {
     constexpr double farthest = 1.5;
-    return Width(mark) * 2 > Height(mark) * 3 && Width(mark) > 0.2 * size && roomBefore < farthest * size &&
-           std::abs(roomBefore - roomBehind) < 0.3 * size;
+    const bool isDash = Width(mark) * 2 > Height(mark) * 3 && Width(mark) > 0.2 * size;
+    return roomBefore < farthest * size && std::abs(roomBefore - roomBehind) < 0.3 * size &&
+           (isDash || (roomBefore < WideRoom * size && IsOfColon(mark, marks)));
 }
 
 /// Gives a point, a comma or a hyphen to the line that it stands in, so that no room seems to be there. Signs of
 /// degrees and opening quotes may stand far behind the letter before them, but are close to the next one.
-bool AddMark(const VObj::CRect& mark, VObj::CArray<CSeenLine>& lines) {
+bool AddMark(const VObj::CRect& mark, const CLetters& marks, VObj::CArray<CSeenLine>& lines) {
     constexpr int32_t far = INT32_MAX / 2;
     const int32_t middle = (mark.top + mark.bottom) / 2;
     CSeenLine* before = nullptr;  // the line of the nearest letter at each side
@@ -102,7 +113,7 @@ bool AddMark(const VObj::CRect& mark, VObj::CArray<CSeenLine>& lines) {
         roomBehind = std::min(roomBehind, ownBehind);
     }
     const bool isBehind = before != nullptr && (roomBefore < std::max(before->size / 2, 2 * before->pitch) ||
-                                                IsDashBetween(mark, before->size, roomBefore, roomBehind));
+                                                IsBetweenWords(mark, marks, before->size, roomBefore, roomBehind));
     const bool isBefore = behind != nullptr && roomBehind < Close * behind->size;
     CSeenLine* const own = isBefore && (!isBehind || roomBehind < roomBefore) ? behind : isBehind ? before : nullptr;
     if (own != nullptr) {
@@ -287,7 +298,8 @@ CPieces FindSeenWords(VObj::CArray<VObj::CRect> shapes, int32_t resolution,
     std::erase_if(lines, [&](const CSeenLine& line) {
         return isSmallThing(line) && std::ranges::find(marks, line.letters.front()) != marks.end();
     });
-    while (std::erase_if(marks, [&](const VObj::CRect& mark) { return AddMark(mark, lines); }) > 0) {
+    const CLetters all = marks;
+    while (std::erase_if(marks, [&](const VObj::CRect& mark) { return AddMark(mark, all, lines); }) > 0) {
         // half of a double quote is close to a letter, and the other to it
     }
     AddBullets(std::move(marks), lines);
