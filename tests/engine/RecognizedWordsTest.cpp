@@ -258,6 +258,26 @@ TEST(RecognizedWords, ReadsBullets) {
     EXPECT_THAT(work.GetText(), testing::HasSubstr("\n\u2022 the shadow"));
 }
 
+TEST(RecognizedWords, ReadsBulletsOfItemsBesideEachOther) {
+    Tests::CDrawnPage page({1500, 400});
+    const char* const items[][2] = {{"Apples", "Pears"}, {"Cherries", "Plums"}, {"Berries", "Grapes"}};
+    for (int line = 0; line < 3; ++line) {
+        const int y = 130 + 60 * line;
+        for (const int item : {0, 1}) {
+            const int x = 200 + 330 * item;
+            page.Write(items[line][item], x, y);
+            page.Fill({x - 37, y - 20, x - 25, y - 4}, 0);
+            page.Fill({x - 39, y - 18, x - 23, y - 6}, 0);
+        }
+    }
+    CWork work(page);
+    const auto block = MakeBlock<ITextBlock>(u"DocumentProcessing.TextBlock", {140, 80, 1400, 300});
+    block->recognizerParams = English();
+    work.layout->root->children = {block};
+    work.Recognize();
+    EXPECT_EQ(work.GetText(), "\u2022 Apples \u2022 Pears\n\u2022 Cherries \u2022 Plums\n\u2022 Berries \u2022 Grapes");
+}
+
 /// The engine takes them for letters and signs, or leaves them out.
 TEST(RecognizedWords, ReadsRingsAndDiamondsAsBullets) {
     const auto drawRing = [](Tests::CDrawnPage& page, int y) { page.DrawRing({142, y - 17, 160, y + 1}, 3); };

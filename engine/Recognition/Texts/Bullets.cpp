@@ -92,8 +92,9 @@ VObj::CArray<VObj::CRect> FindBullets(PIX* ink, VObj::CArray<VObj::CRect> shapes
     std::ranges::sort(shapes, {}, &VObj::CRect::left);
     VObj::CArray<VObj::CRect> bullets;
     for (const VObj::CRect& shape : shapes) {
-        const bool isKnown = !bullets.empty() && bullets.back().IncludesRect(shape);
-        if (isKnown || std::min(Width(shape), Height(shape)) < least || Height(shape) > resolution / 6) {
+        const auto isPart = [&](const VObj::CRect& bullet) { return bullet.IncludesRect(shape); };
+        if (std::min(Width(shape), Height(shape)) < least || Height(shape) > resolution / 6 ||
+            std::ranges::any_of(bullets, isPart)) {
             continue;
         }
         const VObj::CRect sign = JoinPieces(shape, shapes);

@@ -9,6 +9,7 @@
 
 #include <algorithm>
 #include <limits>
+#include <ranges>
 
 namespace Recognition {
 
@@ -112,6 +113,11 @@ static VObj::COptional<int32_t> FindNextBegin(const CReadPlace& place) {
     return isLast ? VObj::COptional<int32_t>() : GetRect(next, RIL_WORD).left;
 }
 
+static bool BeginsWithBullet(const TextLayout::CRecognizedText& text) {
+    const auto begin = static_cast<std::size_t>(text.lines.back().begin);
+    return VObj::CUnicodeStringView(text.text).substr(begin).starts_with(u'\u2022');
+}
+
 void CTextReader::AddBlock(CReadPlace& place, TextLayout::CRecognizedText& text) const {
     bool isLineOpen = false;
     bool isLeftOut = false;
@@ -125,16 +131,20 @@ void CTextReader::AddBlock(CReadPlace& place, TextLayout::CRecognizedText& text)
         if (!isLeftOut && !place.Empty(RIL_WORD)) {
             if (!std::exchange(isLineOpen, true)) {
                 text.AddLine(GetRect(place, RIL_TEXTLINE));
-                AddBulletBefore(place, text);
+                AddBulletBetween(0, text.lines.back().rect.left, place, text);
                 AddMarkBefore(place, text);
                 AddBlankBetween(0, GetRect(place, RIL_WORD).left, place, text);
                 AddLostBoxes(0, GetRect(place, RIL_WORD).left, place, text);
             }
             AddWord(place, spacing, text);
             AddLeader(place, text);
-            const int32_t next = FindNextBegin(place).value_or(INT32_MAX);
-            AddBlankBetween(GetRect(place, RIL_WORD).right, next, place, text);
-            AddLostBoxes(GetRect(place, RIL_WORD).right, next, place, text);
+            const int32_t end = GetRect(place, RIL_WORD).right;
+            const VObj::COptional<int32_t> next = FindNextBegin(place);
+            AddBlankBetween(end, next.value_or(INT32_MAX), place, text);
+            AddLostBoxes(end, next.value_or(INT32_MAX), place, text);
+            if (BeginsWithBullet(text)) {  // several items may stand in one line
+                AddBulletBetween(end, next.value_or(end), place, text);
+            }
         }
     } while (place.Next(RIL_WORD) && !place.IsAtBeginningOf(RIL_BLOCK));
     text.text = InWantedCase(std::move(text.text));  // which corrections may have left
@@ -321,14 +331,16 @@ void CTextReader::AddMarkBefore(const CReadPlace& place, TextLayout::CRecognized
     }
 }
 
-/// The line begins with it then.
-void CTextReader::AddBulletBefore(const CReadPlace& place, TextLayout::CRecognizedText& text) const {
+/// The one between two places of a line, which begins with it if it stands before all words.
+void CTextReader::AddBulletBetween(int32_t begin, int32_t end, const CReadPlace& place,
+                                   TextLayout::CRecognizedText& text) const {
     VObj::CRect& line = text.lines.back().rect;
-    const auto bullet = std::ranges::find_if(signs.bullets, [&](const VObj::CRect& each) {
+    const auto nearestFirst = signs.bullets | std::views::reverse;
+    const auto bullet = std::ranges::find_if(nearestFirst, [&](const VObj::CRect& each) {
         const int32_t middle = MiddleOf(each).y;
-        return each.right <= line.left && middle > line.top && middle < line.bottom;
+        return each.left >= begin && each.right <= end && middle > line.top && middle < line.bottom;
     });
-    if (bullet != signs.bullets.end()) {
+    if (bullet != nearestFirst.end()) {
         line = Joined(line, *bullet);
         text.AddWord(GetLanguage(place));
         CReadLetter letter = GetBullet(*bullet);

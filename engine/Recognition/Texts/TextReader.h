@@ -84,7 +84,7 @@ private:
     void AddWord(const CReadPlace& place, const CSpacing& spacing, TextLayout::CRecognizedText& text) const;
     void AddLetters(std::span<CReadLetter> letters, TextLayout::CRecognizedText& text) const;
     void AddMarkBefore(const CReadPlace& place, TextLayout::CRecognizedText& text) const;
-    void AddBulletBefore(const CReadPlace& place, TextLayout::CRecognizedText& text) const;
+    void AddBulletBetween(int32_t begin, int32_t end, const CReadPlace& place, TextLayout::CRecognizedText& text) const;
     void AddInitial(const CReadPlace& place, CReadWord& word, TextLayout::CRecognizedText& text) const;
     void AddLeader(const CReadPlace& place, TextLayout::CRecognizedText& text) const;
     void AddBlankBetween(int32_t begin, int32_t end, const CReadPlace& place, TextLayout::CRecognizedText& text) const;
