@@ -132,13 +132,22 @@ bool CPictureFinder::IsStrip(const CDrawnShape& shape) const {
     return shape.kind == EKind::Picture && Width(Common(shape.place, page)) > 0.9 * Width(page);
 }
 
-/// Whether such strips cover the page. As the ground of its texts they would take along all that is drawn there.
+/// Whether such strips, each close to the next, cover the page. As the ground of its texts they would take along all
+/// that is drawn there.
 bool CPictureFinder::IsInStrips(const std::vector<CDrawnShape>& drawn) const {
-    double covered = 0;
+    std::vector<CPlace> strips;
     for (const CDrawnShape& shape : drawn) {
-        covered += IsStrip(shape) ? Area(Common(shape.place, page)) : 0;
+        if (IsStrip(shape)) {
+            strips.push_back(shape.place);
+        }
     }
-    return covered > 0.8 * Area(page) && !MayBeCover();
+    std::ranges::sort(strips, {}, &CPlace::top);
+    std::optional<CPlace> whole;
+    const auto completesPage = [&](const CPlace& strip) {
+        whole = whole && strip.top <= whole->bottom + 1 ? Joined(*whole, strip) : strip;
+        return IsAsPage(*whole);
+    };
+    return std::ranges::any_of(strips, completesPage) && !MayBeCover();
 }
 
 void CPictureFinder::Add(const CDrawnShape& shape) {

@@ -1386,6 +1386,9 @@ TEST_F(DrawingsOnDigitalPages, AreWholeWithTheirLabels) {
         {"a badge as low as a line", "q 60 0 0 10 100 60 cm /I Do Q", {100, 230, 160, 240}},
         {"a pale photo", "q 150 0 0 100 100 40 cm /I Do Q", {100, 160, 250, 260}},
         {"a photo in strips", "q 150 0 0 50 100 40 cm /I Do Q q 150 0 0 50 100 90 cm /I Do Q", {100, 160, 250, 260}},
+        {"a photo from side to side that is drawn twice",
+         "q 480 0 0 125 0 20 cm /I Do Q q 480 0 0 125 0 20 cm /I Do Q",
+         {0, 155, 480, 280}},
         {"a curve on a page whose ground came in strips",
          "q 480 0 0 40 0 0 cm /I Do Q q 480 0 0 120 0 40 cm /I Do Q q 480 0 0 140 0 160 cm /I Do Q " +
              Write(Story, 60, 280) + "100 60 m 160 140 l 220 60 l S",
