@@ -380,11 +380,14 @@ static bool DropEchoes(CReadWord& word) {
         return sign.IsOneOf(signs) && std::ranges::count_if(word.shapes, isTheirs) == 1 &&
                !IsLonger(Width(*shape), word, 1.4f);  // else they touch each other
     };
+    const auto isFigureOfHalf = [&](const CReadLetter& half, const CReadLetter& figure) {  // which has several shapes
+        return half.text == u"\u00BD" && IsFigure(figure) &&
+               !IsLonger(Width(Joined(half.found.rect, figure.found.rect)), word, 2.1f);  // else it has room of its own
+    };
     const std::size_t count = word.letters.size();
     for (std::size_t i = 0; i + 1 < word.letters.size();) {
         const auto letter = word.letters.begin() + static_cast<std::ptrdiff_t>(i);
-        const bool isHalf = letter[0].text == u"\u00BD" && IsFigure(letter[1]);  // in several shapes
-        if (isHalf || isEchoOf(letter[0], letter[1])) {
+        if (isFigureOfHalf(letter[0], letter[1]) || isEchoOf(letter[0], letter[1])) {
             word.letters.erase(letter + 1);
         } else if (isEchoOf(letter[1], letter[0])) {
             word.letters.erase(letter);
