@@ -108,9 +108,10 @@ CDashedRules FindDashedRules(const VObj::CArray<VObj::CRect>& shapes, int32_t re
 VObj::CArray<VObj::CRect> FindDashedBoxes(const VObj::CArray<VObj::CRect>& shapes,
                                           const VObj::CArray<VObj::CRect>& rules, int32_t resolution) {
     const int32_t near = resolution / 40;
+    VObj::CArray<VObj::CRect> atSides;
     const auto isSide = [&](const VObj::CRect& side) {
         int32_t dashed = 0;
-        for (const VObj::CRect& shape : shapes) {
+        for (const VObj::CRect& shape : atSides) {
             if (!Common(side, shape).IsEmpty()) {
                 dashed += side.IncludesRect(shape) ? Height(shape) : -Height(side);
             }
@@ -119,13 +120,18 @@ VObj::CArray<VObj::CRect> FindDashedBoxes(const VObj::CArray<VObj::CRect>& shape
     };
     VObj::CArray<VObj::CRect> boxes;
     for (const VObj::CRect& top : rules) {
+        const VObj::CRect left{top.left - near, top.bottom, top.left + near, INT32_MAX};
+        const VObj::CRect right{top.right - near, top.bottom, top.right + near, INT32_MAX};
+        atSides.clear();
+        std::ranges::copy_if(shapes, std::back_inserter(atSides), [&](const VObj::CRect& shape) {
+            return !Common(left, shape).IsEmpty() || !Common(right, shape).IsEmpty();
+        });
         for (const VObj::CRect& bottom : rules) {
             if (bottom.top > top.bottom && std::abs(top.left - bottom.left) < near &&
                 std::abs(top.right - bottom.right) < near) {
-                const VObj::CRect box{top.left - near, top.bottom, top.right + near, bottom.top};
-                if (isSide({box.left, box.top, box.left + 2 * near, box.bottom}) &&
-                    isSide({box.right - 2 * near, box.top, box.right, box.bottom})) {
-                    boxes.push_back(box);
+                if (isSide({left.left, left.top, left.right, bottom.top}) &&
+                    isSide({right.left, right.top, right.right, bottom.top})) {
+                    boxes.push_back({left.left, top.bottom, right.right, bottom.top});
                 }
             }
         }

@@ -51,14 +51,19 @@ static int32_t FindNeck(PIX* ink, const VObj::CRect& shape, const VObj::CInterva
 
 void PartTouchingLines(PIX* page) {
     constexpr int32_t smallest = 8;
-    constexpr int32_t pale = 192;  // the engine sees letters touch sooner than their black parts do
+    constexpr std::size_t most = 5'000;  // more are a pattern
+    constexpr int32_t pale = 192;        // the engine sees letters touch sooner than their black parts do
     const CPix ink = Checked(pixConvertTo1(page, pale));
     const VObj::CArray<VObj::CRect> shapes = FindShapes(ink.get());
     const int32_t height = MeasureUsualLetters(shapes, smallest);
-    for (const VObj::CRect& shape : shapes) {
-        if (Height(shape) * 5 < 8 * height || Height(shape) > 4 * height || Width(shape) * 4 < height) {
-            continue;
-        }
+    VObj::CArray<VObj::CRect> touching;
+    std::ranges::copy_if(shapes, std::back_inserter(touching), [=](const VObj::CRect& shape) {
+        return Height(shape) * 5 >= 8 * height && Height(shape) <= 4 * height && Width(shape) * 4 >= height;
+    });
+    if (touching.size() > most) {
+        return;
+    }
+    for (const VObj::CRect& shape : touching) {
         const int32_t neck = FindNeck(ink.get(), shape, FindRoomBetweenLines(shape, shapes, height), height / 2);
         if (neck >= 0) {
             Fill(page, {shape.left - 1, neck - 1, shape.right + 1, neck + 1},

@@ -32,15 +32,23 @@ bool MayBeLetter(PIX* shape) {
            std::ranges::adjacent_find(strokes, areApart) == strokes.end();
 }
 
+/// Whether a shape is far from a letter, for one of that size.
+static bool IsApart(const VObj::CRect& letter, const VObj::CRect& other) {
+    const int32_t common = std::min(letter.bottom, other.bottom) - std::max(letter.top, other.top);
+    return 3 * common < Height(letter) || GapBetween(letter, other) > Height(letter) / 3;
+}
+
+static bool IsEitherApart(const VObj::CRect& one, const VObj::CRect& other) {
+    return IsApart(one, other) || IsApart(other, one);
+}
+
 /// The letters of a word, which stand close to each other.
-static VObj::CArray<VObj::CRect> FindWord(const VObj::CRect& letter, VObj::CArray<VObj::CRect> shapes) {
+static VObj::CArray<VObj::CRect> FindWord(const VObj::CRect& letter, VObj::CArray<VObj::CRect> shapes,
+                                          bool (*areApart)(const VObj::CRect&, const VObj::CRect&)) {
     VObj::CArray<VObj::CRect> word{letter};
     std::erase(shapes, letter);
     for (std::size_t i = 0; i < word.size(); ++i) {
-        const auto isApart = [own = word[i]](const VObj::CRect& other) {
-            const int32_t common = std::min(own.bottom, other.bottom) - std::max(own.top, other.top);
-            return 3 * common < Height(own) || GapBetween(own, other) > Height(own) / 3;
-        };
+        const auto isApart = [&, own = word[i]](const VObj::CRect& other) { return areApart(own, other); };
         const auto beside = std::ranges::stable_partition(shapes, isApart);
         word.insert(word.end(), beside.begin(), beside.end());
         shapes.erase(beside.begin(), beside.end());
@@ -56,16 +64,21 @@ VObj::CArray<VObj::CRect> FindHeavyNames(PIX* binary, const VObj::CArray<VObj::C
         return 2 * GetBlackShare(FindBricks(ink.get(), thick, thick).get()) > GetBlackShare(ink.get());
     };
     VObj::CArray<VObj::CRect> names;
+    VObj::CArray<VObj::CRect> others;
     for (const VObj::CRect& letter : shapes) {
         if (Height(letter) < least || !isHeavy(letter, Height(letter)) ||
-            std::ranges::find(names, letter) != names.end()) {
+            std::ranges::find(names, letter) != names.end() || std::ranges::find(others, letter) != others.end()) {
             continue;
         }
-        const VObj::CArray<VObj::CRect> word = FindWord(letter, shapes);
+        const VObj::CArray<VObj::CRect> word = FindWord(letter, shapes, IsApart);
         const int32_t highest = Height(std::ranges::max(word, {}, Height));
         if (word.size() >= fewest &&
             std::ranges::all_of(word, [&](const VObj::CRect& other) { return isHeavy(other, highest); })) {
             names.insert(names.end(), word.begin(), word.end());
+        } else {
+            // From these one would find the same word, but not from the letters beside a large sign.
+            const VObj::CArray<VObj::CRect> same = FindWord(letter, word, IsEitherApart);
+            others.insert(others.end(), same.begin(), same.end());
         }
     }
     return names;

@@ -226,9 +226,15 @@ void MoveBetweenTexts(const VObj::CArray<CRow>& lines, const VObj::CRect& known,
             }
         }
     }
+    VObj::CArray<int32_t> begins;
+    VObj::CArray<int32_t> ends;
+    std::ranges::transform(others, std::back_inserter(begins), &VObj::CInterval::begin);
+    std::ranges::transform(others, std::back_inserter(ends), &VObj::CInterval::end);
+    std::ranges::sort(begins);
+    std::ranges::sort(ends);
     const auto countCut = [&](int32_t x) {
-        return std::ranges::count_if(others,
-                                     [=](const VObj::CInterval& text) { return text.begin < x && text.end > x; });
+        const auto begun = std::ranges::lower_bound(begins, x) - begins.begin();
+        return begun - (std::ranges::upper_bound(ends, x) - ends.begin());
     };
     int32_t best = column;
     for (const VObj::CInterval& text : others) {
