@@ -347,9 +347,9 @@ void CDrawingSeeker::FindWords() {
 /// have no such strokes on them unless somebody wrote there.
 void CDrawingSeeker::TakeNamesOfLogos(double usualHeight) {
     const double pixels = resolution / 72.0;
-    const auto isDrawn = [&, strokes = seen](const CPlace& word) {
+    const auto isDrawn = [&](const CPlace& word) {
         return Drawings::Height(word) > 1.8 * usualHeight && Drawings::Width(word) > 2 * Drawings::Height(word) &&
-               std::ranges::any_of(strokes, [&](const CDrawnShape& stroke) {
+               std::ranges::any_of(seen, [&](const CDrawnShape& stroke) {
                    return stroke.kind == EKind::Drawing && Drawings::HoldsMiddle(word, stroke.place) &&
                           2 * Drawings::Width(stroke.place) < Drawings::Width(word) &&
                           Drawings::Height(stroke.place) < Drawings::Height(word);

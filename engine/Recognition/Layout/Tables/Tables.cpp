@@ -213,7 +213,7 @@ std::ptrdiff_t CountDivided(const CTableGrid& grid, const VObj::CArray<VObj::CRe
 
 /// Heads often stand at the left of their columns, and figures at the right. So two columns that have nothing in the
 /// same row are one.
-void JoinColumns(CTableGrid& grid, const VObj::CArray<VObj::CRect>& words) {
+void JoinHeadsWithColumns(CTableGrid& grid, const VObj::CArray<VObj::CRect>& words) {
     for (std::size_t column = grid.columns.size() - 2; column > 0; --column) {
         if (CountDivided(grid, words, column) == 0) {
             grid.columns.erase(grid.columns.begin() + static_cast<std::ptrdiff_t>(column));
@@ -276,7 +276,7 @@ void DivideByWords(CTableGrid& grid, const VObj::CArray<VObj::CRect>& words, int
         grid = std::move(divided);
     }
     if (!areColumnsDrawn) {
-        JoinColumns(grid, words);
+        JoinHeadsWithColumns(grid, words);
     }
 }
 

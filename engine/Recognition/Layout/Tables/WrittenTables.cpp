@@ -164,7 +164,7 @@ bool AreLinesOfText(std::span<const CWrittenRow> rows) {
 }
 
 /// Whether nearly all names of rows begin where some others do: each kind of them stands further in, as in balances.
-bool AreIndented(const VObj::CArray<VObj::CInterval>& names, double size) {
+bool ShareTheirBegins(const VObj::CArray<VObj::CInterval>& names, double size) {
     constexpr std::ptrdiff_t fewestOthers = 2;
     const auto isKind = [&](const VObj::CInterval& name) {
         return std::ranges::count_if(names, [&](const VObj::CInterval& other) {
@@ -182,7 +182,7 @@ bool AreTable(std::span<const CWrittenRow> rows, const VObj::CArray<VObj::CInter
     const auto isAligned = [&](const VObj::CInterval& column) {
         const VObj::CArray<VObj::CInterval> cells = FindCellsIn(rows, column);
         return cells.size() == 1 || AreAligned(cells, size) ||
-               (&column == &columns.front() && AreIndented(cells, size));
+               (&column == &columns.front() && ShareTheirBegins(cells, size));
     };
     return columns.size() > 1 && std::ranges::count_if(rows, hasSeveral) > 1 && !AreLinesOfText(rows) &&
            !std::ranges::all_of(rows, IsItem) && std::ranges::count_if(columns, hasOne) * 2 <= std::ssize(columns) &&
