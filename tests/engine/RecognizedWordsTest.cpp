@@ -421,6 +421,21 @@ TEST(RecognizedWords, ReadsAddressesAsTheyAreSpelt) {
     }
 }
 
+TEST(RecognizedWords, ReadsTheStrokesBetweenNumbers) {
+    Tests::CDrawnPage page({1500, 1000});
+    page.Write(Story, 150, 150);
+    for (const int y : {700, 770, 840}) {
+        page.Write("2012", 150, y);
+        const int end = 150 + page.Measure("2012");
+        page.Fill({end, y + 5, end + 20, y + 7}, 0);
+        page.Write("2 was seen", end + 21, y);
+    }
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_THAT(work.GetText(), testing::EndsWith("\n2012_2 was seen\n2012_2 was seen\n2012_2 was seen"));
+}
+
 TEST(RecognizedWords, LosesNoFiguresOfPrices) {
     const char* const names[] = {"Milk", "Bread, brown", "Apples", "Butter", "Tea", "Total", "Cash", "Change"};
     const char* const prices[] = {"1.15", "2.40", "1.97", "2.25", "3.10", "10.87", "20.00", "9.13"};

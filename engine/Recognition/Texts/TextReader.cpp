@@ -205,7 +205,8 @@ bool CTextReader::BelongsToLastWord(const CReadWord& word, const CReadPlace& pla
     };
     // Tills leave much room behind a point, but less than a blank has.
     const bool isNear = (first.found.rect.left - end.right) * 2 < Height(first.found.rect);
-    const bool isDashed = last == u'\u2014' && (first.found.rect.left - end.right) * 2 < word.smallLetterHeight;
+    const bool isDashed =
+        (last == u'\u2014' || last == u'_') && (first.found.rect.left - end.right) * 2 < word.smallLetterHeight;
     return isDashed || (mayBeTypewritten && IsInTypewrittenWord(word, end, spacing)) ||
            (first.IsOneOf(u".,;:!?)") && (last == u'_' || std::ranges::any_of(signs.marks, endsHere))) ||
            ((hasWideMarks || isNear) && IsRestOfNumber(word, text)) ||

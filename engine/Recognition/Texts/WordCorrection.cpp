@@ -34,12 +34,11 @@ static void AddLostPoint(CReadWord& word) {
     }
 }
 
-/// Where the longest dash of a place is: all ink there is in the middle of small letters, though it may touch those
-/// beside it.
-static VObj::CInterval FindDash(const CReadWord& word, int32_t left, int32_t right) {
-    const auto height = static_cast<int32_t>(word.smallLetterHeight);
-    const CPix all = Cut(word.ink, {left, word.rect.top, right, word.rect.bottom});
-    const CPix middle = Cut(word.ink, {left, word.baseline - height * 4 / 5, right, word.baseline - height / 4});
+/// Where the longest dash of a place is: all ink there is between two heights, though it may touch the letters beside
+/// it.
+static VObj::CInterval FindStroke(const CReadWord& word, int32_t left, int32_t right, VObj::CInterval heights) {
+    const CPix all = Cut(word.ink, {left, word.rect.top, right, std::max(word.rect.bottom, heights.end)});
+    const CPix middle = Cut(word.ink, {left, heights.begin, right, heights.end});
     VObj::CInterval dash;
     if (all != nullptr && middle != nullptr) {
         const CNumbers ink(pixCountPixelsByColumn(all.get()));
@@ -57,6 +56,12 @@ static VObj::CInterval FindDash(const CReadWord& word, int32_t left, int32_t rig
         }
     }
     return {left + dash.begin, left + dash.end};
+}
+
+/// In the middle of small letters.
+static VObj::CInterval FindDash(const CReadWord& word, int32_t left, int32_t right) {
+    const auto height = static_cast<int32_t>(word.smallLetterHeight);
+    return FindStroke(word, left, right, {word.baseline - height * 4 / 5, word.baseline - height / 4});
 }
 
 static bool IsLonger(int32_t length, const CReadWord& word, float letters) {
@@ -130,6 +135,23 @@ static void AddDashBehind(CReadWord& word) {
         dash.end + near > *word.nextBegin) {
         word.letters.push_back(
             {u"\u2014", {{dash.begin, word.rect.top, dash.end, word.rect.bottom}, SeenConfidence, false}, {}});
+    }
+}
+
+/// The engine takes the stroke of "2012_2" for a blank. Lines below words reach further.
+static void AddUnderscoreBehind(CReadWord& word) {
+    if (!word.nextBegin || !IsFigure(word.letters.back())) {
+        return;
+    }
+    const auto height = static_cast<int32_t>(word.smallLetterHeight);
+    const VObj::CInterval low{word.baseline + 2, word.baseline + height / 2};
+    const int32_t left = word.letters.back().found.rect.left;
+    const int32_t right = *word.nextBegin + height * 2;
+    const VObj::CInterval stroke = FindStroke(word, left, right, low);
+    const int32_t length = stroke.end - stroke.begin;
+    const int32_t whole = Width(FindInked(word.ink, {left, low.begin, right, low.end}));
+    if (IsLonger(length, word, 0.6f) && whole * 4 < length * 5) {
+        word.letters.push_back({u"_", {{stroke.begin, low.begin, stroke.end, low.end}, SeenConfidence, false}, {}});
     }
 }
 
@@ -459,6 +481,7 @@ void CorrectWord(CReadWord& word, bool isTypewritten) {
     DivideInk(word);
     TellCommas(word);
     if (!isTypewritten) {
+        AddUnderscoreBehind(word);
         AddDashBehind(word);
     }
 }
