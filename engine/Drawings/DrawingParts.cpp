@@ -72,8 +72,9 @@ bool CPartFinder::AreOne(const CDrawing& one, const CDrawing& other) {
                           std::abs(one.place.bottom - other.place.bottom) < 1 &&
                           std::abs(Width(one.place) - Width(other.place)) < 2;  // each above a text of its own
     const bool isLegend = room >= near && room < larger && legends.AreAll(part) && legends.MayBelongTo(drawing, part);
-    const bool isNear = (isLegend || (room < near && !one.isFramed && !other.isFramed)) && !areInColumn && !areInRow &&
-                        !one.isRaster && !other.isRaster;
+    const bool isNear =
+        ((isLegend && !(one.isFramed && other.isFramed)) || (room < near && !one.isFramed && !other.isFramed)) &&
+        !areInColumn && !areInRow && !one.isRaster && !other.isRaster;
     return (isOver || (isNear && !page.texts.IsBullet(part, drawing))) && !page.ReachesTable(drawing, part) &&
            (isOver || !page.ReachesText(drawing, part)) && !page.texts.HoldText(Joined(one.place, other.place));
 }

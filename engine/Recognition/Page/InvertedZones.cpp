@@ -254,7 +254,7 @@ void PutOnPaper(PIX* gray, const CInvertedZone& zone, int32_t paper, int32_t res
     pixInvert(ground.get(), ground.get());
     Darken(part.get(), zone.letters.get(), Checked(pixAnd(nullptr, ground.get(), zone.bar.get())).get(), paper);
     pixSetMasked(part.get(), ground.get(), static_cast<l_uint32>(paper));
-    const int32_t margin = resolution / 20;
+    const int32_t margin = resolution / 14;
     if (BoundsOf(gray).IncludesRect(Widened(zone.place, margin, margin))) {
         // Too faint for ink, but it tells the head of a table. None comes close to the edge of the page.
         const CPix edge = Checked(pixErodeBrick(nullptr, zone.bar.get(), 7, 7));
