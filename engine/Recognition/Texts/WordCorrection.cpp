@@ -116,7 +116,8 @@ static void TellLongDashes(CReadWord& word) {
             first->text = u"\u2014";
             first->found.rect = {dash.begin, word.rect.top, dash.end, word.rect.bottom};
             letters.erase(first + 1, next);
-        } else if (next - first > 1 && next != letters.end() && dash.end > next[-1].found.rect.left) {
+        } else if (next - first > 1 && next != letters.end() && dash.begin < first->found.rect.right &&
+                   dash.end > next[-1].found.rect.left) {
             first->text = u"\u2013";
             first->found.rect.right = next[-1].found.rect.right;
             letters.erase(first + 1, next);

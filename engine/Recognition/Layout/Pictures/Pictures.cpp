@@ -220,6 +220,9 @@ void AddSmallPrint(VObj::CArray<VObj::CRect>& signs, const VObj::CArray<VObj::CR
     std::erase_if(print, [=](const VObj::CRect& shape) {  // specks, letters and lines
         return 2 * Height(shape) < largest || Height(shape) > largest || Width(shape) > 6 * largest;
     });
+    std::ranges::sort(print, {}, &VObj::CRect::left);
+    VObj::CArray<VObj::CRect> fromRight = print;
+    std::ranges::sort(fromRight, std::greater(), &VObj::CRect::right);
     for (VObj::CRect& sign : signs) {
         VObj::CRect whole = sign;
         int32_t count = 0;
@@ -230,11 +233,14 @@ void AddSmallPrint(VObj::CArray<VObj::CRect>& signs, const VObj::CArray<VObj::CR
                 ++count;
             }
         };
-        std::ranges::sort(print, std::greater(), &VObj::CRect::right);
+        std::ranges::for_each(fromRight, grow);
         std::ranges::for_each(print, grow);
-        std::ranges::sort(print, {}, &VObj::CRect::left);
-        std::ranges::for_each(print, grow);
-        sign = count >= fewest ? whole : sign;
+        const auto isText = [&](const VObj::CRect& shape) {  // above or below the small print
+            return Height(shape) > largest && CoversMost(whole, shape) && !CoversMost(sign, shape);
+        };
+        if (count >= fewest && std::ranges::none_of(shapes, isText)) {
+            sign = whole;
+        }
     }
 }
 
