@@ -838,12 +838,7 @@ TEST(RecognizedPictures, KeepsLegendsInAFrameBelowTheirChart) {
         page.Write(std::to_string(10 + i), 290 + 210 * i, 1045);
         page.Write(std::to_string(20 * i + 10), 240, 1000 - 85 * i);
     }
-    for (const VObj::CRect& line : {VObj::CRect{310, 1090, 1390, 1093},
-                                    {310, 1190, 1390, 1193},
-                                    {310, 1090, 313, 1193},
-                                    {1387, 1090, 1390, 1193}}) {
-        page.Fill(line, 0);
-    }
+    DrawFrame(page, {310, 1090, 1390, 1193});
     page.Fill({330, 1105, 430, 1135}, 170);
     page.Write("most of the people", 445, 1130);
     page.Fill({840, 1118, 940, 1122}, 0);

@@ -5,6 +5,16 @@ namespace {
 
 using testing::ElementsAre;
 
+/// Black lines between all columns and rows, from the first to the last.
+void DrawGrid(Tests::CDrawnPage& page, const std::vector<int>& columns, const std::vector<int>& rows) {
+    for (const int x : columns) {
+        page.Fill({x, rows.front(), x + 3, rows.back() + 3}, 0);
+    }
+    for (const int y : rows) {
+        page.Fill({columns.front(), y, columns.back() + 3, y + 3}, 0);
+    }
+}
+
 TEST(RecognizedTables, ReadsReceiptsRowByRow) {
     const char* const rows[][2] = {{"Table 7", "14.03.52 12:41"},
                                    {"", ""},
@@ -370,19 +380,13 @@ TEST(RecognizedTables, ReadsCellsBetweenThickUnevenLines) {
 /// As a shade leaves them on a black-and-white scan.
 TEST(RecognizedTables, ReadsWideCellsAmongSpecks) {
     Tests::CDrawnPage page({2400, 700});
-    for (int row = 0; row < 4; ++row) {
-        const int y = 200 + 70 * row;
-        page.Fill({150, y, 2253, y + 3}, 0);
-        if (row < 3) {
-            page.Write("Findings", 170, y + 48);
-            page.Write("Remedies", 1400, y + 48);
-        }
-        for (int x = 560; row < 3 && x < 2230; x += 61) {
+    DrawGrid(page, {150, 500, 2250}, {200, 270, 340, 410});
+    for (const int y : {200, 270, 340}) {
+        page.Write("Findings", 170, y + 48);
+        page.Write("Remedies", 1400, y + 48);
+        for (int x = 560; x < 2230; x += 61) {
             page.Fill({x, y + 10 + x % 50, x + 3, y + 13 + x % 50}, 0);
         }
-    }
-    for (const int x : {150, 500, 2250}) {
-        page.Fill({x, 200, x + 3, 410}, 0);
     }
     CWork work(page);
     work.Analyze();
@@ -523,12 +527,7 @@ TEST(RecognizedTables, FindsHeadsAboveTheLinesOfTables) {
     page.Write("Ticket", 170, 290);
     page.Write("Adult", 620, 290);
     page.Write("Child", 1000, 290);
-    for (int y = 310; y <= 550; y += 80) {
-        page.Fill({150, y, 1302, y + 3}, 0);
-    }
-    for (const int x : {150, 600, 980, 1299}) {
-        page.Fill({x, 310, x + 3, 550}, 0);
-    }
+    DrawGrid(page, {150, 600, 980, 1299}, {310, 390, 470, 550});
     for (int y = 365; y < 550; y += 80) {
         page.Write("Evening", 170, y);
         page.Write("12.50", 620, y);
@@ -709,12 +708,7 @@ TEST(RecognizedTables, ReadsLightLettersAmongGrains) {
             }
         }
     }
-    for (int y = 500; y <= 740; y += 80) {
-        page.Fill({150, y, 953, y + 3}, 0);
-    }
-    for (const int x : {150, 550, 950}) {
-        page.Fill({x, 500, x + 3, 743}, 0);
-    }
+    DrawGrid(page, {150, 550, 950}, {500, 580, 660, 740});
     for (const auto& [x, texts] :
          {std::pair(180, std::array{"Animal", "Horse", "Goose"}), {580, {"Sound", "neighs", "honks"}}}) {
         page.WriteHeading(texts[0], x, 560, 255, 20);
@@ -985,12 +979,7 @@ TEST(RecognizedTables, ReadsTitlesOnDarkBandsAboveTheirTables) {
     Tests::CDrawnPage page({1500, 800});
     page.Fill({150, 145, 1253, 222}, 60);
     page.Write("Readings", 170, 200, 255);
-    for (int y = 222; y <= 462; y += 80) {
-        page.Fill({150, y, 1253, y + 3}, 0);
-    }
-    for (const int x : {150, 700, 1250}) {
-        page.Fill({x, 222, x + 3, 465}, 0);
-    }
+    DrawGrid(page, {150, 700, 1250}, {222, 302, 382, 462});
     for (const int y : {280, 360, 440}) {
         page.Write("Water", 170, y);
         page.Write("Seven", 720, y);
@@ -1004,12 +993,8 @@ TEST(RecognizedTables, ReadsTitlesOnDarkBandsAboveTheirTables) {
 /// The grid has one of the two.
 TEST(RecognizedTables, FindsTablesWhoseLettersTouchTheSecondOfTwoLines) {
     Tests::CDrawnPage page({1500, 900});
-    for (const int y : {190, 200, 260, 320, 380}) {
-        page.Fill({150, y, 1253, y + 3}, 0);
-    }
-    for (const int x : {150, 700, 1250}) {
-        page.Fill({x, 200, x + 3, 383}, 0);
-    }
+    page.Fill({150, 190, 1253, 193}, 0);
+    DrawGrid(page, {150, 700, 1250}, {200, 260, 320, 380});
     for (const int y : {226, 300, 360}) {
         page.Write("Holland", 170, y);
         page.Write("Hill farm", 720, y);
@@ -1030,12 +1015,7 @@ TEST(RecognizedTables, ReadsLettersThatTouchTheLineAboveThem) {
         page.Write(rows[i][1], 720, y + 28);
         text += VObj::CString(i > 0 ? " / " : "") + rows[i][0] + "|" + rows[i][1];
     }
-    for (int y = 200; y <= 380; y += 60) {
-        page.Fill({150, y, 1253, y + 3}, 0);
-    }
-    for (const int x : {150, 700, 1250}) {
-        page.Fill({x, 200, x + 3, 383}, 0);
-    }
+    DrawGrid(page, {150, 700, 1250}, {200, 260, 320, 380});
     CWork work(page);
     work.Analyze();
     work.Recognize();
@@ -1056,12 +1036,7 @@ TEST(RecognizedTables, ReadsTextsThatTouchTheLineAboveThem) {
 /// Chinese letters are dense, and would be the bars of a chart.
 TEST(RecognizedTables, FindsTablesWhoseSquareLettersTouchTheirLines) {
     Tests::CDrawnPage page({1500, 700});
-    for (int y = 200; y <= 440; y += 60) {
-        page.Fill({150, y, 1253, y + 3}, 0);
-    }
-    for (const int x : {150, 700, 1250}) {
-        page.Fill({x, 200, x + 3, 443}, 0);
-    }
+    DrawGrid(page, {150, 700, 1250}, {200, 260, 320, 380, 440});
     for (int row = 0; row < 4; ++row) {
         for (int letter = 0; letter < 12; ++letter) {
             const int x = 170 + letter % 6 * 48 + letter / 6 * 550;
@@ -1328,10 +1303,7 @@ TEST(RecognizedTables, KeepsLinedTablesThatHaveLittleInThem) {
 
 TEST(RecognizedTables, KeepsTablesWhoseWordsAreMarked) {
     Tests::CDrawnPage page({1500, 700});
-    for (int i = 0; i <= 3; ++i) {
-        page.Fill({150, 200 + 100 * i, 1353, 203 + 100 * i}, 0);
-        page.Fill({150 + 400 * i, 200, 153 + 400 * i, 503}, 0);
-    }
+    DrawGrid(page, {150, 550, 950, 1350}, {200, 300, 400, 500});
     for (int i = 0; i < 9; ++i) {
         const VObj::CPoint place{200 + i % 3 * 400, 265 + i / 3 * 100};
         page.Fill({place.x - 15, place.y - 40, place.x + 200, place.y + 15}, 180);
@@ -1720,12 +1692,7 @@ TEST(RecognizedTables, ReadsSmallNumbers) {
     const char* const numbers[] = {"1.7",   "1,133", "15,198", "1.2",    "2,171", "11.7",
                                    "7,111", "1.1",   "4.17",   "17,141", "0.17",  "71.4"};
     Tests::CDrawnPage page({1500, 900});
-    for (int row = 0; row < 5; ++row) {
-        page.Fill({150, 190 + 60 * row, 1053, 193 + 60 * row}, 0);
-    }
-    for (int column = 0; column < 4; ++column) {
-        page.Fill({150 + 300 * column, 190, 153 + 300 * column, 433}, 0);
-    }
+    DrawGrid(page, {150, 450, 750, 1050}, {190, 250, 310, 370, 430});
     for (int i = 0; i < 12; ++i) {
         page.Write(numbers[i], 200 + 300 * (i % 3), 230 + 60 * (i / 3));
     }
