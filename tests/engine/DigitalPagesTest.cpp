@@ -31,6 +31,9 @@ const VObj::CString Story =
 class DigitalPages : public testing::Test {
 protected:
     static constexpr const char* Page = "/MediaBox [0 0 480 300]";
+    /// With a note, which looks as the first further object says.
+    static constexpr const char* PageWithNote =
+        "/MediaBox [0 0 480 300] /Annots [<< /Subtype /FreeText /F 4 /Rect [0 0 480 300] /AP << /N 3 0 R >> >>]";
 
     Tests::CTestFolder folder;
     const VObj::CPtr<Brisca::IPdfDocumentsCache> files =
@@ -1059,15 +1062,19 @@ TEST_F(DigitalPages, HaveNoTextThatOneDoesNotSee) {
     const struct {
         VObj::CString content;
         bool isSeen;
-    } cases[] = {{"1 g " + word, false},
-                 {"/DeviceRGB cs 1 1 1 scn " + word, false},
-                 {"/Inks cs /DeviceGray CS 1 1 1 scn " + word, true},  // as much as there can be of each
-                 {".2 g" + box + "1 g " + word, true},
-                 {".2 g" + box + "1 g" + box + word, false},
-                 {word + ".8 g" + box, false},
-                 {word + ".8 g 50 140 20 30 re f ", true},                                  // a part of it
-                 {word + "q 0 0 m 60 0 l 0 60 l W n .8 g" + box + "Q ", true},              // only elsewhere
-                 {word + "q BT /F 9 Tf 7 Tr 60 20 Td ( ) Tj ET .8 g" + box + "Q ", true}};  // only in letters
+    } cases[] = {
+        {"1 g " + word, false},
+        {"/DeviceRGB cs 1 1 1 scn " + word, false},
+        {"/Inks cs /DeviceGray CS 1 1 1 scn " + word, true},  // as much as there can be of each
+        {".2 g" + box + "1 g " + word, true},
+        {".2 g" + box + "1 g" + box + word, false},
+        {"3 Tr " + Write("hidden words", 60, 260) + "0 Tr 1 g " + Write("white words", 60, 100), false},
+        {word + ".8 g" + box, false},
+        {Write("words below three cells", 60, 100) + ".8 g 50 90 40 30 re 90.1 90 60 30 re f 150 90 200 30 re f ",
+         false},
+        {word + ".8 g 50 140 20 30 re f ", true},                                  // a part of it
+        {word + "q 0 0 m 60 0 l 0 60 l W n .8 g" + box + "Q ", true},              // only elsewhere
+        {word + "q BT /F 9 Tf 7 Tr 60 20 Td ( ) Tj ET .8 g" + box + "Q ", true}};  // only in letters
     for (const auto& [content, isSeen] : cases) {
         SCOPED_TRACE(content);
         const VObj::CString text = Read({.content = Write(Story, 60, 260) + content, .entries = Page});
@@ -1134,11 +1141,7 @@ static std::string MakeNote(const std::string& content) {
 TEST_F(DigitalPages, MayHaveAllTheirTextInNotes) {
     const VObj::CString text = "Order lI1O0-S5B8";
     const VObj::CString content = Write(text, 60, 260);
-    EXPECT_EQ(Read({.content = "",
-                    .entries = Page + VObj::CString(" /Annots [<< /Subtype /FreeText /F 4 /Rect [0 0 480 300] "
-                                                    "/AP << /N 3 0 R >> >>]")},
-                   {MakeNote(content)}),
-              text);
+    EXPECT_EQ(Read({.content = "", .entries = PageWithNote}, {MakeNote(content)}), text);
 }
 
 TEST_F(DigitalPages, HaveTheTicksThatAreOnlyDrawn) {
@@ -1781,8 +1784,7 @@ TEST_F(DigitalPages, HaveTheSignOfACopyrightThatIsALetterInACircle) {
     }
     const VObj::CString note = Write("lI1O0-S5B8", 60, 60);  // which nobody could read without the file
     EXPECT_EQ(Read({.content = Write(Story, 60, 260) + Write("c", 60, 160, 9) + circle + Write("2009", 76, 160, 9),
-                    .entries = Page + VObj::CString(" /Annots [<< /Subtype /FreeText /F 4 /Rect [0 0 480 300] "
-                                                    "/AP << /N 3 0 R >> >>]"),
+                    .entries = PageWithNote,
                     .font = "/Subtype /Type1 /BaseFont /Helvetica /FirstChar 1 /LastChar 126 /Widths [" + widths +
                             "] /Encoding << /BaseEncoding /WinAnsiEncoding /Differences [1 /circlecopyrt] >>"},
                    {MakeNote(note)}),
@@ -1898,17 +1900,6 @@ TEST_F(DigitalPages, KnowTheirLettersWhoseFontSaysThatTheyAreLow) {
                     .font = "/Subtype /Type1 /BaseFont /ABCDEF+Own /Encoding /WinAnsiEncoding /FontDescriptor << /Type "
                             "/FontDescriptor /FontName /ABCDEF+Own /Flags 32 /Ascent 190 /Descent -60 >>"}),
               "M\u00FCller\n" + Story);
-}
-
-TEST_F(DigitalPages, HaveNoTextThatNobodySees) {
-    EXPECT_EQ(Read({.content = Write(Story, 60, 260) + "3 Tr " + Write("hidden words", 60, 260) + "0 Tr 1 g " +
-                               Write("white words", 60, 100),
-                    .entries = Page}),
-              Story);
-    const std::string cells = ".8 g 50 90 40 30 re 90.1 90 60 30 re f 150 90 200 30 re f 0 g ";
-    EXPECT_EQ(
-        Read({.content = Write("words below three cells", 60, 100) + cells + Write(Story, 60, 260), .entries = Page}),
-        Story);
 }
 
 TEST_F(DigitalPages, HaveNoSignsThatProgramsSetForThemselves) {
