@@ -9,6 +9,7 @@ using Tests::MakeBook;
 using Tests::MakeParams;
 using Tests::MakePicture;
 using Tests::SetStyle;
+using Tests::WithLooks;
 using Tests::Word;
 using Tests::Write;
 
@@ -96,14 +97,12 @@ TEST(ExportOptions, EachOptionChangesTheFile) {
     document->global->GetStyles()->AddParagraphStyle(heading);
     document->pages[0]->AddParagraph(21, {{u"Chapter", 200, 1500}},
                                      [&](auto& paragraph) { SetStyle(paragraph, heading.id); });
-    document->pages[0]->AddParagraph(22, {{u"Bold and", 200, 1600}, {u"red", 200, 1650}}, [](auto& paragraph) {
-        TextLayout::CCharParams looks = paragraph.params.At(0);
+    const auto makeRed = WithLooks([](auto& looks) {
         looks.isBold = true;
         looks.textColor = {0xFF0000};
         looks.backgroundColor = {0xFFFF00};
-        paragraph.params = {};
-        paragraph.params.Append(paragraph.GetLength(), looks);
     });
+    document->pages[0]->AddParagraph(22, {{u"Bold and", 200, 1600}, {u"red", 200, 1650}}, makeRed);
     document->AddPage({2000, 2000}).AddParagraph(1, {{u"The end", 200, 200}});
 
     using Html = Export::CHtmlParams;

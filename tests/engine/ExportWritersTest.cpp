@@ -28,9 +28,11 @@ using Tests::MakeChapters;
 using Tests::MakeParams;
 using Tests::MakePicture;
 using Tests::MakeWordParams;
+using Tests::WithLooks;
 using Tests::Word;
 using Tests::Write;
 using Tests::WriteAs;
+using Tests::WriteDocx;
 
 struct CWrittenFormat {
     const char* name;
@@ -145,12 +147,8 @@ VObj::CPtr<CExportedDocument> MakeStory() {
     auto& page = document->AddPage({1200, 1600});
     page.picture = MakePicture(page.size);
     page.AddParagraph(1, {{u"This should encour\u00AC", 100, 100}, {u"agement be.", 100, 130}});
-    page.AddParagraph(2, {{u"<b>&\"}\\ \u05E9\u05DC\u05D5\u05DD \u0001x\xD800", 100, 200}}, [](auto& paragraph) {
-        TextLayout::CCharParams looks = paragraph.params.At(0);
-        looks.fontName = u"<b>&\"'}\\\u0001]]>";
-        paragraph.params = {};
-        paragraph.params.Append(paragraph.GetLength(), looks);
-    });
+    page.AddParagraph(2, {{u"<b>&\"}\\ \u05E9\u05DC\u05D5\u05DD \u0001x\xD800", 100, 200}},
+                      WithLooks([](auto& looks) { looks.fontName = u"<b>&\"'}\\\u0001]]>"; }));
     page.AddPicture(3, {100, 300, 400, 500});
     page.AddTable(10, {100, 300, 500, 700}, {600, 650, 700},
                   {{{0, 0, 2, 1}, u"wide"}, {{2, 0, 3, 2}, u"high"}, {{0, 1, 1, 2}, u"7"}, {{1, 1, 2, 2}, u""}});
@@ -181,7 +179,7 @@ TEST(ExportWriters, TablesKeepTheirSpans) {
     const auto document = MakeStory();
     const auto flowing = [] { return MakeWordParams(Word::FormattedStream); };
 
-    const CXmlElement docx = Tests::ReadXml(Write(EFormat::Docx, flowing(), *document)["word/document.xml"]);
+    const CXmlElement docx = WriteDocx(*document, flowing());
     const auto docxCells = docx.FindAll("w:tc");
     ASSERT_EQ(docxCells.size(), 5u);
     EXPECT_EQ(docxCells[0]->FindAll("w:gridSpan").at(0)->Get("w:val"), "2");
@@ -312,7 +310,7 @@ TEST(ExportWriters, LinesOfTablesLookAsOnTheirPageInWordProcessors) {
     }
     page.picture = picture.MakeDocument();
     const VObj::CPtr<VObj::IObject> word = MakeWordParams(Word::Columns);
-    const CXmlElement docx = Tests::ReadXml(Write(EFormat::Docx, word, *document)["word/document.xml"]);
+    const CXmlElement docx = WriteDocx(*document, word);
     VObj::CArray<std::string> below;
     for (const CXmlElement* const border : docx.FindAll("w:bottom")) {
         below.push_back(border->Get("w:val") + border->Get("w:sz") + border->Get("w:color"));
@@ -571,13 +569,11 @@ TEST(ExportWriters, AddressesLeadToFilesOfAnyName) {
 TEST(ExportWriters, LightTextIsNotLostWithItsGround) {
     using enum Kavari::TBackgroundColorMode;
     const auto document = VObj::Make<CExportedDocument>();
-    document->AddPage().AddParagraph(1, {{u"A head", 200, 200}}, [](auto& paragraph) {
-        TextLayout::CCharParams looks = paragraph.params.At(0);
+    const auto makeLight = WithLooks([](auto& looks) {
         looks.textColor = Kavari::WhiteColor;
         looks.backgroundColor = {0x800000};
-        paragraph.params = {};
-        paragraph.params.Append(paragraph.GetLength(), looks);
     });
+    document->AddPage().AddParagraph(1, {{u"A head", 200, 200}}, makeLight);
     const std::pair<Kavari::TBackgroundColorMode, std::vector<std::string>> cases[] = {
         {DontSave, {}}, {BlackWhite, {"FFFFFF", "000000"}}, {ColorForInverted, {"FFFFFF", "000080"}}};
     for (const auto& [mode, colors] : cases) {
@@ -672,8 +668,7 @@ TEST(ExportWriters, CellsHaveTheGroundsOfThePageButNoShadowsAndMarkers) {
         const int32_t shadow = x >= 200 && x < 1000 ? std::max(40 - std::abs(y - 550) / 10, 0) : 0;
         return static_cast<uint8_t>(isHead ? 200 : isMarked ? 180 : isBar ? 50 : y < 500 ? 250 : 250 - shadow);
     });
-    const CXmlElement docx =
-        Tests::ReadXml(Write(EFormat::Docx, MakeWordParams(Word::FormattedStream), *document)["word/document.xml"]);
+    const CXmlElement docx = WriteDocx(*document, MakeWordParams(Word::FormattedStream));
     std::vector<std::string> grounds;
     for (const CXmlElement* const shade : docx.FindAll("w:shd")) {
         grounds.push_back(shade->Get("w:fill"));
@@ -691,8 +686,7 @@ TEST(ExportWriters, CellsWithWhiteLinesBetweenThemKeepTheirGrounds) {
         const bool isCell = x >= 200 && x < 1000 && y >= 300 && y < 500 && !isBetween(y);
         return static_cast<uint8_t>(isCell ? 220 : 250);
     });
-    const CXmlElement docx =
-        Tests::ReadXml(Write(EFormat::Docx, MakeWordParams(Word::FormattedStream), *document)["word/document.xml"]);
+    const CXmlElement docx = WriteDocx(*document, MakeWordParams(Word::FormattedStream));
     EXPECT_EQ(docx.FindAll("w:shd").size(), 4u);
 }
 
@@ -713,8 +707,7 @@ TEST(ExportWriters, TextsOnABarAreFilledUpToItsEnds) {
                                     : isFading ? 100 + 150 * std::max(x - 500, 0) / 500
                                                : 250 - std::max(40 - std::abs(y - 910) / 10, 0));
     });
-    const CXmlElement docx =
-        Tests::ReadXml(Write(EFormat::Docx, MakeWordParams(Word::Columns), *document)["word/document.xml"]);
+    const CXmlElement docx = WriteDocx(*document);
     ASSERT_EQ(docx.FindAll("w:shd").size(), 2u);
     EXPECT_EQ(docx.FindAll("w:shd")[0]->Get("w:fill"), "CFCFCF");
     // 20 pixels are 5 points.
@@ -767,13 +760,11 @@ TEST(ExportWriters, SlidesHaveTheGroundOfTheirPage) {
     const auto document = VObj::Make<CExportedDocument>();
     auto& page = document->AddPage({1200, 800});
     Paint(page, [](int32_t, int32_t) { return uint8_t{0x20}; });
-    page.AddParagraph(1, {{u"light on dark", 100, 100}}, [](auto& paragraph) {
-        TextLayout::CCharParams looks = paragraph.params.At(0);
+    const auto makeLight = WithLooks([](auto& looks) {
         looks.textColor = Kavari::WhiteColor;
         looks.backgroundColor = {0x202020};
-        paragraph.params = {};
-        paragraph.params.Append(paragraph.GetLength(), looks);
     });
+    page.AddParagraph(1, {{u"light on dark", 100, 100}}, makeLight);
     const std::string slide =
         Write(EFormat::Pptx, MakeParams<Export::CSlideParams>(), *document)["ppt/slides/slide1.xml"];
     EXPECT_THAT(slide, HasSubstr("<p:bg><p:bgPr><a:solidFill><a:srgbClr val='202020'/>"));

@@ -5,6 +5,7 @@
 
 #include <DocumentProcessing/Blocks.h>
 #include <Export/IExporter.h>
+#include <Fonts/IFontServices.h>
 #include <TextLayout/IDocumentGlobalData.h>
 #include <TextLayout/IDocumentSupplier.h>
 
@@ -166,11 +167,26 @@ private:
 };
 
 /// For the whole paragraph.
-inline void SetStyle(TextLayout::CParagraph& paragraph, const VObj::CGuid& style) {
+inline void ChangeLooks(TextLayout::CParagraph& paragraph,
+                        const std::function<void(TextLayout::CCharParams&)>& change) {
     TextLayout::CCharParams looks = paragraph.params.At(0);
-    looks.style = style;
+    change(looks);
     paragraph.params = {};
     paragraph.params.Append(paragraph.GetLength(), looks);
+}
+
+/// The same while a paragraph is added.
+inline std::function<void(TextLayout::CParagraph&)> WithLooks(std::function<void(TextLayout::CCharParams&)> change) {
+    return [change = std::move(change)](TextLayout::CParagraph& paragraph) { ChangeLooks(paragraph, change); };
+}
+
+inline void SetStyle(TextLayout::CParagraph& paragraph, const VObj::CGuid& style) {
+    ChangeLooks(paragraph, [&](auto& looks) { looks.style = style; });
+}
+
+inline VObj::CPtr<Fonts::IFontFactory> GetSystemFonts() {
+    return VObj::CreateObject<Fonts::ICachedFontServices>(u"FontSupport.CacheFontServices")
+        ->GetFactory(Fonts::EBuiltInFonts::OfSystem);
 }
 
 }  // namespace Tests

@@ -25,11 +25,13 @@ using Tests::CExport;
 using Tests::CExportedDocument;
 using Tests::CExportHost;
 using Tests::CReadBack;
+using Tests::GetSystemFonts;
 using Tests::MakeDocument;
 using Tests::MakeScan;
 using Tests::PageSize;
 using Tests::Paint;
 using Tests::Unpack;
+using Tests::WithLooks;
 
 VObj::CPtr<Image::IImage> ShowPage(VObj::CUnicodeStringView path, int32_t page = 0) {
     const auto file = Tests::GetImageServices()->Open(path, nullptr);
@@ -254,8 +256,7 @@ TEST(PdfExport, WhatWasSeenRaisedIsNotRaisedAgain) {
     Tests::FindText(*page.texts, 1)->SetCharParams(0, 5, 6, look, {Superscript});
     CExport pdf;
     pdf.params.mode = TPdfExportMode::TextAndPictures;
-    pdf.params.fonts = VObj::CreateObject<Fonts::ICachedFontServices>(u"FontSupport.CacheFontServices")
-                           ->GetFactory(Fonts::EBuiltInFonts::OfSystem);
+    pdf.params.fonts = GetSystemFonts();
     pdf.Run(*document, folder / u"a.pdf");
     EXPECT_NEAR(CReadBack(folder / u"a.pdf").GetLetters().letters.back().place.bottom, 112, 5);
 }
@@ -404,12 +405,7 @@ TEST(PdfExport, EveryWayToAFileGivesTheSameBytes) {
     heading.level = 1;
     styles->AddParagraphStyle(heading);
     for (const auto& page : document->pages) {
-        page->AddParagraph(5, {{u"A heading", 100, 300}}, [&](auto& paragraph) {
-            TextLayout::CCharParams looks = paragraph.params.At(0);
-            looks.style = heading.id;
-            paragraph.params = {};
-            paragraph.params.Append(paragraph.GetLength(), looks);
-        });
+        page->AddParagraph(5, {{u"A heading", 100, 300}}, WithLooks([&](auto& looks) { looks.style = heading.id; }));
     }
     CExport pdf;
     pdf.params.outline.mode = Kavari::TPdfExportOutlineCreationMode::UseHeadings;
@@ -649,16 +645,10 @@ TEST(PdfExport, ShowsTextsInRealFonts) {
     const auto document = VObj::Make<CExportedDocument>();
     auto& page = document->AddPage(PageSize);
     page.AddParagraph(1, {{u"Office fit Жук \u05E9\u05DC\u05D5\u05DD", 100, 100}});
-    page.AddParagraph(2, {{u"unsure", 100, 300}}, [](auto& paragraph) {
-        TextLayout::CCharParams looks = paragraph.params.At(0);
-        looks.isSuspicious = true;
-        paragraph.params = {};
-        paragraph.params.Append(paragraph.GetLength(), looks);
-    });
+    page.AddParagraph(2, {{u"unsure", 100, 300}}, WithLooks([](auto& looks) { looks.isSuspicious = true; }));
     page.picture = MakeScan(Image::EColorType::Color, {{100, 100, 20}, {100, 300, 6, 0x800000}}, 0xE0E0E0);
     CExport pdf;
-    pdf.params.fonts = VObj::CreateObject<Fonts::ICachedFontServices>(u"FontSupport.CacheFontServices")
-                           ->GetFactory(Fonts::EBuiltInFonts::OfSystem);
+    pdf.params.fonts = GetSystemFonts();
     pdf.params.attributes.Add(TPdfExportOptions::ReplaceUncertainWordsWithImage);
     for (const TPdfExportMode mode : {TPdfExportMode::TextAndPictures, TPdfExportMode::TextOnImage}) {
         SCOPED_TRACE(static_cast<int>(mode));
@@ -681,8 +671,7 @@ TEST(PdfExport, SingleLettersAreNotSqueezed) {
     const auto document = VObj::Make<CExportedDocument>();
     document->AddPage(PageSize).AddParagraph(1, {{u"a", 100, 100}});
     CExport pdf;
-    pdf.params.fonts = VObj::CreateObject<Fonts::ICachedFontServices>(u"FontSupport.CacheFontServices")
-                           ->GetFactory(Fonts::EBuiltInFonts::OfSystem);
+    pdf.params.fonts = GetSystemFonts();
     pdf.params.mode = TPdfExportMode::TextAndPictures;
     pdf.Run(*document, folder / u"a.pdf");
     const VObj::CRect place = CReadBack(folder / u"a.pdf").GetLetters().letters.front().place;
@@ -707,8 +696,7 @@ TEST(PdfExport, ColorsTextsAsItIsTold) {
 
     const auto show = [&](TPdfExportMode mode, bool keepsColors) {
         CExport pdf;
-        pdf.params.fonts = VObj::CreateObject<Fonts::ICachedFontServices>(u"FontSupport.CacheFontServices")
-                               ->GetFactory(Fonts::EBuiltInFonts::OfSystem);
+        pdf.params.fonts = GetSystemFonts();
         pdf.params.mode = mode;
         pdf.params.attributes.Set(TPdfExportOptions::KeepTextAndBackgroundColor, keepsColors);
         pdf.Run(*document, folder / u"a.pdf");
@@ -730,12 +718,8 @@ TEST(PdfExport, ColorsTextsAsItIsTold) {
 
 TEST(PdfExport, TextsKeepTheirFaceInTheStandardFonts) {
     const auto document = VObj::Make<CExportedDocument>();
-    document->AddPage(PageSize).AddParagraph(1, {{u"Some words", 100, 100}}, [](auto& paragraph) {
-        TextLayout::CCharParams looks = paragraph.params.At(0);
-        looks.fontName = u"Arial";
-        paragraph.params = {};
-        paragraph.params.Append(paragraph.GetLength(), looks);
-    });
+    document->AddPage(PageSize).AddParagraph(1, {{u"Some words", 100, 100}},
+                                             WithLooks([](auto& looks) { looks.fontName = u"Arial"; }));
     CExport pdf;
     pdf.params.mode = TPdfExportMode::TextAndPictures;
     pdf.params.fonts = VObj::CreateObject<Fonts::ICachedFontServices>(u"FontSupport.CacheFontServices")
@@ -753,18 +737,15 @@ TEST(PdfExport, TellsOfFontsOnceIfTheyOrSomeLettersAreMissing) {
     for (const char16_t* const name : {u"Liberation Serif", u"Nonsense"}) {
         for (const bool isBold : {false, true}) {
             ++number;
-            page.AddParagraph(number, {{u"Some words \u0378\u0379", 100, 100 * number}}, [&](auto& paragraph) {
-                TextLayout::CCharParams looks = paragraph.params.At(0);
+            const auto setFont = WithLooks([&](auto& looks) {
                 looks.fontName = name;
                 looks.isBold = isBold;
-                paragraph.params = {};
-                paragraph.params.Append(paragraph.GetLength(), looks);
             });
+            page.AddParagraph(number, {{u"Some words \u0378\u0379", 100, 100 * number}}, setFont);
         }
     }
     const auto allowed = VObj::CreateObject<Fonts::IFilteredFontFactory>(u"FontSupport.FilteredFontFactory");
-    allowed->SetSource(VObj::CreateObject<Fonts::ICachedFontServices>(u"FontSupport.CacheFontServices")
-                           ->GetFactory(Fonts::EBuiltInFonts::OfSystem));
+    allowed->SetSource(GetSystemFonts());
     allowed->SetFontNames({u"Times New Roman"});
     CExport pdf;
     pdf.params.fonts = allowed;

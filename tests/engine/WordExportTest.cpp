@@ -13,9 +13,11 @@ using testing::HasSubstr;
 using testing::Not;
 using Tests::CExportedDocument;
 using Tests::CExportHost;
+using Tests::ChangeLooks;
 using Tests::CTestFolder;
 using Tests::CXmlElement;
 using Tests::EFormat;
+using Tests::GetSystemFonts;
 using Tests::GetTexts;
 using Tests::MakeBook;
 using Tests::MakeBookParams;
@@ -24,8 +26,10 @@ using Tests::MakeParams;
 using Tests::MakePicture;
 using Tests::MakeWordParams;
 using Tests::SetStyle;
+using Tests::WithLooks;
 using Tests::Word;
 using Tests::Write;
+using Tests::WriteDocx;
 
 TEST(WordExport, PaperIsAsWanted) {
     const auto document = VObj::Make<CExportedDocument>();
@@ -47,7 +51,7 @@ TEST(WordExport, PaperIsAsWanted) {
     };
     for (const auto& [paper, expected] : cases) {
         const auto params = MakeParams<Export::CWordParams>([&](auto& own) { own.paper = paper; });
-        const CXmlElement docx = Tests::ReadXml(Write(EFormat::Docx, params, *document)["word/document.xml"]);
+        const CXmlElement docx = WriteDocx(*document, params);
         std::vector<std::string> sizes;
         for (const CXmlElement* const size : docx.FindAll("w:pgSz")) {
             sizes.push_back(size->Get("w:w") + "x" + size->Get("w:h"));
@@ -76,7 +80,7 @@ TEST(WordExport, MarginsAreThoseOfTheOwnPaper) {
     document->AddPage().AddParagraph(1, {{u"a line that is longer than any on the next page", 200, 200}});
     document->AddPage({1200, 1600}).AddParagraph(1, {{u"a short line", 400, 200}});
     const auto params = MakeWordParams(Word::Columns);
-    const CXmlElement docx = Tests::ReadXml(Write(EFormat::Docx, params, *document)["word/document.xml"]);
+    const CXmlElement docx = WriteDocx(*document, params);
     std::vector<std::string> margins;
     for (const CXmlElement* const margin : docx.FindAll("w:pgMar")) {
         margins.push_back(margin->Get("w:left"));
@@ -120,8 +124,7 @@ TEST(WordExport, PagesWithColumnsAreAsLongAsTheyWere) {
         page.AddParagraph(i + 1, {{u"no letter hangs down so", 200, 300 + 90 * i}, {u"no line is", 200, 342 + 90 * i}});
     }
     page.AddParagraph(count + 1, {{u"an address, say", 1500, 3100}});
-    const CXmlElement docx =
-        Tests::ReadXml(Write(EFormat::Docx, MakeWordParams(Word::Columns), *document)["word/document.xml"]);
+    const CXmlElement docx = WriteDocx(*document);
     int bottom = std::stoi(docx.FindAll("w:pgMar").at(0)->Get("w:top"));
     const auto distances = docx.FindAll("w:spacing");
     ASSERT_EQ(distances.size(), count + 1u);
@@ -139,8 +142,7 @@ TEST(WordExport, NotesBesideATextMoveItNotDown) {
     auto& page = document->AddPage();
     page.AddParagraph(1, {{u"a note", 200, 600}, {u"goes on", 200, 650}});
     page.AddParagraph(2, {{u"the text", 600, 300}, {u"goes on", 600, 600}, {u"and ends", 600, 900}});
-    const CXmlElement docx =
-        Tests::ReadXml(Write(EFormat::Docx, MakeWordParams(Word::Columns), *document)["word/document.xml"]);
+    const CXmlElement docx = WriteDocx(*document);
     for (const CXmlElement* const distance : docx.FindAll("w:spacing")) {
         // Some programs apply the room above a section's first column to all of them.
         EXPECT_LT(std::stoi(distance->Get("w:before")), 100);
@@ -155,8 +157,7 @@ TEST(WordExport, ColumnsStandAsFarBelowOthersWhicheverOfThoseIsLongest) {
         page.AddParagraph(2, {{u"Invoice", 1500, 300}});
         page.AddParagraph(3, {{u"an address", 200, 700}, {u"goes on", 200, 750}});
         page.AddParagraph(4, {{u"a date", 900, 700}, {u"and more", 900, 750}});
-        const CXmlElement docx =
-            Tests::ReadXml(Write(EFormat::Docx, MakeWordParams(Word::Columns), *document)["word/document.xml"]);
+        const CXmlElement docx = WriteDocx(*document);
         int gap = 0;
         for (const CXmlElement* const distance : docx.FindAll("w:spacing")) {
             gap = std::max(gap, distance->Get("w:lineRule") == "exact" ? std::stoi(distance->Get("w:line")) : 0);
@@ -180,11 +181,7 @@ TEST(WordExport, TextsThatAreNoColumnsKeepTheirPlaces) {
         };
         page.AddParagraph(1, makeColumn(u"left column", 300));
         page.AddParagraph(2, makeColumn(u"next column", 550));
-        const auto count = [&](const char* tag) {
-            return Tests::ReadXml(Write(EFormat::Docx, MakeWordParams(Word::Columns), *document)["word/document.xml"])
-                .FindAll(tag)
-                .size();
-        };
+        const auto count = [&](const char* tag) { return WriteDocx(*document).FindAll(tag).size(); };
         EXPECT_EQ(count("w:framePr"), 0u);
         page.AddParagraph(3, {{u"a heading as wide as two of the columns", 300, 600}});
         page.AddParagraph(4, {{u"a column", left, 300}, {u"that reaches", left, 500}, {u"below it", left, 700}});
@@ -214,8 +211,7 @@ TEST(WordExport, ShortTextsSideBySideStandInCells) {
     // Nor do these stand below each other: no column is divided by two short texts.
     add({{u"A place", 200, 900}, {u"and a date", 200, 930}});
     add({{u"A name", 600, 905}, {u"and a town", 600, 935}});
-    const CXmlElement docx =
-        Tests::ReadXml(Write(EFormat::Docx, MakeWordParams(Word::Columns), *document)["word/document.xml"]);
+    const CXmlElement docx = WriteDocx(*document);
     const auto tables = docx.FindAll("w:tbl");
     ASSERT_EQ(tables.size(), 2u);
     EXPECT_THAT(GetTexts(tables[0]->FindAll("w:tc")),
@@ -256,8 +252,7 @@ TEST(WordExport, SingleFiguresBelowEachOtherAreOneColumn) {
     page.AddParagraph(1, {{u"1", 200, 300}});
     page.AddParagraph(2, {{u"2", 200, 450}});
     page.AddParagraph(3, {{u"a candle", 600, 290}, {u"a box of matches", 600, 500}});
-    const CXmlElement docx =
-        Tests::ReadXml(Write(EFormat::Docx, MakeWordParams(Word::Columns), *document)["word/document.xml"]);
+    const CXmlElement docx = WriteDocx(*document);
     EXPECT_EQ(docx.FindAll("w:col").size(), 2u);
 }
 
@@ -327,8 +322,7 @@ TEST(WordExport, NoParagraphBeginsAColumnAndEndsItsSection) {
     page.AddParagraph(3, {{u"a text that is as wide as the page, with a great many letters that nobody counts, or even "
                            u"reads if it can be helped",
                            200, 500}});
-    const CXmlElement docx =
-        Tests::ReadXml(Write(EFormat::Docx, MakeWordParams(Word::Columns), *document)["word/document.xml"]);
+    const CXmlElement docx = WriteDocx(*document);
     EXPECT_EQ(docx.FindAll("w:cols").size(), 1u);
     EXPECT_EQ(docx.FindAll("w:br").size(), 1u);
     for (const CXmlElement* const paragraph : docx.FindAll("w:p")) {
@@ -345,7 +339,7 @@ TEST(WordExport, TitlesInNarrowLettersStayOneLine) {
         changed.layout = Word::Columns;
         changed.attributes.Set(Kavari::TRtfExportOptions::KeepCharacterSpacing, true);
     });
-    const CXmlElement docx = Tests::ReadXml(Write(EFormat::Docx, params, *document)["word/document.xml"]);
+    const CXmlElement docx = WriteDocx(*document, params);
     EXPECT_NEAR(std::stoi(docx.FindAll("w:w").at(0)->Get("w:val")), 35, 5);
 }
 
@@ -360,10 +354,9 @@ TEST(WordExport, LettersOfOneLookAreEquallyWide) {
     const auto params = MakeParams<Export::CWordParams>([](auto& changed) {
         changed.layout = Word::Columns;
         changed.attributes.Set(Kavari::TRtfExportOptions::KeepCharacterSpacing, true);
-        changed.fonts = VObj::CreateObject<Fonts::ICachedFontServices>(u"FontSupport.CacheFontServices")
-                            ->GetFactory(Fonts::EBuiltInFonts::OfSystem);
+        changed.fonts = GetSystemFonts();
     });
-    const CXmlElement docx = Tests::ReadXml(Write(EFormat::Docx, params, *document)["word/document.xml"]);
+    const CXmlElement docx = WriteDocx(*document, params);
     std::set<std::string> widths;
     for (const CXmlElement* const run : docx.FindAll("w:r")) {
         const auto width = run->FindAll("w:w");
@@ -376,13 +369,12 @@ TEST(WordExport, LettersOfOneLookAreEquallyWide) {
 TEST(WordExport, LinesNeedNoMoreRoomThanOnThePage) {
     const auto document = VObj::Make<CExportedDocument>();
     document->AddPage().AddParagraph(1, {{u"the letters of this page", 200, 300}, {u"are narrow ones", 200, 350}});
-    const auto fonts = VObj::CreateObject<Fonts::ICachedFontServices>(u"FontSupport.CacheFontServices")
-                           ->GetFactory(Fonts::EBuiltInFonts::OfSystem);
+    const auto fonts = GetSystemFonts();
     const auto word = MakeParams<Export::CWordParams>([&](auto& changed) {
         changed.attributes.Set(Kavari::TRtfExportOptions::KeepCharacterSpacing, true);
         changed.fonts = fonts;
     });
-    const CXmlElement docx = Tests::ReadXml(Write(EFormat::Docx, word, *document)["word/document.xml"]);
+    const CXmlElement docx = WriteDocx(*document, word);
     EXPECT_LT(std::stoi(docx.FindAll("w:w").at(0)->Get("w:val")), 90);
     const auto findSize = [&](const VObj::CPtr<Fonts::IFontFactory>& own) {
         const auto slides = MakeParams<Export::CSlideParams>([&](auto& changed) { changed.fonts = own; });
@@ -400,20 +392,14 @@ TEST(WordExport, CloseLinesNeedNoMoreRoomThanOnThePage) {
     auto& page = document->AddPage();
     for (int line = 0; line < lineCount; ++line) {
         page.AddParagraph(line + 1, {{u"White bread and rolls    2.50", 200, 300 + distance * line}},
-                          [](TextLayout::CParagraph& paragraph) {
-                              TextLayout::CCharParams looks = paragraph.params.At(0);
-                              looks.size = 140;
-                              paragraph.params = {};
-                              paragraph.params.Append(paragraph.GetLength(), looks);
-                          });
+                          WithLooks([](auto& looks) { looks.size = 140; }));
     }
     const auto params = MakeParams<Export::CWordParams>([&](auto& changed) {
         changed.layout = Word::Columns;
         changed.attributes.Set(Kavari::TRtfExportOptions::KeepCharacterSpacing, true);
-        changed.fonts = VObj::CreateObject<Fonts::ICachedFontServices>(u"FontSupport.CacheFontServices")
-                            ->GetFactory(Fonts::EBuiltInFonts::OfSystem);
+        changed.fonts = GetSystemFonts();
     });
-    const CXmlElement docx = Tests::ReadXml(Write(EFormat::Docx, params, *document)["word/document.xml"]);
+    const CXmlElement docx = WriteDocx(*document, params);
     double height = 0;
     for (const CXmlElement* const spacing : docx.FindAll("w:spacing")) {
         const double line = std::stoi(spacing->Get("w:line"));
@@ -427,21 +413,17 @@ TEST(WordExport, CloseLinesNeedNoMoreRoomThanOnThePage) {
 TEST(WordExport, LinesBreakWhereTheyDoOnThePage) {
     const auto params = MakeParams<Export::CWordParams>([](auto& changed) {
         changed.layout = Word::Columns;
-        changed.fonts = VObj::CreateObject<Fonts::ICachedFontServices>(u"FontSupport.CacheFontServices")
-                            ->GetFactory(Fonts::EBuiltInFonts::OfSystem);
+        changed.fonts = GetSystemFonts();
     });
     const auto findIndent = [&](const char16_t* nextLine, TextLayout::EJustification justification) {
         const auto document = VObj::Make<CExportedDocument>();
         document->AddPage().AddParagraph(
             1, {{u"a line that fills the whole width of its page", 200, 300}, {nextLine, 200, 350}},
             [&](TextLayout::CParagraph& paragraph) {
-                TextLayout::CCharParams looks = paragraph.params.At(0);
-                looks.size = 110;
-                paragraph.params = {};
-                paragraph.params.Append(paragraph.GetLength(), looks);
+                ChangeLooks(paragraph, [](auto& looks) { looks.size = 110; });
                 paragraph.format.justification = justification;
             });
-        const CXmlElement docx = Tests::ReadXml(Write(EFormat::Docx, params, *document)["word/document.xml"]);
+        const CXmlElement docx = WriteDocx(*document, params);
         const auto indents = docx.FindAll("w:ind");
         return indents.empty() ? 0 : std::stoi(indents[0]->Get("w:right"));
     };
@@ -459,20 +441,16 @@ TEST(WordExport, JustifiedParagraphsEndTogether) {
          {u"a line that fills the whole width of its page", u"as narrow letters will, all in all, it fills it"}) {
         page.AddParagraph(top / 300, {{line, 200, top}, {u"I see", 200, top + 50}},
                           [&](TextLayout::CParagraph& paragraph) {
-                              TextLayout::CCharParams looks = paragraph.params.At(0);
-                              looks.size = 110;
-                              paragraph.params = {};
-                              paragraph.params.Append(paragraph.GetLength(), looks);
+                              ChangeLooks(paragraph, [](auto& looks) { looks.size = 110; });
                               paragraph.format.justification = TextLayout::EJustification::LastLineLeft;
                           });
         top += 300;
     }
     const auto params = MakeParams<Export::CWordParams>([](auto& changed) {
         changed.layout = Word::Columns;
-        changed.fonts = VObj::CreateObject<Fonts::ICachedFontServices>(u"FontSupport.CacheFontServices")
-                            ->GetFactory(Fonts::EBuiltInFonts::OfSystem);
+        changed.fonts = GetSystemFonts();
     });
-    const CXmlElement docx = Tests::ReadXml(Write(EFormat::Docx, params, *document)["word/document.xml"]);
+    const CXmlElement docx = WriteDocx(*document, params);
     std::set<std::string> ends;
     for (const CXmlElement* const indent : docx.FindAll("w:ind")) {
         ends.insert(indent->Get("w:right"));
@@ -498,10 +476,9 @@ TEST(WordExport, LinesMakeRoomWhenSomebodyEnlargesTheirLetters) {
     page.AddParagraph(3, {{u"wide lines that", 200, 600}, {u"follow it", 200, 700}});
     const auto params = MakeParams<Export::CWordParams>([&](auto& changed) {
         changed.layout = Word::Columns;
-        changed.fonts = VObj::CreateObject<Fonts::ICachedFontServices>(u"FontSupport.CacheFontServices")
-                            ->GetFactory(Fonts::EBuiltInFonts::OfSystem);
+        changed.fonts = GetSystemFonts();
     });
-    const CXmlElement docx = Tests::ReadXml(Write(EFormat::Docx, params, *document)["word/document.xml"]);
+    const CXmlElement docx = WriteDocx(*document, params);
     const CXmlElement& spacing = *docx.FindAll("w:spacing").at(0);
     EXPECT_EQ(spacing.Get("w:lineRule"), "auto");
     const double size = std::stoi(docx.FindAll("w:sz").at(0)->Get("w:val")) * 10;  // in twentieths of a point
@@ -517,19 +494,14 @@ TEST(WordExport, AWordAloneInANarrowColumnIsWrittenWhole) {
     const auto document = VObj::Make<CExportedDocument>();
     auto& page = document->AddPage();
     page.AddParagraph(1, {{u"some letters of", 200, 300}, {u"two lines", 200, 350}});
-    page.AddParagraph(2, {{u"CITY", 1900, 300}}, [](TextLayout::CParagraph& paragraph) {
-        TextLayout::CCharParams looks = paragraph.params.At(0);
-        looks.size = 900;  // narrow letters seem larger than they are
-        paragraph.params = {};
-        paragraph.params.Append(paragraph.GetLength(), looks);
-    });
+    // Narrow letters seem larger than they are.
+    page.AddParagraph(2, {{u"CITY", 1900, 300}}, WithLooks([](auto& looks) { looks.size = 900; }));
     const auto params = MakeParams<Export::CWordParams>([&](auto& changed) {
         changed.layout = Word::Columns;
         changed.attributes.Add(Kavari::TRtfExportOptions::KeepCharacterSpacing);
-        changed.fonts = VObj::CreateObject<Fonts::ICachedFontServices>(u"FontSupport.CacheFontServices")
-                            ->GetFactory(Fonts::EBuiltInFonts::OfSystem);
+        changed.fonts = GetSystemFonts();
     });
-    const CXmlElement docx = Tests::ReadXml(Write(EFormat::Docx, params, *document)["word/document.xml"]);
+    const CXmlElement docx = WriteDocx(*document, params);
     EXPECT_LT(std::stoi(docx.FindAll("w:w").back()->Get("w:val")), 60);
 }
 
@@ -541,8 +513,7 @@ TEST(WordExport, PlacedTextsRunAroundPictures) {
                           {u"www.it.runs", 200, 350},
                           {u"around", 200, 400}});
     page.AddPicture(2, {400, 340, 670, 600});
-    const CXmlElement docx =
-        Tests::ReadXml(Write(EFormat::Docx, MakeWordParams(Word::PageLayout), *document)["word/document.xml"]);
+    const CXmlElement docx = WriteDocx(*document, MakeWordParams(Word::PageLayout));
     const auto frames = docx.FindAll("w:framePr");
     ASSERT_EQ(frames.size(), 2u);
     EXPECT_LT(std::stoi(frames[1]->Get("w:w")), 1000);
@@ -635,11 +606,7 @@ TEST(WordExport, TextsAtTheFootOfThePaperHaveRoomToGoDown) {
         auto& page = document->AddPage();
         page.AddParagraph(1, {{u"text", 200, 300}});
         page.AddParagraph(2, {{u"a bank", 200, top}});
-        return std::stoi(
-            Tests::ReadXml(Write(EFormat::Docx, MakeWordParams(Word::Columns), *document)["word/document.xml"])
-                .FindAll("w:spacing")
-                .at(1)
-                ->Get("w:before"));
+        return std::stoi(WriteDocx(*document).FindAll("w:spacing").at(1)->Get("w:before"));
     };
     EXPECT_NEAR(findRoom(3200) - findRoom(2000), 1200 * 1440 / 300 - 160, 10);
 }
@@ -650,11 +617,7 @@ TEST(WordExport, TextsRightAboveTheFooterMayBecomeLonger) {
         auto& page = document->AddPage();
         page.AddParagraph(1, {{u"text", 200, 300}, {u"goes on", 200, bottom}});
         page.AddText(2, {{u"41", 1200, 3160}})->SetTextKind(TextLayout::ETextKind::RunningTitle);
-        return std::stoi(
-            Tests::ReadXml(Write(EFormat::Docx, MakeWordParams(Word::Columns), *document)["word/document.xml"])
-                .FindAll("w:pgMar")
-                .at(0)
-                ->Get("w:footer"));
+        return std::stoi(WriteDocx(*document).FindAll("w:pgMar").at(0)->Get("w:footer"));
     };
     EXPECT_NEAR(findFooter(2800) - findFooter(3130), 190, 10);
 }
@@ -883,9 +846,7 @@ TEST(WordExport, RowsOfLongTablesStayTogetherInPairs) {
             cells.push_back({{1, row, 2, row + 1}, u"7"});
         }
         document->AddPage().AddTable(1, {200, 800, 1400}, rows, cells);
-        return Tests::ReadXml(Write(EFormat::Docx, MakeWordParams(Word::Columns), *document)["word/document.xml"])
-            .FindAll("w:keepNext")
-            .size();
+        return WriteDocx(*document).FindAll("w:keepNext").size();
     };
     EXPECT_EQ(countKept(20), 0u);
     EXPECT_EQ(countKept(50), 24u);
@@ -948,12 +909,7 @@ TEST(WordExport, RunningTitlesInTheBlockOfTheTextAreHeadersAndFooters) {
 TEST(WordExport, SizesAreWholeAndHalfPoints) {
     const auto document = VObj::Make<CExportedDocument>();
     auto& page = document->AddPage();
-    page.AddParagraph(1, {{u"letters of 10.9 points", 200, 300}}, [](TextLayout::CParagraph& paragraph) {
-        TextLayout::CCharParams looks = paragraph.params.At(0);
-        looks.size = 218;
-        paragraph.params = {};
-        paragraph.params.Append(paragraph.GetLength(), looks);
-    });
+    page.AddParagraph(1, {{u"letters of 10.9 points", 200, 300}}, WithLooks([](auto& looks) { looks.size = 218; }));
     const std::string docx = Write(EFormat::Docx, MakeWordParams(Word::Columns), *document)["word/document.xml"];
     EXPECT_THAT(docx, HasSubstr("<w:sz w:val='22'/>"));
 }
@@ -974,8 +930,7 @@ TEST(WordExport, LinesRunAroundALargeInitial) {
             paragraph.places = {};
             paragraph.places.Append(paragraph.GetLength(), {read, 0});
         });
-    const CXmlElement docx =
-        Tests::ReadXml(Write(EFormat::Docx, MakeWordParams(Word::Columns), *document)["word/document.xml"]);
+    const CXmlElement docx = WriteDocx(*document);
     ASSERT_EQ(docx.FindAll("w:framePr").size(), 1u);
     EXPECT_EQ(docx.FindAll("w:framePr").front()->Get("w:dropCap"), "drop");
     EXPECT_EQ(docx.FindAll("w:framePr").front()->Get("w:lines"), "2");
@@ -990,16 +945,13 @@ TEST(WordExport, FontsThatOfficesLackBecomeTheNearestOnes) {
     for (const char16_t* const name :
          {u"CMR10", u"Nimbus San L", u"CMTT10", u"Lato", u"Georgia", u"Bookman Old Style"}) {
         ++number;
-        page.AddParagraph(number, {{u"text", 200, 300 + 40 * number}}, [&](TextLayout::CParagraph& paragraph) {
-            TextLayout::CCharParams looks = paragraph.params.At(0);
+        const auto setFont = WithLooks([&](auto& looks) {
             looks.fontName = name;
             looks.size = 200;
-            paragraph.params = {};
-            paragraph.params.Append(paragraph.GetLength(), looks);
         });
+        page.AddParagraph(number, {{u"text", 200, 300 + 40 * number}}, setFont);
     }
-    const CXmlElement docx =
-        Tests::ReadXml(Write(EFormat::Docx, MakeWordParams(Word::Columns), *document)["word/document.xml"]);
+    const CXmlElement docx = WriteDocx(*document);
     std::vector<std::string> fonts;
     for (const auto& font : docx.FindAll("w:rFonts")) {
         fonts.push_back(font->Get("w:ascii"));
@@ -1053,8 +1005,7 @@ TEST(WordExport, TextsHaveRoomAboveThemAndStayBesideEachOther) {
         page.texts->SetRecognizedText(Tests::IdOf(number), Tests::Recognized({{u"text", 240, top}}),
                                       Synthesis::TParagraphExtraction::SingleLines);
     }
-    const CXmlElement docx =
-        Tests::ReadXml(Write(EFormat::Docx, MakeWordParams(Word::Columns), *document)["word/document.xml"]);
+    const CXmlElement docx = WriteDocx(*document);
     const auto lines = docx.FindAll("w:tbl").at(0)->FindAll("w:spacing");
     ASSERT_EQ(lines.size(), 4u);
     std::vector<int> tops;
@@ -1075,7 +1026,7 @@ TEST(WordExport, WordsInNarrowCellsAreWrittenWhole) {
         changed.layout = Word::Columns;
         changed.attributes.Set(Kavari::TRtfExportOptions::KeepCharacterSpacing, true);
     });
-    const CXmlElement docx = Tests::ReadXml(Write(EFormat::Docx, params, *document)["word/document.xml"]);
+    const CXmlElement docx = WriteDocx(*document, params);
     ASSERT_EQ(docx.FindAll("w:w").size(), 1u);
     EXPECT_NEAR(std::stoi(docx.FindAll("w:w").at(0)->Get("w:val")), 88, 6);
 }
@@ -1085,8 +1036,7 @@ TEST(WordExport, RowsGiveBackWhatThoseAboveThemTakeMore) {
     const auto document = VObj::Make<CExportedDocument>();
     document->AddPage().AddTable(1, {200, 800}, {300, 330, 400},
                                  {{{0, 0, 1, 1}, u"too high"}, {{0, 1, 1, 2}, u"with room"}});
-    const CXmlElement docx =
-        Tests::ReadXml(Write(EFormat::Docx, MakeWordParams(Word::Columns), *document)["word/document.xml"]);
+    const CXmlElement docx = WriteDocx(*document);
     const auto rows = docx.FindAll("w:trHeight");
     const int first = std::stoi(rows.at(0)->Get("w:val"));
     EXPECT_GT(first, 30 * 1440 / 300);
@@ -1102,8 +1052,7 @@ TEST(WordExport, TextsOfATablesColumnBeginBelowEachOther) {
         page.texts->SetRecognizedText(Tests::IdOf(number), Tests::Recognized({{u"text", left, 240 + 60 * number}}),
                                       Synthesis::TParagraphExtraction::SingleLines);
     }
-    const CXmlElement docx =
-        Tests::ReadXml(Write(EFormat::Docx, MakeWordParams(Word::Columns), *document)["word/document.xml"]);
+    const CXmlElement docx = WriteDocx(*document);
     EXPECT_TRUE(docx.FindAll("w:ind").empty());
 }
 
@@ -1130,8 +1079,7 @@ TEST(WordExport, TextsInColumnsWithoutLinesCanBecomeLonger) {
         }
     }
     const auto findWidths = [&] {
-        const CXmlElement docx =
-            Tests::ReadXml(Write(EFormat::Docx, MakeWordParams(Word::Columns), *document)["word/document.xml"]);
+        const CXmlElement docx = WriteDocx(*document);
         std::vector<int> widths;
         for (const CXmlElement* const column : docx.FindAll("w:gridCol")) {
             widths.push_back(std::stoi(column->Get("w:w")) * 300 / 1440);
@@ -1152,8 +1100,7 @@ TEST(WordExport, LongerNamesHaveRoomInAddressesBesideOtherTexts) {
         page.AddParagraph(1, {{u"Ida Low", 200, 300}});
         page.AddParagraph(2, second);
         page.AddParagraph(3, {{u"a date", 1400, 320}, {u"a number", 1400, 470}});
-        const CXmlElement docx =
-            Tests::ReadXml(Write(EFormat::Docx, MakeWordParams(Word::Columns), *document)["word/document.xml"]);
+        const CXmlElement docx = WriteDocx(*document);
         return std::stoi(docx.FindAll("w:col").at(0)->Get("w:w"));
     };
     EXPECT_GT(findWidth({{u"a town", 200, 400}}), (1400 - 200) / 2 * 1440 / 300);
@@ -1167,8 +1114,7 @@ TEST(WordExport, LinesThatEndBeforeALongWordHaveTheWholeColumn) {
     page.AddParagraph(2,
                       {{u"a line that leaves room for some letters", 100, 200}, {u"unquestionably too few", 100, 230}});
     page.AddParagraph(3, {{u"a line that leaves room for some letters", 100, 300}, {u"of a narrow text", 100, 330}});
-    const CXmlElement docx =
-        Tests::ReadXml(Write(EFormat::Docx, MakeWordParams(Word::Columns), *document)["word/document.xml"]);
+    const CXmlElement docx = WriteDocx(*document);
     const auto paragraphs = docx.FindAll("w:p");
     ASSERT_EQ(paragraphs.size(), 3u);
     EXPECT_TRUE(paragraphs[1]->FindAll("w:ind").empty());
@@ -1184,8 +1130,7 @@ TEST(WordExport, LinesOfAnAddressBeginTogether) {
     for (int i = 0; i < 4; ++i) {
         page.AddParagraph(2 + i, {{u"a line", lefts[i], 300 + 50 * i}});
     }
-    const CXmlElement docx =
-        Tests::ReadXml(Write(EFormat::Docx, MakeWordParams(Word::Columns), *document)["word/document.xml"]);
+    const CXmlElement docx = WriteDocx(*document);
     const auto indents = docx.FindAll("w:ind");
     ASSERT_EQ(indents.size(), 4u);
     for (const CXmlElement* const indent : indents) {
@@ -1203,13 +1148,9 @@ TEST(WordExport, TextsInTheMiddleOfNarrowCellsStayOneLine) {
     TextLayout::CParagraph paragraph = *text->GetParagraphs()[0];
     paragraph.format.alignment = TextLayout::EAlignment::Center;
     const auto findIndent = [&](int32_t size) {
-        TextLayout::CCharParams params = paragraph.params.At(0);
-        params.size = size;
-        paragraph.params = {};
-        paragraph.params.Append(paragraph.GetLength(), params);
+        ChangeLooks(paragraph, [&](auto& looks) { looks.size = size; });
         text->SetParagraphs({std::make_shared<const TextLayout::CParagraph>(paragraph)});
-        const CXmlElement docx =
-            Tests::ReadXml(Write(EFormat::Docx, MakeWordParams(Word::Columns), *document)["word/document.xml"]);
+        const CXmlElement docx = WriteDocx(*document);
         const auto indents = docx.FindAll("w:ind");
         return indents.empty() ? 0 : std::stoi(indents[0]->Get("w:right"));
     };
@@ -1224,8 +1165,7 @@ TEST(WordExport, NumbersOfListsHaveRoomBeforeTheirTexts) {
     page.AddParagraph(1, {{u"a text in letters that are narrower", 200, 300}});
     page.AddParagraph(2, {{u"1. one", 300, 400}}, makeItem);
     page.AddParagraph(3, {{u"2. two, which goes on", 300, 450}, {u"below its number", 300, 500}}, makeItem);
-    const CXmlElement docx =
-        Tests::ReadXml(Write(EFormat::Docx, MakeWordParams(Word::Columns), *document)["word/document.xml"]);
+    const CXmlElement docx = WriteDocx(*document);
     const auto indents = docx.FindAll("w:ind");
     ASSERT_EQ(indents.size(), 2u);
     EXPECT_GT(std::stoi(indents[0]->Get("w:hanging")), 200);  // of letters as high as that
@@ -1235,12 +1175,9 @@ TEST(WordExport, NumbersOfListsHaveRoomBeforeTheirTexts) {
 
 TEST(WordExport, TheGroundOfAllLettersIsThatOfTheParagraph) {
     const auto document = VObj::Make<CExportedDocument>();
-    document->AddPage().AddParagraph(1, {{u"Friday", 200, 300}}, [](TextLayout::CParagraph& paragraph) {
-        TextLayout::CCharParams looks = paragraph.params.At(0);
-        looks.backgroundColor = Kavari::CBlockColor::FromChannels(0x8C, 0x2F, 0x39);
-        paragraph.params = {};
-        paragraph.params.Append(paragraph.GetLength(), looks);
-    });
+    const auto fill =
+        WithLooks([](auto& looks) { looks.backgroundColor = Kavari::CBlockColor::FromChannels(0x8C, 0x2F, 0x39); });
+    document->AddPage().AddParagraph(1, {{u"Friday", 200, 300}}, fill);
     const auto write = [&](EFormat format, const char* part) {
         return Write(format, MakeWordParams(Word::FormattedStream), *document)[part];
     };
@@ -1278,10 +1215,9 @@ TEST(WordExport, DotsAtTheEndOfACellLeadToItsEdge) {
     const auto params = MakeParams<Export::CWordParams>([](auto& changed) {
         changed.layout = Word::Columns;
         changed.attributes.Set(Kavari::TRtfExportOptions::KeepCharacterSpacing, true);
-        changed.fonts = VObj::CreateObject<Fonts::ICachedFontServices>(u"FontSupport.CacheFontServices")
-                            ->GetFactory(Fonts::EBuiltInFonts::OfSystem);
+        changed.fonts = GetSystemFonts();
     });
-    const CXmlElement docx = Tests::ReadXml(Write(EFormat::Docx, params, *document)["word/document.xml"]);
+    const CXmlElement docx = WriteDocx(*document, params);
     EXPECT_THAT(docx.text, HasSubstr("Harbour14.6"));
     EXPECT_TRUE(docx.FindAll("w:w").empty());  // however wide the dots are, the name needs no narrow letters
     EXPECT_EQ(docx.FindAll("w:tab").at(0)->Get("w:leader"), "dot");
@@ -1368,8 +1304,7 @@ TEST(WordExport, FieldsOfFormsStandInRowsWithTheirNames) {
         drawn.Fill({1000 - thick, top, 1000, top + 60}, 0);
     }
     page.picture = drawn.MakeDocument();
-    const CXmlElement docx =
-        Tests::ReadXml(Write(EFormat::Docx, MakeWordParams(Word::Columns), *document)["word/document.xml"]);
+    const CXmlElement docx = WriteDocx(*document);
     std::vector<std::string> rows;
     for (const CXmlElement* const row : docx.FindAll("w:tr")) {
         for (const CXmlElement* const cell : row->FindAll("w:tc")) {
@@ -1394,10 +1329,7 @@ TEST(WordExport, LinesBelowTheWordsOfCellsAreNoBorders) {
                        {{1, 1, 2, 2}, u"why"}});
         const auto what = VObj::As<TextLayout::IText>(page.texts->FindElement(Tests::IdOf(3)));
         TextLayout::CParagraph paragraph = *what->GetParagraphs().front();
-        TextLayout::CCharParams looks = paragraph.params.At(0);
-        looks.isUnderlined = text == EText::Underlined;
-        paragraph.params = {};
-        paragraph.params.Append(paragraph.GetLength(), looks);
+        ChangeLooks(paragraph, [&](auto& looks) { looks.isUnderlined = text == EText::Underlined; });
         what->SetParagraphs({std::make_shared<TextLayout::CParagraph>(paragraph)});
         auto& table = dynamic_cast<DocumentProcessing::ITableBlock&>(*page.layout->root->children.back());
         table.SetGrid({600}, {360});
@@ -1407,8 +1339,7 @@ TEST(WordExport, LinesBelowTheWordsOfCellsAreNoBorders) {
                 table.SetRowLineKind(line, part, line == 1 && part == 1 ? 0 : -1);  // seen where the words end
             }
         }
-        const CXmlElement docx =
-            Tests::ReadXml(Write(EFormat::Docx, MakeWordParams(Word::Columns), *document)["word/document.xml"]);
+        const CXmlElement docx = WriteDocx(*document);
         int lines = 0;
         for (const CXmlElement* const borders : docx.FindAll("w:tcBorders")) {
             lines += static_cast<int>(std::ranges::count_if(
@@ -1523,8 +1454,7 @@ TEST(WordExport, FramedPagesBeginWithBoxes) {
     page.AddParagraph(1, {{u"a notice", 340, 280}});
     draw({300, 600, 1500, 700});  // to fill in
     page.picture = drawn.MakeDocument();
-    const CXmlElement docx =
-        Tests::ReadXml(Write(EFormat::Docx, MakeWordParams(Word::Columns), *document)["word/document.xml"]);
+    const CXmlElement docx = WriteDocx(*document);
     EXPECT_EQ(docx.FindAll("w:pgBorders").size(), 1u);
     ASSERT_EQ(docx.FindAll("w:pBdr").size(), 2u);
     EXPECT_EQ(docx.FindAll("w:pBdr")[0]->children.size(), 4u);
@@ -1544,8 +1474,7 @@ TEST(WordExport, BoxesWithRoundCornersAreBoxes) {
     drawn.Fill({1500 - thick, 400 + round, 1500, 600 - round}, 0);
     page.AddParagraph(1, {{u"a notice", 340, 480}});
     page.picture = drawn.MakeDocument();
-    const CXmlElement docx =
-        Tests::ReadXml(Write(EFormat::Docx, MakeWordParams(Word::Columns), *document)["word/document.xml"]);
+    const CXmlElement docx = WriteDocx(*document);
     ASSERT_EQ(docx.FindAll("w:pBdr").size(), 1u);
     EXPECT_EQ(docx.FindAll("w:pBdr")[0]->children.size(), 4u);
 }
@@ -1564,8 +1493,7 @@ TEST(WordExport, ShortWordsInFilledBoxesHaveRoomBesideThem) {
         page.AddParagraph(top, {{u"Amina", 525, top + 45}});
     }
     page.picture = drawn.MakeDocument();
-    const CXmlElement docx =
-        Tests::ReadXml(Write(EFormat::Docx, MakeWordParams(Word::Columns), *document)["word/document.xml"]);
+    const CXmlElement docx = WriteDocx(*document);
     std::set<std::string> ends;
     std::set<std::string> grounds;
     for (const CXmlElement* const paragraph : docx.FindAll("w:p")) {
@@ -1588,16 +1516,12 @@ TEST(WordExport, HeadingsThatFillTheirBoxStayOneLine) {
     drawn.Fill({196, 395, 353, 450}, 190);
     const auto document = VObj::Make<CExportedDocument>();
     auto& page = document->AddPage({2480, 3508});
-    page.AddParagraph(1, {{u"1. Introduction", 200, 400}}, [](TextLayout::CParagraph& paragraph) {
-        TextLayout::CCharParams looks = paragraph.params.At(0);
-        looks.backgroundColor = Kavari::CBlockColor::FromChannels(190, 190, 190);
-        paragraph.params = {};
-        paragraph.params.Append(paragraph.GetLength(), looks);
-    });
+    const auto fill =
+        WithLooks([](auto& looks) { looks.backgroundColor = Kavari::CBlockColor::FromChannels(190, 190, 190); });
+    page.AddParagraph(1, {{u"1. Introduction", 200, 400}}, fill);
     page.AddParagraph(2, {{u"a text that is as wide as its column, and wider than the heading", 200, 500}});
     page.picture = drawn.MakeDocument();
-    const CXmlElement docx =
-        Tests::ReadXml(Write(EFormat::Docx, MakeWordParams(Word::Columns), *document)["word/document.xml"]);
+    const CXmlElement docx = WriteDocx(*document);
     const auto get = [&](const char* element, const char* attribute) {
         return std::stoi(docx.FindAll(element).front()->Get(attribute));
     };
@@ -1618,8 +1542,7 @@ TEST(WordExport, LinesInBoxesKeepTheirIndents) {
     page.AddParagraph(4, {{u"ring the bell", 500, 500}});
     page.AddParagraph(5, {{u"end", 400, 550}});
     page.picture = drawn.MakeDocument();
-    const CXmlElement docx =
-        Tests::ReadXml(Write(EFormat::Docx, MakeWordParams(Word::Columns), *document)["word/document.xml"]);
+    const CXmlElement docx = WriteDocx(*document);
     std::string indents;
     for (const CXmlElement* const paragraph : docx.FindAll("w:p")) {
         if (!paragraph->FindAll("w:pBdr").empty() && paragraph->text.size() > 1) {
@@ -1647,8 +1570,7 @@ TEST(WordExport, GroundsAreWholeBehindTextsWithLinesAndBesideEachOther) {
     page.AddBlock(u"DocumentProcessing.SeparatorBlock", 4, {1850, 925, 2300, 930});
     page.AddParagraph(5, {{u"Mill Lane", 1850, 1000}});
     page.picture = drawn.MakeDocument();
-    const CXmlElement docx =
-        Tests::ReadXml(Write(EFormat::Docx, MakeWordParams(Word::Columns), *document)["word/document.xml"]);
+    const CXmlElement docx = WriteDocx(*document);
     std::vector<std::string> filled;
     for (const CXmlElement* const cell : docx.FindAll("w:tc")) {
         ASSERT_EQ(cell->FindAll("w:shd").size(), 1u);
@@ -1675,8 +1597,7 @@ TEST(WordExport, BarsAreWholeAmongTheLinesOfTexts) {
     drawn.Fill({290, line.top + 2, 2200, line.bottom - 2}, 150);  // no higher than its line
     drawn.Fill({300, line.top + 8, 330, line.bottom - 8}, 255);   // with a light letter
     page.picture = drawn.MakeDocument();
-    const CXmlElement docx =
-        Tests::ReadXml(Write(EFormat::Docx, MakeWordParams(Word::Columns), *document)["word/document.xml"]);
+    const CXmlElement docx = WriteDocx(*document);
     std::vector<std::string> filled;
     for (const CXmlElement* const paragraph : docx.FindAll("w:p")) {
         if (!paragraph->FindAll("w:pBdr").empty()) {
@@ -1698,8 +1619,7 @@ TEST(WordExport, PaleGroundsAreWholeBehindSeveralLines) {
         page.AddParagraph(line + 1, {{u"All llamas will still fill all the little halls", 360, y}});
     }
     page.picture = drawn.MakeDocument();
-    const CXmlElement docx =
-        Tests::ReadXml(Write(EFormat::Docx, MakeWordParams(Word::Columns), *document)["word/document.xml"]);
+    const CXmlElement docx = WriteDocx(*document);
     EXPECT_EQ(docx.FindAll("w:shd").size(), 5u);  // the last one is the room below them, which only one box has
 }
 
@@ -1714,8 +1634,7 @@ TEST(WordExport, GroundsOfPagesStayOverleaf) {
         page.AddParagraph(3, {{u"Open from Tuesday to Sunday", 300, 900}});
         page.picture = drawn.MakeDocument();
     }
-    const CXmlElement docx =
-        Tests::ReadXml(Write(EFormat::Docx, MakeWordParams(Word::Columns), *document)["word/document.xml"]);
+    const CXmlElement docx = WriteDocx(*document);
     EXPECT_EQ(std::ranges::count(docx.FindAll("wp:anchor"), "1",
                                  [](const CXmlElement* anchor) { return anchor->Get("behindDoc"); }),
               2);
@@ -1764,8 +1683,7 @@ TEST(WordExport, BracketsStandBehindTheirText) {
     page.AddText(2, {{u"The gates close at eight.", 1440, 400}, {u"Nobody can leave then.", 1440, 460}});
     page.AddParagraph(3, {{u"Open from Tuesday to Sunday", 300, 900}});
     page.picture = drawn.MakeDocument();
-    const CXmlElement docx =
-        Tests::ReadXml(Write(EFormat::Docx, MakeWordParams(Word::Columns), *document)["word/document.xml"]);
+    const CXmlElement docx = WriteDocx(*document);
     const auto anchors = docx.FindAll("wp:anchor");
     ASSERT_EQ(anchors.size(), 1u);
     EXPECT_EQ(anchors.front()->Get("behindDoc"), "1");
@@ -1782,8 +1700,7 @@ TEST(WordExport, LogosOverTheEdgesOfBarsStayWhole) {
     drawn.Fill(logo, 200);
     page.AddPicture(3, logo);
     page.picture = drawn.MakeDocument();
-    const CXmlElement docx =
-        Tests::ReadXml(Write(EFormat::Docx, MakeWordParams(Word::Columns), *document)["word/document.xml"]);
+    const CXmlElement docx = WriteDocx(*document);
     const auto cells = docx.FindAll("w:tc");
     ASSERT_EQ(cells.size(), 1u);
     EXPECT_EQ(cells.front()->text, "Mill Lane");
@@ -1805,8 +1722,7 @@ TEST(WordExport, BarsBesideLetterheadsStayThere) {
     page.AddParagraph(3, {{u"Office for parks", 400, 395}});
     page.AddParagraph(4, {{u"The gates close at eight.", 300, 700}});
     page.picture = drawn.MakeDocument();
-    const CXmlElement docx =
-        Tests::ReadXml(Write(EFormat::Docx, MakeWordParams(Word::Columns), *document)["word/document.xml"]);
+    const CXmlElement docx = WriteDocx(*document);
     VObj::CString sides;
     for (const CXmlElement* const paragraph : docx.FindAll("w:p")) {
         for (const CXmlElement* const border : paragraph->FindAll("w:pBdr")) {
@@ -1828,8 +1744,7 @@ TEST(WordExport, BarsAcrossThePaperLeaveTheOthersTheirMargins) {
     drawn.Fill({0, 3200, 2480, 3508}, 60);
     page.AddParagraph(3, {{u"Mill Lane", 300, 3350}});
     page.picture = drawn.MakeDocument();
-    const CXmlElement docx =
-        Tests::ReadXml(Write(EFormat::Docx, MakeWordParams(Word::Columns), *document)["word/document.xml"]);
+    const CXmlElement docx = WriteDocx(*document);
     const CXmlElement& margins = *docx.FindAll("w:pgMar").front();
     EXPECT_NEAR(std::stoi(margins.attributes.at("w:left")), 300 * 1440 / 300, 30);
     const auto bars = docx.FindAll("w:tbl");
@@ -1847,8 +1762,7 @@ TEST(WordExport, WhatStandsInTheMarginsLeavesTextsTheirWidth) {
     page.AddParagraph(1, {{u"The gates of the park close", 300, 600}, {u"at eight", 300, 640}});
     page.AddBlock(u"DocumentProcessing.SeparatorBlock", 2, {0, 400, 2480, 404});
     page.AddPicture(3, {2300, 600, 2400, 900});
-    const CXmlElement docx =
-        Tests::ReadXml(Write(EFormat::Docx, MakeWordParams(Word::Columns), *document)["word/document.xml"]);
+    const CXmlElement docx = WriteDocx(*document);
     EXPECT_TRUE(docx.FindAll("w:cols").empty());
     EXPECT_EQ(docx.FindAll("w:pgMar").at(0)->Get("w:left"), "1440");
     EXPECT_EQ(docx.FindAll("wp:anchor").size(), 1u);
@@ -1859,8 +1773,7 @@ TEST(WordExport, ParagraphsAreWholeWhereTheyGoOnInTheNextBlock) {
     auto& page = document->AddPage();
     page.AddParagraph(1, {{u"a text that ends with the", 200, 300}});
     page.AddParagraph(2, {{u"next block", 200, 325}}, [](auto& paragraph) { paragraph.format.goesOn = true; });
-    const CXmlElement docx =
-        Tests::ReadXml(Write(EFormat::Docx, MakeWordParams(Word::Columns), *document)["word/document.xml"]);
+    const CXmlElement docx = WriteDocx(*document);
     EXPECT_EQ(docx.FindAll("w:p").size(), 1u);
     EXPECT_EQ(docx.text, "a text that ends with the next block");
 
@@ -1901,7 +1814,7 @@ TEST(WordExport, BarcodesLookAsOnThePaperWherePicturesDo) {
                 own.pictures.reset();
             }
         });
-        const CXmlElement docx = Tests::ReadXml(Write(EFormat::Docx, params, *document)["word/document.xml"]);
+        const CXmlElement docx = WriteDocx(*document, params);
         EXPECT_EQ(docx.FindAll("pic:pic").size(), hasPictures ? 1u : 0u);
         EXPECT_EQ(docx.text.find("4711") == std::string::npos, hasPictures);
     }
@@ -1954,12 +1867,8 @@ TEST(WordExport, WordsFarApartHaveTabsBetweenThem) {
     auto& page = document->AddPage();
     page.AddParagraph(1, {{u"White bread                    2.50", 200, 300}});
     page.AddParagraph(2, {{u"17:00      Opening", 200, 340}});
-    page.AddParagraph(3, {{u"Yours    faithfully", 200, 380}}, [](TextLayout::CParagraph& typed) {
-        TextLayout::CCharParams looks = typed.params.At(0);
-        looks.fontName = u"Courier New";
-        typed.params = {};
-        typed.params.Append(typed.GetLength(), looks);
-    });
+    page.AddParagraph(3, {{u"Yours    faithfully", 200, 380}},
+                      WithLooks([](auto& looks) { looks.fontName = u"Courier New"; }));
     const std::string position = std::to_string(35 * 10 * 1440 / 300);  // where the price ends
     const auto word = MakeWordParams(Word::Columns);
     const std::string docx = Write(EFormat::Docx, word, *document)["word/document.xml"];
@@ -1992,8 +1901,7 @@ TEST(WordExport, TextsAloneInOneLineAreThatLine) {
     page.AddParagraph(2, {{u"Total", 200, 600}});
     page.AddParagraph(3, {{u"29.99", 1800, 600}});
     page.AddParagraph(4, {{u"Yours faithfully", 200, 900}});
-    const CXmlElement docx =
-        Tests::ReadXml(Write(EFormat::Docx, MakeWordParams(Word::Columns), *document)["word/document.xml"]);
+    const CXmlElement docx = WriteDocx(*document);
     EXPECT_TRUE(docx.FindAll("w:cols").empty());
     std::string lines;
     for (const CXmlElement* const paragraph : docx.FindAll("w:p")) {
@@ -2008,8 +1916,7 @@ TEST(WordExport, PicturesAtTheEndOfAPageStayOnIt) {
     page.picture = MakePicture(page.size);
     page.AddParagraph(1, {{u"a text", 200, 300}});
     page.AddPicture(2, {200, 2000, 1200, 3500});
-    const CXmlElement docx =
-        Tests::ReadXml(Write(EFormat::Docx, MakeWordParams(Word::Columns), *document)["word/document.xml"]);
+    const CXmlElement docx = WriteDocx(*document);
     EXPECT_EQ(docx.FindAll("wp:anchor").size(), 1u);
     EXPECT_EQ(docx.FindAll("wp:wrapSquare").size(), 0u);  // it would leave no room for the paragraph that holds it
 }
@@ -2046,8 +1953,7 @@ TEST(WordExport, TextsAtTheRightEndWhereTheOthersDo) {
     };
     page.AddParagraph(1, {{u"the whole width of this page has letters of one line", 100, 100}});
     page.AddParagraph(2, {{u"Net pay", 550, 200}}, alignRight);
-    const CXmlElement docx =
-        Tests::ReadXml(Write(EFormat::Docx, MakeWordParams(Word::Columns), *document)["word/document.xml"]);
+    const CXmlElement docx = WriteDocx(*document);
     const auto twips = [&](const char* element, const char* name) {
         return std::stoi(docx.FindAll(element).back()->Get(name));
     };
@@ -2063,7 +1969,7 @@ TEST(WordExport, TextsFromTheRightBeginThere) {
     page.AddParagraph(1, {{u"\u05E9\u05DC\u05D5\u05DD \u05E9\u05DC\u05D5\u05DD", 1110, 100}}, alignRight);
     page.AddParagraph(2, {{u"\u05E9\u05DC\u05D5\u05DD", 1110, 200}}, alignRight);
     const auto params = [] { return MakeWordParams(Word::Columns); };
-    const CXmlElement docx = Tests::ReadXml(Write(EFormat::Docx, params(), *document)["word/document.xml"]);
+    const CXmlElement docx = WriteDocx(*document, params());
     // Word processors count from where lines begin.
     EXPECT_TRUE(docx.FindAll("w:jc").empty());
     EXPECT_NEAR(std::stoi(docx.FindAll("w:ind").back()->Get("w:left")), 50 * 1440 / 300, 70);
@@ -2075,13 +1981,11 @@ TEST(WordExport, StylesHaveTheOrderOfTheTextAndTheColorsOfHeadings) {
     const auto document = MakeChapters();
     auto& page = document->AddPage();
     const auto add = [&](int32_t id, const char16_t* text, int32_t style, Kavari::CBlockColor color) {
-        page.AddParagraph(id, {{text, 100, 100 * id}}, [&](TextLayout::CParagraph& paragraph) {
-            TextLayout::CCharParams looks = paragraph.params.At(0);
+        const auto setLooks = WithLooks([&](auto& looks) {
             looks.style = Tests::IdOf(style);
             looks.textColor = color;
-            paragraph.params = {};
-            paragraph.params.Append(paragraph.GetLength(), looks);
         });
+        page.AddParagraph(id, {{text, 100, 100 * id}}, setLooks);
     };
     for (const int32_t id : {50, 51, 52}) {
         TextLayout::CParagraphStyle style;
@@ -2178,8 +2082,7 @@ TEST(WordExport, ListsNotesAndTitlesAreWhatWordProcessorsKnow) {
     EXPECT_EQ(fb2.FindAll("body").at(1)->text, "\n\n7\nto few\n\n");
 
     // Where everything has its place, the page looks as it did.
-    const CXmlElement copy =
-        Tests::ReadXml(Write(EFormat::Docx, MakeWordParams(Word::PageLayout), *document)["word/document.xml"]);
+    const CXmlElement copy = WriteDocx(*document, MakeWordParams(Word::PageLayout));
     EXPECT_THAT(copy.text, HasSubstr("My book413. three4. fourknown7 facts7 to few"));
 
     // They draw a line above notes, too, which may have stood far above them.
@@ -2215,10 +2118,9 @@ TEST(WordExport, ItemsAreMeasuredWithoutTheFontsOfTheirBullets) {
                                      });
     const auto params = MakeParams<Export::CWordParams>([&](auto& changed) {
         changed.layout = Word::Columns;
-        changed.fonts = VObj::CreateObject<Fonts::ICachedFontServices>(u"FontSupport.CacheFontServices")
-                            ->GetFactory(Fonts::EBuiltInFonts::OfSystem);
+        changed.fonts = GetSystemFonts();
     });
-    const CXmlElement docx = Tests::ReadXml(Write(EFormat::Docx, params, *document)["word/document.xml"]);
+    const CXmlElement docx = WriteDocx(*document, params);
     EXPECT_EQ(docx.FindAll("w:spacing").back()->Get("w:lineRule"), "auto");
 }
 
@@ -2227,8 +2129,7 @@ TEST(WordExport, NotesDontTouchTheTitlesBelowThem) {
     auto& page = *document->pages[0];
     page.AddParagraph(7, {{u"right above the notes", 200, 2900}});
     page.AddText(8, {{u"Chapter One", 200, 3150}})->SetTextKind(TextLayout::ETextKind::RunningTitle);
-    const CXmlElement docx =
-        Tests::ReadXml(Write(EFormat::Docx, MakeWordParams(Word::Columns), *document)["word/document.xml"]);
+    const CXmlElement docx = WriteDocx(*document);
     EXPECT_GT(std::stoi(docx.FindAll("w:pgMar").at(0)->Get("w:bottom")), (page.size.height - 3150) * 1440 / 300);
 }
 
@@ -2337,7 +2238,7 @@ TEST(WordExport, SeparatorsThatBelongToOthersAreLeftOut) {
     for (const CCase& own :
          {CCase{{}, 0}, {{FilterSeparators}, 1}, {{KeepSeparators}, 3}, {{KeepSeparators, FilterSeparators}, 1}}) {
         const auto params = MakeParams<Export::CWordParams>([&](auto& all) { all.attributes = own.attributes; });
-        const CXmlElement docx = Tests::ReadXml(Write(EFormat::Docx, params, *document)["word/document.xml"]);
+        const CXmlElement docx = WriteDocx(*document, params);
         EXPECT_EQ(docx.FindAll("w:pBdr").size(), own.lines);
     }
 }

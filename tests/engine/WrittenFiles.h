@@ -63,6 +63,12 @@ inline VObj::CPtr<VObj::IObject> MakeWordParams(Word layout) {
     });
 }
 
+/// The text of a DOCX file that was just written.
+inline CXmlElement WriteDocx(CExportedDocument& document,
+                             VObj::CPtr<VObj::IObject> params = MakeWordParams(Word::Columns)) {
+    return ReadXml(Write(EFormat::Docx, std::move(params), document)["word/document.xml"]);
+}
+
 inline VObj::CPtr<VObj::IObject> MakeBookParams(const std::function<void(Export::CBookParams&)>& change = {}) {
     return MakeParams<Export::CBookParams>([&](auto& params) {
         params.information.modificationDate = u"D:20240131120000Z";
