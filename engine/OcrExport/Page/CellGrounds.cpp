@@ -33,9 +33,11 @@ public:
         // No marker and no shadow is that dark. Rows without lines may reach further than the bar behind their texts.
         const bool isDark = 2 * seen.Luminance() < paper.Luminance();
         constexpr int32_t strongTint = 60;  // no shadow has one
-        const bool isPrinted = TextLayout::GetTint(ground) >= strongTint || EndsSharply(inside, seen, paper);
-        return IsOnPaper(seen, paper) && (isDark || (SurroundsText(inside, seen) && isPrinted)) ? ground
-                                                                                                : Kavari::NoColor;
+        const auto isPrinted = [&] {
+            return TextLayout::GetTint(ground) >= strongTint || EndsSharply(inside, seen, paper);
+        };
+        return IsOnPaper(seen, paper) && (isDark || (SurroundsText(inside, seen) && isPrinted())) ? ground
+                                                                                                  : Kavari::NoColor;
     }
 
     bool HasColor(const CRect& cell, CBlockColor color) const {
