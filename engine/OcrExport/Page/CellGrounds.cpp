@@ -54,6 +54,8 @@ private:
     const CRect table;
     /// What was seen at each height of the page, by x: all cells of a shaded column look for the same ends.
     mutable std::map<int32_t, VObj::CArray<VObj::COptional<CBlockColor>>> columns;
+    /// The papers at the left and at the right, by the top and the bottom of cells: those of a row have the same ones.
+    mutable std::map<std::pair<int32_t, int32_t>, std::pair<CBlockColor, CBlockColor>> papers;
 
     /// A marker covers letters, a ground also what is above and below them, as far as letters don't stand there.
     bool SurroundsText(const CRect& inside, CBlockColor ground) const {
@@ -120,8 +122,11 @@ private:
 
     CBlockColor GetPaper(const CRect& cell) const {
         const int32_t step = std::max(page.resolution / 20, 1);
-        CBlockColor left = GetPaperBeside(cell, table.left, -step);
-        CBlockColor right = GetPaperBeside(cell, table.right, step);
+        const auto [known, isNew] = papers.try_emplace({cell.top, cell.bottom});
+        if (isNew) {
+            known->second = {GetPaperBeside(cell, table.left, -step), GetPaperBeside(cell, table.right, step)};
+        }
+        auto [left, right] = known->second;
         if (left == Kavari::BlackColor || right == Kavari::BlackColor) {  // the table reaches the page's edge
             left = right = std::max(left, right);
         }
