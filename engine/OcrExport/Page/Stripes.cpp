@@ -21,12 +21,6 @@ public:
           colors(page),
           paper(colors.GetUsual({0, 0, page.size.width, page.size.height}, 60, 80)),
           places(static_cast<std::size_t>(width) * static_cast<std::size_t>(height)) {
-        for (int32_t y = 0; y < height; ++y) {
-            for (int32_t x = 0; x < width; ++x) {
-                const CBlockColor seen = GetColor(x, y);
-                At(x, y) = GetDistance(seen, paper) > LeastContrast ? EPlace::Colored : EPlace::Paper;
-            }
-        }
         for (const CBlock& block : page.blocks) {
             if (block.content != EContent::Separator) {  // which a thick one may be taken for
                 Take(block.rect);
@@ -36,6 +30,13 @@ public:
             }
         }
         std::ranges::for_each(page.grounds, [this](const CPageGround& ground) { Take(ground.rect); });
+        for (int32_t y = 0; y < height; ++y) {
+            for (int32_t x = 0; x < width; ++x) {
+                if (At(x, y) != EPlace::Taken && GetDistance(GetColor(x, y), paper) > LeastContrast) {
+                    At(x, y) = EPlace::Colored;
+                }
+            }
+        }
     }
 
     VObj::CArray<CPageGround> Find() {
