@@ -39,6 +39,8 @@ struct CRunningTitles {
     VObj::COptional<CTitleSeparator> separator = {};
     /// The page's, with those above; from its corner, in twentieths of a point.
     VObj::CArray<CPageGround> stripes = {};
+
+    bool IsEmpty() const { return lines.empty() && stripes.empty(); }
 };
 
 /// Titles below a logo, or beside texts, become text: word processors begin all text below what stands above it. What

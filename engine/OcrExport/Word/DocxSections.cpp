@@ -87,7 +87,7 @@ std::string CDocxWriter::MakeTitles(const CSectionLooks& looks, const CRunningTi
     const bool isFirst = pages == "first";
     int32_t noLast = 0;
     int32_t& last = isFirst ? noLast : lastTitles[{pages, isAbove}];
-    if (running.lines.empty() && running.stripes.empty() && last == 0 && room == 0 && !isFirst) {
+    if (running.IsEmpty() && last == 0 && room == 0 && !isFirst) {
         return "";
     }
     const std::string_view kind = isAbove ? "header" : "footer";

@@ -32,11 +32,10 @@ COdtWriter::CPageStyle COdtWriter::MakePageStyle(const CSectionLooks& looks) {
     // The room of running titles is a part of the text's, and ends where that begins, or needs just their lines.
     const auto style = [](std::string_view kind, const CRunningTitles& titles, int32_t margin) {
         const int32_t height = margin - titles.distance;
-        return titles.lines.empty() && titles.stripes.empty()
-                   ? std::string()
-                   : Markup("<style:", kind, "-style><style:header-footer-properties ",
-                            height > 0 ? "svg:height" : "fo:min-height", "='", InPoints(std::max(height, 0)),
-                            "' fo:margin='0pt'/></style:", kind, "-style>");
+        return titles.IsEmpty() ? std::string()
+                                : Markup("<style:", kind, "-style><style:header-footer-properties ",
+                                         height > 0 ? "svg:height" : "fo:min-height", "='",
+                                         InPoints(std::max(height, 0)), "' fo:margin='0pt'/></style:", kind, "-style>");
     };
     const std::string header = style("header", looks.header, margins.top);
     const std::string footer = style("footer", looks.footer, margins.bottom);

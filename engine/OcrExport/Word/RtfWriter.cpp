@@ -177,7 +177,7 @@ std::string CRtfWriter::MakeSection(const CSectionLooks& looks) {
 /// some programs draw the lines around a page around the room for its titles, too.
 std::string CRtfWriter::MakeTitles(const CSectionLooks& looks, const CRunningTitles& titles, std::string_view word,
                                    bool& hasTitles) {
-    if (titles.lines.empty() && titles.stripes.empty() && !hasTitles) {
+    if (titles.IsEmpty() && !hasTitles) {
         return "";
     }
     hasTitles = true;
