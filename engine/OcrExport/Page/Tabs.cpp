@@ -91,8 +91,6 @@ struct CGap {
     int32_t begin = 0;
     int32_t end = 0;
     VObj::CUnicodeString text;
-    /// Whether it is more than a blank.
-    bool isChanged = false;
 };
 
 }  // namespace
@@ -115,22 +113,19 @@ static VObj::CArray<CGap> FindGaps(const CPage& page, const CParagraph& paragrap
         const int32_t room = i > 0 ? page.ToTwips(word.rect.left - line.words[i - 1].rect.right) : 0;
         if (room > farApart * line.size) {
             gap.text += u'\t';
-            gap.isChanged = true;
             tabs.push_back({"left", page.ToTwips(word.rect.left - left)});
         } else if (i > 0 && !isOnOneLine(line.words[i - 1], word)) {
             gap.text.append(static_cast<std::size_t>(isTyped ? CountBlanks(room, line.size) : 1), u' ');
-            gap.isChanged |= gap.text.size() > 1;
         }
         if (isBlank(word)) {
             gap.text += LinedTab;
-            gap.isChanged = true;
             tabs.push_back({"left", page.ToTwips(word.rect.right - left)});
         } else {
             gap.end = word.begin;
             gaps.push_back({word.end, static_cast<int32_t>(line.text.size()), {}});
         }
     }
-    std::erase_if(gaps, [](const CGap& gap) { return !gap.isChanged; });
+    std::erase_if(gaps, [](const CGap& gap) { return gap.text.empty() || gap.text == u" "; });
     return gaps;
 }
 
