@@ -227,9 +227,7 @@ void CParagraphReader::AddWords(CLine& line, const CBlock& block) const {
         word.baseline = measure.GetBaseline(word.rect);
         at = line.text.find_first_not_of(Blanks, end);
     }
-    if (line.words.size() > 1 && IsBullet(VObj::CUnicodeStringView(line.text).substr(
-                                     static_cast<std::size_t>(line.words[0].begin),
-                                     static_cast<std::size_t>(line.words[0].end - line.words[0].begin)))) {
+    if (line.words.size() > 1 && IsBullet(line.GetText(line.words[0]))) {
         line.words[0].baseline = line.words[1].baseline;
     }
 }
