@@ -1,7 +1,9 @@
 #include "Pdf/SymbolLetters.h"
 
+#include <algorithm>
 #include <cstring>
 #include <string_view>
+#include <vector>
 
 namespace PdfService {
 
@@ -27,19 +29,28 @@ char32_t NameSymbol(char32_t code) {
                                                            : code;
 }
 
+/// Whether each font is of a family.
+std::vector<char> FindFonts(const VObj::CArray<PdfReader::CFont>& fonts, std::string_view family) {
+    std::vector<char> found;
+    std::ranges::transform(fonts, std::back_inserter(found), [=](const PdfReader::CFont& font) {
+        return std::string_view(font.name, strnlen(font.name, sizeof(font.name))).find(family) != family.npos;
+    });
+    return found;
+}
+
 }  // namespace
 
 void NameSymbols(const VObj::CArray<PdfReader::CFont>& fonts, VObj::CArray<PdfReader::CLetter>& letters) {
-    const auto isIn = [&](const PdfReader::CLetter& letter, std::string_view family) {
+    const std::vector<char> areOfSymbols = FindFonts(fonts, "Symbol");
+    const std::vector<char> areOfEuros = FindFonts(fonts, "TeX-fey");
+    const auto isIn = [](const PdfReader::CLetter& letter, const std::vector<char>& found) {
         const auto font = static_cast<std::size_t>(letter.font);
-        return font < fonts.size() &&
-               std::string_view(fonts[font].name, strnlen(fonts[font].name, sizeof(fonts[font].name))).find(family) !=
-                   std::string_view::npos;
+        return font < found.size() && found[font] != 0;
     };
     for (PdfReader::CLetter& letter : letters) {
-        if (letter.code >> 8 == 0xF0 && isIn(letter, "Symbol")) {
+        if (letter.code >> 8 == 0xF0 && isIn(letter, areOfSymbols)) {
             letter.code = NameSymbol(letter.code);
-        } else if (letter.code == U'e' && isIn(letter, "TeX-fey")) {
+        } else if (letter.code == U'e' && isIn(letter, areOfEuros)) {
             letter.code = U'\u20AC';
         }
     }
