@@ -85,10 +85,13 @@ static bool IsReadable(QPDFObjectHandle font) {
     return ordering.isString() && ordering.getStringValue() != "Identity";
 }
 
+static bool IsOfKind(QPDFObjectHandle font, const char* kind) {
+    return font.isDictionary() && font.getKey("/Subtype").isNameAndEquals(kind);
+}
+
 /// Without a name for all fonts but those whose letters are drawings.
 static CTextLook DescribeDrawn(QPDFObjectHandle font, double size) {
-    const bool isDrawn = font.isDictionary() && font.getKey("/Subtype").isNameAndEquals("/Type3");
-    QPDFObjectHandle facts = isDrawn ? font.getKey("/FontDescriptor") : QPDFObjectHandle::newNull();
+    QPDFObjectHandle facts = IsOfKind(font, "/Type3") ? font.getKey("/FontDescriptor") : QPDFObjectHandle::newNull();
     if (!facts.isDictionary() || !facts.getKey("/FontName").isName()) {
         return {};
     }
@@ -105,8 +108,8 @@ void ChangeFont(CPaintState& state, QPDFObjectHandle font, double size) {
     state.isReadable = IsReadable(font);
     state.look = DescribeDrawn(font, size);
     state.fontSize = size;
-    state.isFontDrawn = font.isDictionary() && font.getKey("/Subtype").isNameAndEquals("/Type3");
-    state.bytesOfLetter = font.isDictionary() && font.getKey("/Subtype").isNameAndEquals("/Type0") ? 2 : 1;
+    state.isFontDrawn = IsOfKind(font, "/Type3");
+    state.bytesOfLetter = IsOfKind(font, "/Type0") ? 2 : 1;
 }
 
 static bool AreAll(const COperands& operands, double value) {
