@@ -105,6 +105,22 @@ struct CParagraphFacts {
     double GetRight() const { return std::ranges::max(lines, {}, &CLineFacts::right).right; }
 };
 
+/// What was measured of some paragraphs.
+using CMeasures = VObj::CArray<std::pair<double, const CParagraphFacts*>>;
+/// The one that so many of a hundred letters don't exceed; 0 and null without any.
+inline CMeasures::value_type FindUsual(CMeasures measures, int64_t percent) {
+    int64_t left = 0;
+    std::ranges::for_each(measures, [&](const auto& each) { left += percent * each.second->letters.count; });
+    std::ranges::stable_sort(measures, {}, &CMeasures::value_type::first);
+    for (const auto& each : measures) {
+        left -= 100 * each.second->letters.count;
+        if (left <= 0) {
+            return each;
+        }
+    }
+    return {};
+}
+
 /// Where a text stands on its page, which says what its paragraphs can be.
 enum class ETextPlace {
     Flow,

@@ -72,23 +72,16 @@ double CLetterClasses::GetBoldnessOf(std::size_t paragraph) const {
 /// That which half of all letters don't exceed, but no more than any ordinary face has: all letters may be bold.
 void CLetterClasses::MeasureUsualWeight() {
     constexpr double heaviest = 0.08;
-    VObj::CArray<std::pair<double, const CParagraphFacts*>> weights;
-    int64_t left = 0;
+    CMeasures weights;
     for (const CParagraphFacts& paragraph : facts.paragraphs) {
         if (paragraph.letters.stroke > 0 && paragraph.GetSize() > 0) {
             weights.emplace_back(paragraph.letters.stroke / paragraph.GetSize(), &paragraph);
-            left += paragraph.letters.count;
         }
     }
-    std::ranges::stable_sort(weights, {}, [](const auto& each) { return each.first; });
     usualWeight = heaviest;
-    for (const auto& [weight, paragraph] : weights) {
-        left -= 2 * paragraph->letters.count;
-        if (left <= 0) {
-            const double scale = facts.pages[static_cast<std::size_t>(paragraph->page)].scale;
-            usualWeight = paragraph->GetSize() < FewPixels * scale ? weight : std::min(weight, heaviest);
-            return;
-        }
+    if (const auto [weight, paragraph] = FindUsual(std::move(weights), 50); paragraph != nullptr) {
+        const double scale = facts.pages[static_cast<std::size_t>(paragraph->page)].scale;
+        usualWeight = paragraph->GetSize() < FewPixels * scale ? weight : std::min(weight, heaviest);
     }
 }
 

@@ -146,22 +146,13 @@ bool IsAboveText(const CDocumentFacts& facts, std::size_t index) {
 
 /// That which three of four letters don't exceed.
 static double FindUsualBoldness(const CDocumentFacts& facts, const CLetterClasses& classes) {
-    VObj::CArray<std::pair<double, int32_t>> all;
-    int64_t left = 0;
+    CMeasures all;
     for (std::size_t i = 0; i < facts.paragraphs.size(); ++i) {
         if (const double boldness = classes.GetBoldnessOf(i); boldness > 0) {
-            all.emplace_back(boldness, facts.paragraphs[i].letters.count);
-            left += 3 * all.back().second;
+            all.emplace_back(boldness, &facts.paragraphs[i]);
         }
     }
-    std::ranges::sort(all);
-    for (const auto& [boldness, count] : all) {
-        left -= 4 * count;
-        if (left <= 0) {
-            return boldness;
-        }
-    }
-    return 0;
+    return FindUsual(std::move(all), 75).first;
 }
 
 VObj::CArray<std::size_t> FindBoldTitles(const CDocumentFacts& facts, const CLetterClasses& classes) {

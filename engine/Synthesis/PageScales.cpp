@@ -12,22 +12,13 @@ namespace {
 /// The size that half of the letters don't exceed, of pages whose scale is known or of a single page; 0 without any.
 double FindUsualSize(std::span<const CParagraphFacts> paragraphs, const VObj::CArray<CPageFacts>& pages,
                      bool isScaleKnown) {
-    VObj::CArray<std::pair<double, int32_t>> sizes;
-    int64_t left = 0;
+    CMeasures sizes;
     for (const CParagraphFacts& paragraph : paragraphs) {
         if (pages[static_cast<std::size_t>(paragraph.page)].isScaleKnown == isScaleKnown && paragraph.GetSize() > 0) {
-            sizes.emplace_back(paragraph.GetSize(), paragraph.letters.count);
-            left += paragraph.letters.count;
+            sizes.emplace_back(paragraph.GetSize(), &paragraph);
         }
     }
-    std::ranges::sort(sizes);
-    for (const auto& [size, count] : sizes) {
-        left -= 2 * count;
-        if (left <= 0) {
-            return size;
-        }
-    }
-    return 0;
+    return FindUsual(std::move(sizes), 50).first;
 }
 
 void Stretch(CParagraphFacts& paragraph, double factor) {
