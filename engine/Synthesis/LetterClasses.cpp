@@ -29,15 +29,15 @@ CLetterClasses::CLetterClasses(const CDocumentFacts& documentFacts, VObj::CArray
         FindFaces(facts, isBold, isBodyKnown ? VObj::COptional(classes.front().face) : std::nullopt);
     const VObj::CArray<double> sizes = FindCellSizes(faces);
     // Some of the first would have joined classes that others have founded later.
-    for (const bool isFirst : {true, false}) {
+    for (int32_t run = 0; run < 2; ++run) {
         for (const std::size_t i : order) {
             classOf[i] = Join(facts.paragraphs[i], faces[i], sizes[i]);
-            letterCount += isFirst ? facts.paragraphs[i].letters.count : 0;
         }
     }
     std::ranges::for_each(classes, [](CLetterClass& each) { each.letterCount = 0, each.width = 0; });
     for (const std::size_t i : order) {
         classes[static_cast<std::size_t>(classOf[i])].Add(facts.paragraphs[i].letters);
+        letterCount += facts.paragraphs[i].letters.count;
     }
     FindLeastOfFaces();
     AlignSizes();
@@ -272,10 +272,9 @@ int32_t CLetterClasses::Join(const CParagraphFacts& paragraph, EFace face, doubl
 static bool AreAsWide(const CLetterClass& one, const CLetterClass& other) {
     constexpr int64_t enough = 200;
     constexpr double same = 0.03;
-    const auto getWidth = [](const CLetterClass& each) { return each.width / static_cast<double>(each.letterCount); };
     return one.face == other.face && one.isBold == other.isBold && one.isItalic == other.isItalic &&
            std::min(one.letterCount, other.letterCount) >= enough && std::min(one.width, other.width) > 0 &&
-           std::abs(getWidth(one) / getWidth(other) - 1) < same;
+           std::abs(one.GetWidth() / other.GetWidth() - 1) < same;
 }
 
 /// Bold and slanted letters and those of other faces are measured a little differently, but texts seldom differ a
