@@ -102,7 +102,8 @@ static void AddLastDash(CReadWord& word) {
     }
 }
 
-/// The engine takes a long dash between letters for a hyphen, or for several, and a shorter one for two.
+/// The engine takes a long dash between letters for a hyphen, or for several, and a shorter one for two. One at the end
+/// of a word, or alone, it takes for the longest.
 static void TellLongDashes(CReadWord& word) {
     VObj::CArray<CReadLetter>& letters = word.letters;
     const auto isDash = [](const CReadLetter& letter) { return letter.IsOneOf(u"-\u2013\u2014"); };
@@ -121,6 +122,8 @@ static void TellLongDashes(CReadWord& word) {
             first->text = u"\u2013";
             first->found.rect.right = next[-1].found.rect.right;
             letters.erase(first + 1, next);
+        } else if (next == letters.end() && letters.back().text == u"\u2014") {
+            letters.back().text = u"\u2013";
         }
     }
 }
@@ -157,17 +160,13 @@ static void AddUnderscoreBehind(CReadWord& word) {
 }
 
 /// The engine's models take the dash of "2010\u20132020" for a hyphen, though it is as wide as a figure and nearly
-/// touches those beside it. One at the end of a word, or alone, they take for the longest.
+/// touches those beside it.
 static void TellDashes(CReadWord& word) {
     VObj::CArray<CReadLetter>& letters = word.letters;
     const auto isDash = [](const CReadLetter& letter) { return letter.IsOneOf(u"-\u2013\u2014_"); };
     TellLongDashes(word);
     if (std::ranges::none_of(letters, isDash)) {
         AddLostDash(word);
-    } else if (letters.back().text == u"\u2014") {
-        const int32_t begin = letters.size() > 1 ? letters[letters.size() - 2].found.rect.left : word.rect.left;
-        const VObj::CInterval dash = FindDash(word, begin, word.rect.right);
-        letters.back().text = IsLonger(dash.end - dash.begin, word, 1.4f) ? u"\u2014" : u"\u2013";
     }
     for (std::size_t i = 1; i + 1 < letters.size(); ++i) {
         if (letters[i].text == u"-" && IsFigure(letters[i - 1])) {
