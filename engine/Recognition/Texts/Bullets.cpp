@@ -106,8 +106,4 @@ VObj::CArray<VObj::CRect> FindBullets(PIX* ink, VObj::CArray<VObj::CRect> shapes
     return bullets;
 }
 
-CReadLetter GetBullet(const VObj::CRect& place) {
-    return {u"\u2022", {place, SeenConfidence, false}, {}};
-}
-
 }  // namespace Recognition

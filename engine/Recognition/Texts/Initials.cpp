@@ -56,8 +56,8 @@ const CInitial* FindInitialBefore(const VObj::CRect& word, const VObj::CArray<CI
 }
 
 CReadLetter GetLetter(const CInitial& initial) {
-    const VObj::CRect own{initial.rect.left, initial.next.top, initial.rect.right, initial.next.bottom};
-    return {VObj::CUnicodeString(1, initial.letter), {own, SeenConfidence, false}, {}};
+    return MakeSeenLetter({&initial.letter, 1},
+                          {initial.rect.left, initial.next.top, initial.rect.right, initial.next.bottom});
 }
 
 }  // namespace Recognition

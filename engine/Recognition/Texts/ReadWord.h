@@ -29,6 +29,11 @@ struct CReadLetter {
     }
 };
 
+/// A letter that the engine didn't read.
+inline CReadLetter MakeSeenLetter(VObj::CUnicodeStringView text, const VObj::CRect& place) {
+    return {VObj::CUnicodeString(text), {place, SeenConfidence, false}, {}};
+}
+
 /// A word as the engine has read it, and what is known of its line.
 struct CReadWord {
     /// There is at least one. Those that run to the left come from right to left.

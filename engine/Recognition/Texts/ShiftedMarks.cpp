@@ -277,8 +277,7 @@ VObj::CArray<CReadLetter> GetLetters(const CShiftedMark& mark) {
     for (int32_t i = 0; i < count; ++i) {
         const VObj::CRect own{mark.rect.left + width * i / count, mark.rect.top,
                               mark.rect.left + width * (i + 1) / count, mark.rect.bottom};
-        letters.push_back(
-            {VObj::CUnicodeString(1, mark.text[static_cast<std::size_t>(i)]), {own, SeenConfidence, false}, {}});
+        letters.push_back(MakeSeenLetter({&mark.text[static_cast<std::size_t>(i)], 1}, own));
     }
     return letters;
 }

@@ -344,7 +344,7 @@ void CTextReader::AddBulletBetween(int32_t begin, int32_t end, const CReadPlace&
     if (bullet != nearestFirst.end()) {
         line = Joined(line, *bullet);
         text.AddWord(GetLanguage(place));
-        CReadLetter letter = GetBullet(*bullet);
+        CReadLetter letter = MakeSeenLetter(u"\u2022", *bullet);
         AddLetters({&letter, 1}, text);
     }
 }

@@ -106,7 +106,7 @@ void ShowAsCrosses(const VObj::CArray<CTickBox>& boxes, PIX* ink, PIX* page) {
 }
 
 CReadLetter GetLetter(const CTickBox& box) {
-    return {box.isTicked ? TickedBox : EmptyBox, {box.rect, SeenConfidence, false}, {}};
+    return MakeSeenLetter(box.isTicked ? TickedBox : EmptyBox, box.rect);
 }
 
 /// One may be read as two letters.

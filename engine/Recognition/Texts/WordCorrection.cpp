@@ -30,7 +30,7 @@ static void AddLostPoint(CReadWord& word) {
     if ((base - point.top) * 3 < height && (base - point.top) * 10 > height && Width(point) * 10 >= height &&
         Width(point) * 4 <= height) {
         const bool isComma = HasTail(point, word.shapes[0], word.shapes[2]);
-        letters.insert(letters.begin() + 1, {isComma ? u"," : u".", {point, SeenConfidence, false}, {}});
+        letters.insert(letters.begin() + 1, MakeSeenLetter(isComma ? u"," : u".", point));
     }
 }
 
@@ -81,8 +81,7 @@ static void AddLostDash(CReadWord& word) {
     };
     if (IsLonger(dash.end - dash.begin, word, 1.7f) && next != letters.begin() && next != letters.end() &&
         dash.end + narrow < word.rect.right && std::ranges::none_of(letters, mayBeDash)) {
-        const VObj::CRect place{dash.begin, word.rect.top, dash.end, word.rect.bottom};
-        letters.insert(next, {u"\u2014", {place, SeenConfidence, false}, {}});
+        letters.insert(next, MakeSeenLetter(u"\u2014", {dash.begin, word.rect.top, dash.end, word.rect.bottom}));
     }
 }
 
@@ -97,7 +96,7 @@ static void AddLastDash(CReadWord& word) {
     const float rise = static_cast<float>(word.baseline - MiddleOf(last).y) / word.smallLetterHeight;
     if (Width(last) > 2 * Height(last) && IsLonger(Width(last), word, 0.4f) && rise > 0.3f && rise < 0.8f) {
         const bool isWide = IsFigure(letters.back()) && IsLonger(Width(last), word, 0.8f);
-        letters.push_back({isWide ? u"\u2013" : u"-", {last, SeenConfidence, false}, {}});
+        letters.push_back(MakeSeenLetter(isWide ? u"\u2013" : u"-", last));
         PlaceLetters(word);
     }
 }
@@ -137,8 +136,7 @@ static void AddDashBehind(CReadWord& word) {
     const auto near = static_cast<int32_t>(word.smallLetterHeight) / 2;
     if (IsLonger(dash.end - dash.begin, word, 1.4f) && dash.begin < word.rect.right + near &&
         dash.end + near > *word.nextBegin) {
-        word.letters.push_back(
-            {u"\u2014", {{dash.begin, word.rect.top, dash.end, word.rect.bottom}, SeenConfidence, false}, {}});
+        word.letters.push_back(MakeSeenLetter(u"\u2014", {dash.begin, word.rect.top, dash.end, word.rect.bottom}));
     }
 }
 
@@ -155,7 +153,7 @@ static void AddUnderscoreBehind(CReadWord& word) {
     const int32_t length = stroke.end - stroke.begin;
     const int32_t whole = Width(FindInked(word.ink, {left, low.begin, right, low.end}));
     if (IsLonger(length, word, 0.6f) && whole * 4 < length * 5) {
-        word.letters.push_back({u"_", {{stroke.begin, low.begin, stroke.end, low.end}, SeenConfidence, false}, {}});
+        word.letters.push_back(MakeSeenLetter(u"_", {stroke.begin, low.begin, stroke.end, low.end}));
     }
 }
 
@@ -270,7 +268,7 @@ static void AddLostOne(CReadWord& word) {
     const VObj::CRect& next = word.shapes[1];
     if (Width(one) * 3 < Width(next) * 2 && std::abs(Height(one) - Height(next)) * 8 < Height(next) &&
         next.right <= letters[0].found.rect.right + Width(one) / 2) {
-        letters.insert(letters.begin(), {u"1", {one, SeenConfidence, false}, {}});
+        letters.insert(letters.begin(), MakeSeenLetter(u"1", one));
         PlaceLetters(word);
     }
 }
