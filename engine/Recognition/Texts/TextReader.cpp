@@ -294,6 +294,13 @@ void CTextReader::AddLetters(std::span<CReadLetter> letters, TextLayout::CRecogn
     }
 }
 
+/// One that the engine didn't read, in the language of a word beside it.
+void CTextReader::AddSeenWord(VObj::CArray<CReadLetter> letters, const CReadPlace& place,
+                              TextLayout::CRecognizedText& text) const {
+    text.AddWord(GetLanguage(place));
+    AddLetters(letters, text);
+}
+
 /// The engine leaves out a dash or a bullet that stands alone, as in the cells of what is or isn't sold. Answers
 /// whether there is one.
 bool CTextReader::AddLoneSign(TextLayout::CRecognizedText& text) const {
@@ -326,10 +333,14 @@ bool CTextReader::AddLoneSign(TextLayout::CRecognizedText& text) const {
 /// The one that stands before the first word of a line.
 void CTextReader::AddMarkBefore(const CReadPlace& place, TextLayout::CRecognizedText& text) const {
     if (const CShiftedMark* const mark = FindMarkBefore(GetRect(place, RIL_WORD), GetBaseline(place), signs.marks)) {
-        text.AddWord(GetLanguage(place));
-        VObj::CArray<CReadLetter> letters = GetLetters(*mark);
-        AddLetters(letters, text);
+        AddSeenWord(GetLetters(*mark), place, text);
     }
+}
+
+/// Whether a sign stands in a line, between two places.
+static bool StandsBetween(int32_t begin, int32_t end, const VObj::CRect& line, const VObj::CRect& sign) {
+    const int32_t middle = MiddleOf(sign).y;
+    return sign.left >= begin && sign.right <= end && middle > line.top && middle < line.bottom;
 }
 
 /// The one between two places of a line, which begins with it if it stands before all words.
@@ -337,15 +348,11 @@ void CTextReader::AddBulletBetween(int32_t begin, int32_t end, const CReadPlace&
                                    TextLayout::CRecognizedText& text) const {
     VObj::CRect& line = text.lines.back().rect;
     const auto nearestFirst = signs.bullets | std::views::reverse;
-    const auto bullet = std::ranges::find_if(nearestFirst, [&](const VObj::CRect& each) {
-        const int32_t middle = MiddleOf(each).y;
-        return each.left >= begin && each.right <= end && middle > line.top && middle < line.bottom;
-    });
+    const auto bullet = std::ranges::find_if(
+        nearestFirst, [&](const VObj::CRect& each) { return StandsBetween(begin, end, line, each); });
     if (bullet != nearestFirst.end()) {
         line = Joined(line, *bullet);
-        text.AddWord(GetLanguage(place));
-        CReadLetter letter = MakeSeenLetter(u"\u2022", *bullet);
-        AddLetters({&letter, 1}, text);
+        AddSeenWord({MakeSeenLetter(u"\u2022", *bullet)}, place, text);
     }
 }
 
@@ -359,8 +366,7 @@ void CTextReader::AddInitial(const CReadPlace& place, CReadWord& word, TextLayou
     std::ranges::for_each(word.letters, [&](const CReadLetter& letter) { whole += letter.text; });
     CReadLetter letter = GetLetter(*initial);
     if (word.isKnown && dictionary(whole.substr(0, 1)) && !dictionary(whole)) {
-        text.AddWord(GetLanguage(place));
-        AddLetters({&letter, 1}, text);
+        AddSeenWord({std::move(letter)}, place, text);
     } else {
         word.letters.insert(word.letters.begin(), std::move(letter));
     }
@@ -411,11 +417,8 @@ void CTextReader::AddLostBoxes(int32_t begin, int32_t end, const CReadPlace& pla
                                TextLayout::CRecognizedText& text) const {
     const VObj::CRect line = text.lines.back().rect;
     for (const CTickBox& box : signs.boxes) {
-        const int32_t middle = MiddleOf(box.rect).y;
-        if (box.rect.left >= begin && box.rect.right <= end && middle > line.top && middle < line.bottom) {
-            text.AddWord(GetLanguage(place));
-            CReadLetter letter = GetLetter(box);
-            AddLetters({&letter, 1}, text);
+        if (StandsBetween(begin, end, line, box.rect)) {
+            AddSeenWord({GetLetter(box)}, place, text);
         }
     }
 }

@@ -83,6 +83,8 @@ private:
                            const TextLayout::CRecognizedText& text) const;
     void AddWord(const CReadPlace& place, const CSpacing& spacing, TextLayout::CRecognizedText& text) const;
     void AddLetters(std::span<CReadLetter> letters, TextLayout::CRecognizedText& text) const;
+    void AddSeenWord(VObj::CArray<CReadLetter> letters, const CReadPlace& place,
+                     TextLayout::CRecognizedText& text) const;
     void AddMarkBefore(const CReadPlace& place, TextLayout::CRecognizedText& text) const;
     void AddBulletBetween(int32_t begin, int32_t end, const CReadPlace& place, TextLayout::CRecognizedText& text) const;
     void AddInitial(const CReadPlace& place, CReadWord& word, TextLayout::CRecognizedText& text) const;
