@@ -84,7 +84,7 @@ VObj::CArray<CLeader> FindLeaders(VObj::CArray<VObj::CRect> dots, int32_t resolu
 void Clear(const VObj::CArray<CLeader>& leaders, PIX* page) {
     for (const CLeader& leader : leaders) {
         for (std::size_t i = 1; i < leader.size(); ++i) {  // paler ones may be between them
-            Fill(page, Widened(Joined(leader[i - 1], leader[i]), 2, 2), pixGetDepth(page) == 1 ? PIX_CLR : PIX_SET);
+            Clear(page, Widened(Joined(leader[i - 1], leader[i]), 2, 2));
         }
     }
 }

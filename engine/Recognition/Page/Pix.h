@@ -105,6 +105,11 @@ inline void Fill(PIX* pix, const VObj::CRect& rect, int32_t operation) {
     pixRasterop(pix, rect.left, rect.top, Width(rect), Height(rect), operation, nullptr, 0, 0);
 }
 
+/// Makes a place white, on a grey picture or a black and white one.
+inline void Clear(PIX* pix, const VObj::CRect& place) {
+    Fill(pix, place, pixGetDepth(pix) == 1 ? PIX_CLR : PIX_SET);
+}
+
 /// The share of black pixels.
 inline float GetBlackShare(PIX* binary) {
     l_float32 share = 0;

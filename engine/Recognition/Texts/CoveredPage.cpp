@@ -13,9 +13,9 @@ constexpr int32_t border = 10;
 /// Lines are often lighter than letters.
 constexpr int32_t pale = 192;
 
-/// Makes a place white, on a grey picture or a black and white one.
-void Clear(PIX* pix, const VObj::CRect& place) {
-    Fill(pix, place, pixGetDepth(pix) == 1 ? PIX_CLR : PIX_SET);
+/// Makes white what is black on a mask.
+void ClearMasked(PIX* pix, PIX* mask) {
+    pixSetMasked(pix, mask, pixGetDepth(pix) == 1 ? 0 : 255);
 }
 
 /// Whether a shape is a dot or an accent right above one or more lines whose letters reach out of their frame, too:
@@ -62,7 +62,7 @@ void ClearMargins(PIX* pix, const VObj::CArray<VObj::CRect>& lines) {
     for (const VObj::CRect& line : lines) {
         Fill(foreign.get(), line, PIX_CLR);
     }
-    pixSetMasked(pix, foreign.get(), pixGetDepth(pix) == 1 ? 0 : 255);
+    ClearMasked(pix, foreign.get());
 }
 
 /// Whether a shape is left of the edge of a tinted ground with round corners: it lies in a corner of the cell or along
@@ -106,7 +106,7 @@ void ClearLine(PIX* pix, const VObj::CRect& shape) {
     const CPix part = Cut(pix, shape);
     const CPix ink = Checked(pixConvertTo1(part.get(), pale));
     const CPix line = FindBricks(ink.get(), isLevel ? length : 1, isLevel ? 1 : length);
-    pixSetMasked(part.get(), Checked(pixDilateBrick(nullptr, line.get(), 3, 3)).get(), pixGetDepth(pix) == 1 ? 0 : 255);
+    ClearMasked(part.get(), Checked(pixDilateBrick(nullptr, line.get(), 3, 3)).get());
     pixRasterop(pix, shape.left, shape.top, Width(shape), Height(shape), PIX_SRC, part.get(), 0, 0);
 }
 
@@ -200,7 +200,7 @@ void ClearGrid(PIX* pix) {
     pixAnd(crossings.get(), crossings.get(), upright.get());
     if (GetBlackShare(crossings.get()) > 0) {
         pixOr(grid.get(), grid.get(), upright.get());
-        pixSetMasked(pix, Checked(pixDilateBrick(nullptr, grid.get(), 3, 3)).get(), pixGetDepth(pix) == 1 ? 0 : 255);
+        ClearMasked(pix, Checked(pixDilateBrick(nullptr, grid.get(), 3, 3)).get());
     }
 }
 
@@ -222,7 +222,7 @@ void ClearSpecks(PIX* pix) {
     const bool areInRow = Width(place) > 2 * letter && Height(place) * 2 < letter;
     if (!place.IsEmpty() && !areInRow) {
         pixDilateBrick(specks.get(), specks.get(), 3, 3);
-        pixSetMasked(pix, specks.get(), pixGetDepth(pix) == 1 ? 0 : 255);
+        ClearMasked(pix, specks.get());
     }
 }
 
@@ -283,12 +283,7 @@ CCoveredPage CutOutCell(const VObj::CRect& cell, PIX* page, int32_t resolution) 
 
 CCoveredPage CutToInk(const CCoveredPage& page, int32_t margin) {
     const CPix ink = Checked(pixConvertTo1(page.pix.get(), 128));
-    const VObj::CArray<VObj::CRect> shapes = FindShapes(ink.get());
-    VObj::CRect place = shapes.front();
-    for (const VObj::CRect& shape : shapes) {
-        place = Joined(place, shape);
-    }
-    place = Common(Widened(place, margin, margin), BoundsOf(page.pix.get()));
+    const VObj::CRect place = Common(Widened(FrameOf(FindShapes(ink.get())), margin, margin), BoundsOf(page.pix.get()));
     return {Checked(Cut(page.pix.get(), place).release()), Moved(place, page.part.left, page.part.top)};
 }
 

@@ -66,8 +66,7 @@ void PartTouchingLines(PIX* page) {
     for (const VObj::CRect& shape : touching) {
         const int32_t neck = FindNeck(ink.get(), shape, FindRoomBetweenLines(shape, shapes, height), height / 2);
         if (neck >= 0) {
-            Fill(page, {shape.left - 1, neck - 1, shape.right + 1, neck + 1},
-                 pixGetDepth(page) == 1 ? PIX_CLR : PIX_SET);
+            Clear(page, {shape.left - 1, neck - 1, shape.right + 1, neck + 1});
         }
     }
 }

@@ -43,7 +43,7 @@ CCoveredPage CutOutLine(const CCoveredPage& block, const VObj::CRect& line,
             return Height(other.rect) < Height(line) && CoversMost(other.rect, onPage);
         });
         if (isOfOther || !CoversMost(line, onPage)) {
-            Fill(pix.get(), Widened(shape, 1, 1), pixGetDepth(pix.get()) == 1 ? PIX_CLR : PIX_SET);
+            Clear(pix.get(), Widened(shape, 1, 1));
         } else {
             own = own.IsEmpty() ? shape : Joined(own, shape);
         }
