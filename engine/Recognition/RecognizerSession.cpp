@@ -108,18 +108,23 @@ VObj::CRect GetBlockRect(const tesseract::PageIterator& place) {
     return rect;
 }
 
+/// The only word on a grey picture, and how sure the engine is of it, in percent.
+std::pair<VObj::CUnicodeString, int32_t> ReadWord(PIX* pixels, const CEngineSetup& setup, tesseract::PageSegMode mode) {
+    const CEngineLease engine(setup);
+    engine->SetPage({GetPixels(pixels), 300, -1}, BoundsOf(pixels), mode);
+    const std::unique_ptr<tesseract::ResultIterator> place = engine->Read({});
+    const std::unique_ptr<char[]> text(place != nullptr ? place->GetUTF8Text(tesseract::RIL_WORD) : nullptr);
+    return {text != nullptr ? VObj::FromUtf8(text.get()) : VObj::CUnicodeString(), engine->GetConfidence()};
+}
+
 /// What stands small above a line or below it; empty when the network that has learned such marks isn't sure. Pieces of
 /// letters look like others sooner than like figures.
 VObj::CUnicodeString ReadMark(PIX* pixels) {
     constexpr int32_t sure = 65;
     constexpr int32_t sureOfNumber = 40;
-    const CEngineLease engine({{}, {"marks"}, {}, {}});
-    engine->SetPage({GetPixels(pixels), 300, -1}, BoundsOf(pixels), tesseract::PSM_RAW_LINE);
-    const std::unique_ptr<tesseract::ResultIterator> place = engine->Read({});
-    const std::unique_ptr<char[]> text(place->GetUTF8Text(tesseract::RIL_WORD));
-    VObj::CUnicodeString read = text != nullptr ? VObj::FromUtf8(text.get()) : VObj::CUnicodeString();
-    const bool isNumber = !read.empty() && TextLayout::IsDigit(read[0]);
-    return engine->GetConfidence() >= (isNumber ? sureOfNumber : sure) ? std::move(read) : VObj::CUnicodeString();
+    const auto [text, confidence] = ReadWord(pixels, {{}, {"marks"}, {}, {}}, tesseract::PSM_RAW_LINE);
+    const bool isNumber = !text.empty() && TextLayout::IsDigit(text[0]);
+    return confidence >= (isNumber ? sureOfNumber : sure) ? text : VObj::CUnicodeString();
 }
 
 /// A large letter; empty when the engine isn't sure.
@@ -130,11 +135,8 @@ VObj::CUnicodeString ReadInitial(PIX* letter, const CEngineSetup& setup) {
     const float scale = static_cast<float>(height) / static_cast<float>(pixGetHeight(letter));
     const CPix small = Checked(pixScale(letter, scale, scale));
     const CPix pixels = Checked(pixAddBorderGeneral(small.get(), border, border, border, border, 255));
-    const CEngineLease engine(setup);
-    engine->SetPage({GetPixels(pixels.get()), 300, -1}, BoundsOf(pixels.get()), tesseract::PSM_SINGLE_CHAR);
-    const std::unique_ptr<tesseract::ResultIterator> place = engine->Read({});
-    const std::unique_ptr<char[]> text(place != nullptr ? place->GetUTF8Text(tesseract::RIL_WORD) : nullptr);
-    return text != nullptr && engine->GetConfidence() >= sure ? VObj::FromUtf8(text.get()) : VObj::CUnicodeString();
+    const auto [text, confidence] = ReadWord(pixels.get(), setup, tesseract::PSM_SINGLE_CHAR);
+    return confidence >= sure ? text : VObj::CUnicodeString();
 }
 
 /// The frames of boxes are thin, and often pale.
@@ -534,13 +536,13 @@ static bool StandBesideEachOther(const VObj::CArray<TextLayout::CRecognizedLine>
 }
 
 static std::ptrdiff_t CountDigits(VObj::CUnicodeStringView text) {
-    return std::ranges::count_if(text, [](char16_t unit) { return unit >= u'0' && unit <= u'9'; });
+    return std::ranges::count_if(text, TextLayout::IsDigit);
 }
 
 static VObj::CUnicodeStringView GetText(const TextLayout::CRecognizedText& text,
                                         const TextLayout::CRecognizedLine& line) {
-    return VObj::CUnicodeStringView(text.text)
-        .substr(static_cast<std::size_t>(line.begin), static_cast<std::size_t>(line.end - line.begin));
+    return VObj::CUnicodeStringView(text.text).substr(static_cast<std::size_t>(line.begin),
+                                                      static_cast<std::size_t>(line.end - line.begin));
 }
 
 /// Of cells only numbers are read anew, which no dictionary corrects, unless their shapes have told what they are.
@@ -555,8 +557,8 @@ static bool HasAllOfLine(const TextLayout::CRecognizedText& reading, const TextL
         return word.begin >= line.begin && word.begin < line.end;
     });
     return reading.lines.size() == 1 && std::ssize(reading.words) >= wordCount &&
-           (!isCell || (std::ssize(reading.words) == wordCount &&
-                        CountDigits(reading.text) >= CountDigits(GetText(text, line))));
+           (!isCell ||
+            (std::ssize(reading.words) == wordCount && CountDigits(reading.text) >= CountDigits(GetText(text, line))));
 }
 
 /// Has unsure lines read by themselves, and small ones also at twice their size: the engine often finds there what it
