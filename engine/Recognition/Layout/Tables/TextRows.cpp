@@ -176,10 +176,8 @@ struct CBand {
     VObj::CArray<VObj::CRect> rows;
     bool isScanned = false;
 
-    CBand(const CPieces& words, const CTableGrid& grid, std::size_t row)
-        : cells(FindCells(words, grid, row)),
-          rows(FindTextRows(cells, AreDigitsKnown(words))),
-          isScanned(!AreDigitsKnown(words)) {}
+    CBand(const CPieces& words, const CTableGrid& grid, std::size_t row, bool areDigitsKnown)
+        : cells(FindCells(words, grid, row)), rows(FindTextRows(cells, areDigitsKnown)), isScanned(!areDigitsKnown) {}
 
     std::size_t CountTexts(const VObj::CRect& row) const {
         const auto hasText = [&](const CTextsOfCell& cell) {
@@ -206,12 +204,13 @@ struct CBand {
 /// The rows of texts between each two lines of a table below its head. Where some show that several stand there, others
 /// may only have a heading above the last one.
 VObj::CArray<VObj::CRect> FindRowsBetweenLines(const CPieces& words, const CTableGrid& grid, std::size_t headCount) {
+    const bool areDigitsKnown = AreDigitsKnown(words);
     VObj::CArray<CBand> bands;
     for (std::size_t row = headCount; row + 1 < grid.rows.size(); ++row) {
-        bands.emplace_back(words, grid, row);
+        bands.emplace_back(words, grid, row, areDigitsKnown);
     }
     if (headCount == 1) {
-        const CBand first(words, grid, 0);  // it may be no head
+        const CBand first(words, grid, 0, areDigitsKnown);  // it may be no head
         const auto isAlike = [&](const CBand& band) {
             return band.rows.size() > 1 && band.rows.size() == first.rows.size() && HaveSameLines(band.cells);
         };
