@@ -271,11 +271,12 @@ std::size_t DivideHeadAtRules(const CPieces& pieces, const CRulesAcross& rules, 
             while (below != nullptr && end + 1 < grid.columns.size() && middleOf(end) < below->end) {
                 ++end;
             }
-            const VObj::CRect place{grid.columns[column], grid.rows[top], grid.columns[end], grid.rows[row + 1]};
-            const bool isOneName =
-                std::ranges::all_of(FindLinesIn(pieces, place), [](const CRow& line) { return line.size() == 1; });
-            const VObj::CRect cell{static_cast<int32_t>(column), static_cast<int32_t>(top),
-                                   static_cast<int32_t>(isOneName ? end : column + 1), static_cast<int32_t>(row) + 1};
+            VObj::CRect cell{static_cast<int32_t>(column), static_cast<int32_t>(top), static_cast<int32_t>(end),
+                             static_cast<int32_t>(row) + 1};
+            const auto hasSeveral = [](const CRow& line) { return line.size() > 1; };
+            if (std::ranges::any_of(FindLinesIn(pieces, grid.GetPlace(cell)), hasSeveral)) {
+                cell.right = cell.left + 1;
+            }
             const auto isOver = [&](const VObj::CRect& span) { return !Common(span, cell).IsEmpty(); };
             if (Width(cell) * Height(cell) > 1 && std::ranges::none_of(grid.spans, isOver)) {
                 grid.spans.push_back(cell);

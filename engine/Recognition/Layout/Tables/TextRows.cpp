@@ -1,6 +1,7 @@
 #include "Recognition/Layout/Tables/TextRows.h"
 
 #include "Recognition/Layout/Words/JoinedWords.h"
+#include "Text/LineLooks.h"
 
 #include <algorithm>
 #include <cmath>
@@ -29,7 +30,6 @@ bool HasWordsApart(const CPiece& line) {
 
 /// A cell between two lines, with its lines of text.
 struct CTextsOfCell {
-    VObj::CRect place;
     /// How long its lines may be.
     int32_t width = 0;
     CPieces lines;
@@ -69,10 +69,9 @@ VObj::CArray<CTextsOfCell> FindCells(const CPieces& words, const CTableGrid& gri
             continue;
         }
         CTextsOfCell& cell = cells.emplace_back();
-        cell.place = {grid.columns[static_cast<std::size_t>(column)], grid.rows[row],
-                      grid.columns[static_cast<std::size_t>(next)], grid.rows[row + 1]};
-        cell.width = grid.hasLines ? Width(cell.place) : MeasureTexts(words, grid, cell.place);
-        cell.lines = JoinRows(FindTextsIn(words, cell.place));
+        const VObj::CRect place = grid.GetPlace({column, index, next, index + 1});
+        cell.width = grid.hasLines ? Width(place) : MeasureTexts(words, grid, place);
+        cell.lines = JoinRows(FindTextsIn(words, place));
         std::erase_if(cell.lines, [lines = cell.lines](const CPiece& line) { return IsRaised(line, lines); });
         column = next;
     }
@@ -488,10 +487,9 @@ void DropGapsBetweenCells(const CPieces& words, CTableGrid& grid) {
         heights.push_back(MiddleOf(word.rect).y);
         places.push_back(MiddleOf(word.rect).x);
     }
-    const auto middle = sizes.begin() + std::ssize(sizes) / 2;
-    std::ranges::nth_element(sizes, middle);
-    JoinCloseLines(grid.rows, grid.spans, *middle, heights, &VObj::CRect::top, &VObj::CRect::bottom);
-    JoinCloseLines(grid.columns, grid.spans, *middle / 2, places, &VObj::CRect::left, &VObj::CRect::right);
+    const double size = TextLayout::MedianOf(std::move(sizes));
+    JoinCloseLines(grid.rows, grid.spans, size, heights, &VObj::CRect::top, &VObj::CRect::bottom);
+    JoinCloseLines(grid.columns, grid.spans, size / 2, places, &VObj::CRect::left, &VObj::CRect::right);
     std::erase_if(grid.spans, [](const VObj::CRect& span) { return Area(span) <= 1; });
 }
 
