@@ -209,11 +209,10 @@ private:
 };
 
 /// Moves a line between the texts of two columns to where it cuts as few others above and below them as possible.
-void MoveBetweenTexts(const VObj::CArray<CRow>& lines, const VObj::CRect& known, int32_t& column) {
+void MoveBetweenTexts(const VObj::CArray<CRow>& rows, const VObj::CRect& known, int32_t& column) {
     VObj::CInterval room{known.left, known.right};
     VObj::CArray<VObj::CInterval> others;
-    for (const CRow& line : lines) {
-        const CRow texts = JoinCloseWords(line);
+    for (const CRow& texts : rows) {
         for (const auto& [left, top, right, bottom] : texts | std::views::transform(&CPiece::rect)) {
             if (!CoversMost(known, {left, top, right, bottom})) {
                 if (texts.size() > 1) {
@@ -304,8 +303,10 @@ VObj::COptional<CTableGrid> FillBetweenRules(const CPieces& pieces, const CRules
             grid.rows.push_back(row);
         }
     }
+    VObj::CArray<CRow> texts;
+    std::ranges::transform(lines, std::back_inserter(texts), JoinCloseWords);
     for (std::size_t column = 1; column + 1 < grid.columns.size(); ++column) {
-        MoveBetweenTexts(lines, table.GetRect(), grid.columns[column]);
+        MoveBetweenTexts(texts, table.GetRect(), grid.columns[column]);
     }
     WidenTo(lines, grid);
     const std::size_t headCount = grid.rows.size() > 2 ? DivideHeadAtRules(pieces, rules, grid) : 0;
