@@ -424,11 +424,12 @@ private:
         AddRowsOfNames(grid, down.get(), resolution / 20);
         AddOpenSides(grid.columns, {margin, Width(place) - margin}, resolution / 5);
         AddOpenSides(grid.rows, {margin, Height(place) - margin}, resolution / 5);
-        AddLinesOfHead(grid, shortLines, FindWords(text.get()), resolution / 20);
+        const VObj::CArray<VObj::CRect> words = FindWords(text.get());
+        AddLinesOfHead(grid, shortLines, words, resolution / 20);
         AddPieces(grid, region.get(), resolution, drawn.get());
         grid.spans = FindSpans(grid, drawn.get(), text.get(), resolution / 12);
         if (params.singleLineTables) {
-            DivideRows(grid, FindWords(text.get()));
+            DivideRows(grid, words);
         }
         Move(grid, place.left, place.top);
         grid.hasGrounds = !FindInked(grounds.between.get(), place).IsEmpty();
