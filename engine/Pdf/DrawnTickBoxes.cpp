@@ -1,31 +1,71 @@
 #include "Pdf/DrawnTickBoxes.h"
 
 #include <algorithm>
+#include <cmath>
 #include <string_view>
 
 namespace PdfService {
 
 namespace {
 
-bool IsSmallSquare(const CDrawnShape& shape) {
-    constexpr double least = 5;
-    constexpr double most = 20;
-    const auto [shorter, longer] = std::minmax({Width(shape.place), Height(shape.place)});
-    return shape.kind == CDrawnShape::EKind::Outline && shorter >= least && longer <= most && longer < 1.2 * shorter;
+using EKind = CDrawnShape::EKind;
+
+constexpr double Smallest = 5;
+constexpr double Largest = 20;
+constexpr std::size_t MostSquares = 300;  // more are a pattern
+
+bool IsSmallSquare(const CPlace& place) {
+    const auto [shorter, longer] = std::minmax({Width(place), Height(place)});
+    return shorter >= Smallest && longer <= Largest && longer < 1.2 * shorter;
+}
+
+/// Some programs draw each side of a box by itself.
+std::vector<CPlace> FindSquaresOfLines(const std::vector<CDrawnShape>& shapes) {
+    std::vector<CPlace> level;
+    std::vector<CPlace> upright;
+    for (const auto& [kind, place] : shapes) {
+        const double length = std::max(Width(place), Height(place));
+        if (kind == EKind::Line && length >= Smallest && length <= Largest) {
+            (Width(place) > Height(place) ? level : upright).push_back(place);
+        }
+    }
+    std::vector<CPlace> squares;
+    if (std::max(level.size(), upright.size()) > 2 * MostSquares) {
+        return squares;
+    }
+    for (const CPlace& top : level) {
+        for (const CPlace& bottom : level) {
+            const CPlace whole = Joined(top, bottom);
+            const auto isSide = [&](double CPlace::*side) {
+                return std::ranges::any_of(upright, [&](const CPlace& line) {
+                    return std::abs(line.*side - whole.*side) < 1 && std::abs(line.top - whole.top) < 1 &&
+                           std::abs(line.bottom - whole.bottom) < 1;
+                });
+            };
+            if (top.top < bottom.top && std::abs(top.left - bottom.left) < 1 && IsSmallSquare(whole) &&
+                isSide(&CPlace::left) && isSide(&CPlace::right)) {
+                squares.push_back(whole);
+            }
+        }
+    }
+    return squares;
 }
 
 /// Each once, though programs may draw its ground and its frame.
 std::vector<CPlace> FindSquares(const std::vector<CDrawnShape>& shapes) {
-    constexpr std::size_t most = 300;  // more are a pattern
-    std::vector<CPlace> squares;
-    for (const CDrawnShape& shape : shapes) {
-        const auto isSame = [&](const CPlace& other) {
-            return HoldsMiddle(other, shape.place) && HoldsMiddle(shape.place, other);
-        };
-        if (IsSmallSquare(shape) && std::ranges::none_of(squares, isSame)) {
-            squares.push_back(shape.place);
+    std::vector<CPlace> found = FindSquaresOfLines(shapes);
+    for (const auto& [kind, place] : shapes) {
+        if (kind == EKind::Outline && IsSmallSquare(place)) {
+            found.push_back(place);
         }
-        if (squares.size() > most) {
+    }
+    std::vector<CPlace> squares;
+    for (const CPlace& place : found) {
+        const auto isSame = [&](const CPlace& other) { return HoldsMiddle(other, place) && HoldsMiddle(place, other); };
+        if (std::ranges::none_of(squares, isSame)) {
+            squares.push_back(place);
+        }
+        if (squares.size() > MostSquares) {
             return {};
         }
     }
@@ -67,9 +107,10 @@ EContent FindContent(const CPlace& box, const std::vector<CDrawnShape>& shapes,
             content = IsTickSign(letter.code) && content == EContent::Nothing ? EContent::Tick : EContent::Text;
         }
     }
+    const CPlace inner = Widened(box, -1);  // its sides may be lines
     for (const auto& [kind, place] : shapes) {
         using enum CDrawnShape::EKind;
-        const bool isInside = HoldsMiddle(box, place) && Width(place) < 2 * Width(box) &&
+        const bool isInside = HoldsMiddle(inner, place) && Width(place) < 2 * Width(box) &&
                               std::max(Width(place), Height(place)) > Width(box) / 4;
         if (isInside && (kind == Drawing || kind == Line)) {
             content = std::max(content, EContent::Tick);

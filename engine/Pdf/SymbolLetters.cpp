@@ -43,6 +43,7 @@ std::vector<char> FindFonts(const VObj::CArray<PdfReader::CFont>& fonts, std::st
 void NameSymbols(const VObj::CArray<PdfReader::CFont>& fonts, VObj::CArray<PdfReader::CLetter>& letters) {
     const std::vector<char> areOfSymbols = FindFonts(fonts, "Symbol");
     const std::vector<char> areOfEuros = FindFonts(fonts, "TeX-fey");
+    const std::vector<char> areOfCircles = FindFonts(fonts, "LCIRCLE");
     const auto isIn = [](const PdfReader::CLetter& letter, const std::vector<char>& found) {
         const auto font = static_cast<std::size_t>(letter.font);
         return font < found.size() && found[font] != 0;
@@ -52,6 +53,8 @@ void NameSymbols(const VObj::CArray<PdfReader::CFont>& fonts, VObj::CArray<PdfRe
             letter.code = NameSymbol(letter.code);
         } else if (letter.code == U'e' && isIn(letter, areOfEuros)) {
             letter.code = U'\u20AC';
+        } else if (letter.code >= U'p' && letter.code <= U'~' && isIn(letter, areOfCircles)) {
+            letter.code = U'\u25CF';  // in several sizes
         }
     }
 }

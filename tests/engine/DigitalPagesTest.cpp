@@ -1146,8 +1146,11 @@ TEST_F(DigitalPages, MayHaveAllTheirTextInNotes) {
 
 TEST_F(DigitalPages, HaveTheTicksThatAreOnlyDrawn) {
     params.page.suppressCheckmarks = true;
-    // One is crossed out by lines, one by a letter, one filled. A number stands in a box, others in a row of them.
-    const VObj::CString boxes = "60 150 9 9 re 130 150 9 9 re 60 132 9 9 re 130 132 9 9 re 60 114 9 9 re ";
+    // One is crossed out by lines, one by a letter, one filled. A number stands in a box, others in a row of them. The
+    // sides of one are drawn by themselves.
+    const VObj::CString boxes =
+        "60 150 9 9 re 130 150 9 9 re 60 132 9 9 re 60 114 9 9 re "
+        "130 132 m 139 132 l 130 141 m 139 141 l 130 132 m 130 141 l 139 132 m 139 141 l ";
     const VObj::CString row = "160 114 9 9 re 170 114 9 9 re 180 114 9 9 re S ";
     EXPECT_EQ(Read({.content = Write(Story, 60, 260) + boxes + row + "131 151 m 138 158 l 131 158 m 138 151 l S " +
                                "61 133 7 7 re f " + Write("Friends", 75, 151, 10) + Write("Family", 145, 151, 10) +
