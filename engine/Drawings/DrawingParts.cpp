@@ -22,6 +22,7 @@ public:
         JoinOverlapping();
         AddCutBoxes();
         GrowToFrames();
+        AddCutLabels();
     }
 
 private:
@@ -41,6 +42,7 @@ private:
     void JoinOverlapping();
     void AddCutBoxes();
     void GrowToFrames();
+    void AddCutLabels();
 };
 
 /// Many have a frame.
@@ -128,7 +130,8 @@ void CPartFinder::JoinDrawings() {
                 const bool isPart = AreOne(whole, other);
                 if (isPart) {
                     whole = {Joined(whole.place, other.place), whole.isRaster || other.isRaster,
-                             whole.isFramed || other.isFramed, std::max(whole.room, other.room)};
+                             whole.isFramed || other.isFramed, whole.isChart || other.isChart,
+                             std::max(whole.room, other.room)};
                 }
                 return isPart;
             });
@@ -179,6 +182,23 @@ void CPartFinder::GrowToFrames() {
                 4 * Area(drawing.place) > 3 * Area(frame) &&
                 std::ranges::all_of(page.texts.GetWords(frame), isOnDrawing)) {
                 drawing.place = Joined(drawing.place, frame);
+            }
+        }
+    }
+}
+
+/// What begins on a drawing ends there, too.
+void CPartFinder::AddCutLabels() {
+    for (CDrawing& drawing : drawings) {
+        page.effort.Add(page.texts.GetLines().size());
+        const CPlace inner = Widened(drawing.place, -1);
+        for (const CPlace& line : page.texts.GetLines()) {
+            const bool isShort = Width(line) < CPageTexts::LongestLabel * Height(line);
+            const double middle = (line.top + line.bottom) / 2;
+            const bool isCut = Touch(inner, line) && inner.top < middle && middle < inner.bottom;
+            if (!drawing.isRaster && isShort && isCut && !page.ReachesTable(drawing.place, line) &&
+                !page.ReachesText(drawing.place, line)) {
+                drawing.place = Joined(drawing.place, line);
             }
         }
     }

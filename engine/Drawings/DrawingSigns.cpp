@@ -247,28 +247,26 @@ std::vector<std::vector<CPlace>> FindAlikeBoxes(const std::vector<CDrawnShape>& 
 
 }  // namespace
 
-void JoinDashes(std::vector<CDrawnShape>& shapes) {
-    constexpr double longest = 12;
+/// Makes one line of the dashes of each, and answers where these end. Those up to a length run across, whatever their
+/// shape.
+static std::vector<CDrawnShape>::iterator JoinDashes(std::vector<CDrawnShape>::iterator begin,
+                                                     std::vector<CDrawnShape>::iterator end, double longestDot) {
     constexpr double widestGap = 4;
-    const auto isDash = [](const CDrawnShape& shape) {
-        return shape.kind == EKind::Line && std::max(Width(shape.place), Height(shape.place)) < longest;
+    const auto runsAcross = [&](const CPlace& place) {
+        return IsLevel(place) || std::max(Width(place), Height(place)) < longestDot;
     };
-    const auto dashes = std::partition(shapes.begin(), shapes.end(), std::not_fn(isDash));
-    if (dashes == shapes.end()) {
-        return;
-    }
-    std::sort(dashes, shapes.end(), [](const CDrawnShape& one, const CDrawnShape& other) {
-        const auto asTuple = [](const CPlace& place) {
-            const bool isLevel = IsLevel(place);
+    std::sort(begin, end, [&](const CDrawnShape& one, const CDrawnShape& other) {
+        const auto asTuple = [&](const CPlace& place) {
+            const bool isLevel = runsAcross(place);
             return std::tuple(isLevel, std::round(4 * (isLevel ? place.top : place.left)),
                               isLevel ? place.left : place.top);
         };
         return asTuple(one.place) < asTuple(other.place);
     });
-    auto last = dashes;
-    for (auto dash = dashes + 1; dash != shapes.end(); ++dash) {
+    auto last = begin;
+    for (auto dash = begin + 1; dash != end; ++dash) {
         const CPlace joined = Joined(last->place, dash->place);
-        const bool goesOn = IsLevel(last->place) == IsLevel(dash->place) && IsThin(joined) &&
+        const bool goesOn = runsAcross(last->place) == runsAcross(dash->place) && IsThin(joined) &&
                             RoomBetween(last->place, dash->place) < widestGap;
         if (goesOn) {
             last->place = joined;
@@ -276,7 +274,20 @@ void JoinDashes(std::vector<CDrawnShape>& shapes) {
             *++last = *dash;
         }
     }
-    shapes.erase(last + 1, shapes.end());
+    return last + 1;
+}
+
+void JoinDashes(std::vector<CDrawnShape>& shapes) {
+    constexpr double longest = 12;
+    constexpr double longestDot = 2;
+    const auto isDash = [](const CDrawnShape& shape) {
+        return shape.kind == EKind::Line && std::max(Width(shape.place), Height(shape.place)) < longest;
+    };
+    const auto dashes = std::partition(shapes.begin(), shapes.end(), std::not_fn(isDash));
+    if (dashes != shapes.end()) {
+        const auto lines = JoinDashes(dashes, shapes.end(), longestDot);
+        shapes.erase(JoinDashes(dashes, lines, 0), shapes.end());
+    }
 }
 
 bool AreNoTable(const std::vector<CDrawnShape>& shapes, const CPlace& whole, CEffort& effort) {
@@ -324,6 +335,18 @@ bool HoldScale(const std::vector<CDrawnShape>& shapes, CEffort& effort) {
         };
         return std::ranges::count_if(marks, isInRow) >= fewest - 1;
     });
+}
+
+bool HaveAxes(const std::vector<CDrawnShape>& shapes, const CPlace& place) {
+    const auto hasLine = [&](const CPlace& side) {
+        return std::ranges::any_of(shapes, [&](const CDrawnShape& shape) {
+            return shape.kind == EKind::Line && Holds(Widened(side, 2 * Exact), shape.place) &&
+                   std::max(Width(shape.place), Height(shape.place)) > 0.9 * std::max(Width(side), Height(side));
+        });
+    };
+    const auto& [left, top, right, bottom] = place;
+    return hasLine({left, top, left, bottom}) && hasLine({left, bottom, right, bottom}) &&
+           !hasLine({left, top, right, top}) && !hasLine({right, top, right, bottom});
 }
 
 bool HoldLinesOfLogo(const std::vector<CDrawnShape>& shapes, const CPlace& whole) {

@@ -14,6 +14,8 @@ struct CDrawing {
     bool isRaster = false;
     /// Whole with its labels, as its ground tells.
     bool isFramed = false;
+    /// Between two axes, so that all that is written there belongs to it.
+    bool isChart = false;
     /// Between its parts, where these are alike.
     double room = 0;
 };
@@ -28,6 +30,9 @@ bool AreNoTable(const std::vector<CDrawnShape>& shapes, const CPlace& whole, CEf
 /// Whether some of these are the marks of a scale: short lines in a row, apart from each other. A frame may have two at
 /// its corners.
 bool HoldScale(const std::vector<CDrawnShape>& shapes, CEffort& effort);
+
+/// Whether one line runs along the left side of a place and another along its foot, and none along the others.
+bool HaveAxes(const std::vector<CDrawnShape>& shapes, const CPlace& place);
 
 /// Whether lines cross inside a place that is too small for a table, as in a logo. Boxes to tick have nothing inside.
 bool HoldLinesOfLogo(const std::vector<CDrawnShape>& shapes, const CPlace& whole);

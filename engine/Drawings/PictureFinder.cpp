@@ -403,8 +403,10 @@ void CPictureFinder::AddDrawing(const std::vector<CDrawnShape>& group) {
     if (DecoratesPage(place)) {
         return;
     }
+    effort.Add(isRaster ? shapes.size() : 0);
+    const bool isChart = isRaster && HaveAxes(shapes, place);
     // Bars among texts may be the empty cells of their table.
-    if (sure &&
+    if (sure && !isChart &&
         texts.HoldText(isDrawn ? place : whole)) {  // nothing grows over the bars with headings in a page's frame
         for (const CDrawnShape& shape : group) {
             if (shape.kind == EKind::Area && !texts.GetWords(shape.place).empty()) {
@@ -412,7 +414,7 @@ void CPictureFinder::AddDrawing(const std::vector<CDrawnShape>& group) {
             }
         }
     } else if (sure && (isRaster || texts.GetWords(place).size() <= mostWords * group.size())) {
-        pictures.push_back({place, isRaster});
+        pictures.push_back({.place = place, .isRaster = isRaster, .isChart = isChart});
     } else if (!sure && texts.GetWords(whole).size() > mostWords / 2) {
         tables.push_back(whole);
     } else if (!sure) {
@@ -668,7 +670,7 @@ std::vector<CFoundPicture> CPictureFinder::Take() {
         const CPlace place = picture.isRaster ? whole : WithoutHeadline(whole, texts, shapes, effort);
         const bool isBadge = picture.isRaster && Height(place) > lowestBadge && Width(place) > 2 * FlatDrawing &&
                              Width(place) < 10 * Height(place);  // and no bar
-        if ((isBadge || !IsFlat(place)) && !IsBehindText({whole, picture.isRaster})) {
+        if ((isBadge || !IsFlat(place)) && (picture.isChart || !IsBehindText({whole, picture.isRaster}))) {
             found.push_back({place, picture.isRaster});
         }
     }

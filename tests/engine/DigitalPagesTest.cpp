@@ -1389,6 +1389,18 @@ TEST_F(DrawingsOnDigitalPages, AreWholeWithTheirLabels) {
              Write("20", 88, 120, 8) + Write("10", 88, 90, 8) + Write("May", 100, 48, 8) + Write("June", 170, 48, 8) +
              Write("July", 245, 48, 8) + Write("Rain", 272, 149, 8),
          {88, 142, 296, 254}},
+        {"a photo between axes, with a note in two lines on it",
+         "q 300 0 0 130 100 40 cm /I Do Q 100 40 m 100 168 l 100 40 m 398 40 l S BT /F 8 Tf 0 1 -1 0 94 90 Tm (Risk) "
+         "Tj ET " +
+             Write("Whoever comes here first has to wait for all others\nbefore there is anything for anybody to eat",
+                   120, 120, 8) +
+             Write("Low", 120, 30, 8) + Write("Middle", 220, 30, 8) + Write("High", 350, 30, 8),
+         {88, 130, 400, 272}},
+        {"a disc with names at its edge, close below each other",
+         "150 60 m 177 60 200 83 200 110 c 200 137 177 160 150 160 c 123 160 100 137 100 110 c 100 83 123 60 150 60 c "
+         "f " +
+             Write("Scientists\n2%", 170, 145, 8) + Write("Coaches\n7%", 186, 127, 8),
+         {100, 140, 217, 240}},
         {"a badge as low as a line", "q 60 0 0 10 100 60 cm /I Do Q", {100, 230, 160, 240}},
         {"a pale photo", "q 150 0 0 100 100 40 cm /I Do Q", {100, 160, 250, 260}},
         {"a photo in strips", "q 150 0 0 50 100 40 cm /I Do Q q 150 0 0 50 100 90 cm /I Do Q", {100, 160, 250, 260}},
