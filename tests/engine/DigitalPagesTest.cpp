@@ -1631,6 +1631,22 @@ TEST_F(DrawingsOnDigitalPages, AreNotTheFieldsOfForms) {
     EXPECT_NE(text.find("day and place of birth"), VObj::CString::npos);
 }
 
+TEST_F(DrawingsOnDigitalPages, AreNotLinesOfFineDots) {
+    VObj::CString form;
+    for (const int y : {200, 170, 140}) {
+        for (int i = 0; i < 700; ++i) {
+            form += std::to_string(60 + 0.4 * i) + " " + std::to_string(y) + " .1 1.1 re ";
+        }
+        form += "f " + Write("Name:", 60, y + 8, 10);
+    }
+    Read({.content = Write(Story, 60, 280) + form, .entries = Page});
+    const auto count = [&](EBlockKind kind) {
+        return std::ranges::count(layout->root->children, kind, [](const auto& block) { return block->GetKind(); });
+    };
+    EXPECT_EQ(count(EBlockKind::RasterPicture), 0);
+    EXPECT_EQ(count(EBlockKind::Separator), 3);
+}
+
 TEST_F(DrawingsOnDigitalPages, AreNotTablesWithLowRows) {
     // Each cell has edges of its own. Those of every second row are as short as the marks of a scale.
     VObj::CString cells = ".5 w ";
