@@ -1849,15 +1849,27 @@ TEST_F(PagesWithLetterMaps, KeepTheMarksOfListsThatRunToTheLeft) {
               "\u2022 \u05D2\u05D4\u05D3 \u05D2\u05D1\u05D0\n- \u05D3\u05D4\u05D3 \u05D2\u05D1\u05D1");
 }
 
-TEST_F(PagesWithLetterMaps, ShowFormulasThatNobodyCanRead) {
-    const VObj::CString formula = Write("x", 170, 130, 10) + Write("+", 190, 130, 10) + Write("y", 210, 130, 10) +
-                                  Write("=", 230, 130, 10) + Write("z", 250, 130, 10);
-    const VObj::CString last = "The village is proud of it.";
-    EXPECT_EQ(ReadWithMap("1 beginbfrange <20> <7a> <e020> endbfrange",
-                          Write(Story, 60, 260) + formula + Write(last, 60, 60)),
-              Story + "\n" + last);
-    ASSERT_EQ(layout->root->children.size(), 3u);
-    EXPECT_EQ(layout->root->children[1]->GetKind(), EBlockKind::RasterPicture);
+TEST_F(DigitalPages, ShowFormulasThatNoTextCanShow) {
+    // A simple one stays a text, and so does a line with a word that is underlined.
+    const VObj::CString fraction = Write("y =", 170, 160) + Write("a + b", 197, 168) + "196 163.5 29 .6 re f " +
+                                   Write("c", 209, 151) + Write("(17)", 300, 160);
+    const VObj::CString others =
+        Write("x=5", 170, 110) + Write("The village is proud of it.", 60, 60) + "83 58 30 .6 re f ";
+    const auto picture =
+        Open(Tests::MakePdf({{.content = Write(Story, 60, 260) + fraction + others, .entries = Page}}));
+    for (const bool isScan : {false, true}) {
+        SCOPED_TRACE(isScan ? "scan" : "file");
+        EXPECT_EQ(Read(picture, isScan ? nullptr : GetSource(*picture)),
+                  Story + "\nx=5\nThe village is proud of it.");
+        const auto formula = std::ranges::find(layout->root->children, EBlockKind::RasterPicture, &IBlock::GetKind);
+        ASSERT_NE(formula, layout->root->children.end());
+        const VObj::CRect place = (*formula)->region->GetBoundingRect();
+        const int32_t resolution = picture->GetResolution();
+        EXPECT_LT(place.left, 171 * resolution / 72);
+        EXPECT_GT(place.right, 320 * resolution / 72);
+        EXPECT_LT(place.top, (300 - 176) * resolution / 72);
+        EXPECT_GT(place.bottom, (300 - 152) * resolution / 72);
+    }
 }
 
 TEST_F(DigitalPages, HaveTheSignsThatAreDrawnInTheirLines) {

@@ -3,6 +3,7 @@
 #include "Recognition/Layout/Marks/Scribbles.h"
 #include "Recognition/Layout/Marks/SideBars.h"
 #include "Recognition/Layout/Pictures/FilePictures.h"
+#include "Recognition/Layout/Pictures/Formulas.h"
 #include "Recognition/Layout/Pictures/LettersInLine.h"
 #include "Recognition/Layout/Pictures/Pictures.h"
 #include "Recognition/Layout/Tables/DrawnGrids.h"
@@ -85,7 +86,31 @@ void CLayoutFinder::FindSolids(const VObj::CRect& part, const Image::IRegion* ex
             add({frame, CSolid::EKind::Checkmark});
         }
     }
+    for (const VObj::CRect& formula : FindPicturedFormulas(part)) {
+        std::erase_if(solids, [&](const CSolid& solid) {  // a part of it
+            return solid.kind != CSolid::EKind::Excluded && CoversMost(formula, solid.place);
+        });
+        solids.push_back({formula, CSolid::EKind::Picture});
+    }
     std::ranges::sort(solids, {}, [](const CSolid& solid) { return std::pair(solid.place.top, solid.place.left); });
+}
+
+/// Formulas that no text shows right stay as they look: whoever changes the text around them sends on right ones. On a
+/// scan, those with a number may have any letters and signs, raised or lowered, which can't be read.
+VObj::CArray<VObj::CRect> CLayoutFinder::FindPicturedFormulas(const VObj::CRect& part) const {
+    VObj::CArray<VObj::CRect> formulas;
+    if (params.page.suppressPictures || !reader.CanSeeWords()) {
+        return formulas;
+    }
+    const bool areWordsKnown = GetTellingFile(part) != nullptr;
+    for (const CSeenFormula& formula : FindFormulas(shapes, straight.resolution)) {
+        const auto isOver = [&](const CSolid& solid) { return CoversMost(solid.place, formula.rect); };
+        if (CoversMost(part, formula.rect) && std::ranges::none_of(solids, isOver) &&
+            (formula.isHigh || (formula.hasNumber && !areWordsKnown))) {
+            formulas.push_back(formula.rect);
+        }
+    }
+    return formulas;
 }
 
 /// Whether a mark, or a letter of it, stands in a line with others beside it, as only print does.

@@ -65,6 +65,7 @@ private:
     bool IsForTextsOnly() const { return params.page.mode != Lorvane::TPageAnalysisMode::Default; }
     bool CanHaveTables() const { return !IsForTextsOnly() && !params.page.suppressTables; }
     void FindSolids(const VObj::CRect& part, const Image::IRegion* excluded);
+    VObj::CArray<VObj::CRect> FindPicturedFormulas(const VObj::CRect& part) const;
     VObj::CArray<VObj::CRect> FindIllegibleMarks() const;
     CLinedTables FindDrawnTables() const;
     VObj::CArray<VObj::CRect> FindSeenPictures(CLinedTables& lined);
@@ -98,7 +99,6 @@ private:
     void RemoveIllegible(VObj::CArray<CDividedBlock>& texts) const;
     void RemoveScraps(VObj::CArray<CDividedBlock>& texts) const;
     bool IsPhoto(const VObj::CArray<CDividedBlock>& legible) const;
-    VObj::CArray<VObj::CRect> TakeFormulas(VObj::CArray<CDividedBlock>& texts) const;
     void AddSeenTurnedTexts(const VObj::CArray<VObj::CRect>& lines);
     void AddScribbles();
     void AddTextsOnPictures();

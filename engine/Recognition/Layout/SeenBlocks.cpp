@@ -9,7 +9,6 @@
 
 #include <algorithm>
 #include <iterator>
-#include <numeric>
 
 /// What the layout finder does with scans: it looks for words by their shapes, and divides them as those of a file.
 namespace Recognition {
@@ -199,36 +198,6 @@ void CLayoutFinder::RemoveIllegible(VObj::CArray<CDividedBlock>& texts) const {
     });
 }
 
-/// Where a digital page has a few letters that can't be read, there is mostly a formula, which may be in pieces.
-VObj::CArray<VObj::CRect> CLayoutFinder::TakeFormulas(VObj::CArray<CDividedBlock>& texts) const {
-    const int32_t close = straight.resolution / 10;
-    const auto isShort = [&](const CDividedBlock& text) {
-        return !text.thing && !text.table && Height(text.GetFrame()) < straight.resolution / 2;
-    };
-    VObj::CArray<VObj::CRect> formulas;
-    for (const CDividedBlock& text : texts) {
-        if (isShort(text)) {
-            VObj::CRect place = text.GetFrame();
-            const auto isApart = [&](const VObj::CRect& formula) {
-                return Common(Widened(formula, 5 * close, close), place).IsEmpty();
-            };
-            const auto own = std::ranges::partition(formulas, isApart);
-            place = std::accumulate(own.begin(), own.end(), place, Joined);
-            formulas.erase(own.begin(), own.end());
-            formulas.push_back(place);
-        }
-    }
-    std::erase_if(formulas, [&](const VObj::CRect& formula) {
-        return Height(formula) > straight.resolution || reader.MeasureReading(formula, 0) >= LegibleConfidence;
-    });
-    std::erase_if(texts, [&](const CDividedBlock& text) {
-        return isShort(text) && std::ranges::any_of(formulas, [&](const VObj::CRect& formula) {
-                   return CoversMost(formula, text.GetFrame());
-               });
-    });
-    return formulas;
-}
-
 void CLayoutFinder::AddTextsOnPictures() {
     for (const CSolid& solid : solids) {
         if (solid.kind != CSolid::EKind::Picture) {
@@ -298,9 +267,7 @@ void CLayoutFinder::DivideSeen(const VObj::CRect& searched, const Image::IRegion
         }
         return;
     }
-    const VObj::CArray<VObj::CRect> formulas = filePictures ? TakeFormulas(divided) : VObj::CArray<VObj::CRect>();
     AddDivided(divided, things);
-    std::ranges::for_each(formulas, [this](const VObj::CRect& formula) { AddLine(formula, false); });
     AddSeenTurnedTexts(turnedLines);
     AddScribbles();
     // A page that would else be empty has those, too.

@@ -314,6 +314,21 @@ static void TellLoneSign(CReadWord& word) {
     }
 }
 
+/// Models that haven't learned "\u2264" and "\u2265" take them for what stands above the line there.
+static void TellComparisons(CReadWord& word) {
+    for (CReadLetter& letter : word.letters) {
+        if (!letter.IsOneOf(u"<>")) {
+            continue;
+        }
+        const VObj::CRect& sign = letter.found.rect;
+        const auto below = static_cast<int32_t>(word.smallLetterHeight / 2);
+        const CPix ink = Cut(word.ink, {sign.left, MiddleOf(sign).y, sign.right, sign.bottom + below});
+        if (ink != nullptr && GetBlackShare(FindBricks(ink.get(), Width(sign) * 4 / 5, 1).get()) > 0) {
+            letter.text = letter.text == u"<" ? u"\u2264" : u"\u2265";
+        }
+    }
+}
+
 /// In "CIs" and "PIs", which no dictionary has, the second capital is taken for a small letter.
 static void TellCapitals(CReadWord& word) {
     VObj::CArray<CReadLetter>& letters = word.letters;
@@ -463,6 +478,7 @@ void CorrectWord(CReadWord& word, bool isTypewritten) {
     AddLostOne(word);
     TellOpenLetters(word);
     TellLoneSign(word);
+    TellComparisons(word);
     TellCapitals(word);
     TellRange(word);
     TellCrosses(word);
