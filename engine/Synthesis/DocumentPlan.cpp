@@ -81,20 +81,23 @@ void CDocumentPlan::FindTables() {
     }
 }
 
-/// The first words of chapters may be the same, and stand at the same height, but they are large. So may be the number
-/// of a page, but only at its foot.
+/// The first words of chapters may be the same, and stand at the same height, but they are large, and nothing stands
+/// beside them. So may be the number of a page, but only at its foot.
 void CDocumentPlan::FindRunningTitles(VObj::CArray<TextLayout::CRunningTitle> known) {
     if (!Wants(TSynthesisFlag::DetectRunningTitles)) {
         titles = std::move(known);
         return;
     }
-    std::vector<char> canBeTitle(plans.size());
+    std::vector<ECanBeTitle> canBeTitle(plans.size());
     for (std::size_t i = 0; i < plans.size(); ++i) {
         const CParagraphFacts& paragraph = facts.paragraphs[i];
         const double height = facts.pages[static_cast<std::size_t>(paragraph.page)].height;
-        canBeTitle[i] = CanBe(i, TAllowedParagraphType::RunningTitle) &&
-                        (classes.Find(i)->size < 1.3 * classes.GetBody().size ||
-                         (IsNumberOfPage(paragraph.beginning) && paragraph.GetTop() > height / 2));
+        const bool isUsual = CanBe(i, TAllowedParagraphType::RunningTitle) &&
+                             (classes.Find(i)->size < 1.3 * classes.GetBody().size ||
+                              (IsNumberOfPage(paragraph.beginning) && paragraph.GetTop() > height / 2));
+        canBeTitle[i] = isUsual                                         ? ECanBeTitle::Yes
+                        : CanBe(i, TAllowedParagraphType::RunningTitle) ? ECanBeTitle::BesideOthers
+                                                                        : ECanBeTitle::No;
     }
     const CRunningTitles found(facts, std::move(canBeTitle), std::move(known));
     for (std::size_t i = 0; i < plans.size(); ++i) {
@@ -241,15 +244,10 @@ void CDocumentPlan::FindContinuations() {
 /// Whether sentences fill the lines, as they don't in addresses.
 static bool IsRunningText(const CParagraphFacts& paragraph) {
     const double least = paragraph.GetLeft() + 0.6 * (paragraph.GetRight() - paragraph.GetLeft());
-    std::ptrdiff_t balance = 0;  // of words that begin small and of others
-    for (std::size_t i = 0; i < paragraph.beginning.size(); ++i) {
-        if (i == 0 || paragraph.beginning[i - 1] == u' ' || paragraph.beginning[i - 1] == u'\n') {
-            balance += TextLayout::IsSmallLetter(paragraph.beginning[i]) ? 1 : -1;
-        }
-    }
     return paragraph.lines.size() > 1 &&
            std::ranges::all_of(paragraph.lines, [=](const CLineFacts& line) { return line.right > least; }) &&
-           (balance >= 0 || paragraph.beginning.find(u". ") != VObj::CUnicodeString::npos);
+           (TextLayout::GetBalanceOfSmallWords(paragraph.beginning) >= 0 ||
+            paragraph.beginning.find(u". ") != VObj::CUnicodeString::npos);
 }
 
 /// Whether a paragraph at the end of a block, a column or a page goes on in the first one of the next.

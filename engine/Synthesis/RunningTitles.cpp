@@ -14,6 +14,8 @@ namespace {
 
 /// Larger numbers are none of pages.
 constexpr int32_t MostPages = 10'000;
+/// Of titles, above or below a text.
+constexpr int32_t UsualRows = 3;
 
 VObj::CArray<uint32_t> PairsOf(VObj::CUnicodeStringView letters) {
     VObj::CArray<uint32_t> pairs;
@@ -36,6 +38,18 @@ double GetLikeness(const VObj::CArray<uint32_t>& a, const VObj::CArray<uint32_t>
     return a.empty() || b.empty() ? 0 : 2.0 * static_cast<double>(common) / static_cast<double>(a.size() + b.size());
 }
 
+/// How far from the page's edge something begins and ends.
+struct CReach {
+    double begin = 0;
+    double end = 0;
+};
+CReach GetReach(const CPageFacts& page, bool isUpper, double top, double bottom) {
+    return isUpper ? CReach{top, bottom} : CReach{page.height - bottom, page.height - top};
+}
+CReach GetReach(const CPageFacts& page, bool isUpper, const CParagraphFacts& paragraph) {
+    return GetReach(page, isUpper, paragraph.GetTop(), paragraph.GetBottom());
+}
+
 /// At the same height, within so many points, in letters of about the same size.
 bool StandsLike(const CRunningTitle& a, const CRunningTitle& b, int32_t distance) {
     return a.isAbove == b.isAbove && std::abs(a.baseline - b.baseline) < 100 * distance && 5 * a.size > 4 * b.size &&
@@ -55,9 +69,10 @@ bool IsNumberOfPage(VObj::CUnicodeStringView text) {
     const std::size_t dash = std::min(text.find(u'-'), text.size());
     VObj::CUnicodeStringView part = text.substr(0, dash);
     part.remove_suffix(part.ends_with(u' ') ? 1 : 0);
-    const bool isLetter = part.size() == 1 && part[0] >= u'A' && part[0] <= u'Z';
-    const bool isNumber = !part.empty() && part.size() <= 2 && part.find_first_not_of(digits) == part.npos;
-    if (dash < text.size() && (isLetter || isNumber)) {
+    const bool isPart = !part.empty() && part.size() <= 2 &&
+                        (part.find_first_not_of(digits) == part.npos ||
+                         std::ranges::all_of(part, [](char16_t unit) { return unit >= u'A' && unit <= u'Z'; }));
+    if (dash < text.size() && isPart) {
         text.remove_prefix(dash + 1);
         text.remove_prefix(text.starts_with(u' ') ? 1 : 0);
     }
@@ -65,10 +80,10 @@ bool IsNumberOfPage(VObj::CUnicodeStringView text) {
     return !text.empty() && (isRoman || (text.size() <= mostDigits && text.find_first_not_of(digits) == text.npos));
 }
 
-CRunningTitles::CRunningTitles(const CDocumentFacts& documentFacts, std::vector<char> markedParagraphs,
+CRunningTitles::CRunningTitles(const CDocumentFacts& documentFacts, std::vector<ECanBeTitle> whichCanBe,
                                VObj::CArray<CRunningTitle> knownTitles)
     : facts(documentFacts),
-      canBeTitle(std::move(markedParagraphs)),
+      canBeTitle(std::move(whichCanBe)),
       known([&] {
           VObj::CArray<CCandidate> candidates;
           for (CRunningTitle& title : knownTitles) {
@@ -86,20 +101,51 @@ CRunningTitles::CRunningTitles(const CDocumentFacts& documentFacts, std::vector<
     std::vector<char> found(facts.paragraphs.size());
     ForEach([&](std::size_t page, const CCandidate& candidate) {
         found[candidate.index] |=
-            candidate.isSmallPrint || Repeats(page, candidate) || StandsWithPageNumber(page, candidate);
+            canBeTitle[candidate.index] == ECanBeTitle::Yes &&
+            (candidate.isSmallPrint || Repeats(page, candidate) || StandsWithPageNumber(page, candidate));
     });
+    for (std::size_t page = 0; page < pages.size(); ++page) {
+        LeaveText(page, true, found);
+        LeaveText(page, false, found);
+    }
     isTitle = found;
     // What changes from chapter to chapter stands where others stand.
     ForEach([&](std::size_t page, const CCandidate& candidate) {
-        isTitle[candidate.index] |= StandsWithTitles(page, candidate, found);
+        isTitle[candidate.index] |= canBeTitle[candidate.index] == ECanBeTitle::Yes
+                                        ? StandsWithTitles(page, candidate, found)
+                                        : IsLargeBesideTitle(page, candidate, found);
     });
+}
+
+/// More rows than usual are titles only with all outside of them, as those of letterheads. Where the text right behind
+/// them is the same on other pages, too, so is that of the rows: the pages of forms may begin alike.
+void CRunningTitles::LeaveText(std::size_t page, bool isAbove, std::vector<char>& found) const {
+    const auto repeats = [&](const CCandidate& text) {
+        return text.isText && text.title.isAbove == isAbove &&
+               CountNeighbours(page, [&](std::size_t, const CCandidate& other) {
+                   return StandsLike(text.title, other.title, 12) && GetLikeness(text.pairs, other.pairs) > 0.9;
+               }) > 0;
+    };
+    const bool isText = std::ranges::any_of(pages[page], repeats);
+    int32_t lastRow = -1;
+    bool areWhole = true;
+    for (const CCandidate& each : pages[page]) {
+        if (each.title.isAbove == isAbove) {
+            areWhole = areWhole && found[each.index] != 0 && each.row <= lastRow + 1;
+            lastRow = each.row;
+            const bool isTitle = isText ? StandsWithPageNumber(page, each) : each.row < UsualRows || areWhole;
+            found[each.index] = found[each.index] != 0 && isTitle ? 1 : 0;
+        }
+    }
 }
 
 template <class Function>
 void CRunningTitles::ForEach(Function&& function) const {
     for (std::size_t page = 0; page < pages.size(); ++page) {
         for (const CCandidate& candidate : pages[page]) {
-            function(page, candidate);
+            if (!candidate.isText) {
+                function(page, candidate);
+            }
         }
     }
 }
@@ -133,7 +179,7 @@ bool CRunningTitles::IsCounted(const CCandidate& candidate) const {
                       (own.page + 1 < std::ssize(facts.pages) && isNextOn(own.page + 1)));
 }
 
-/// Up to three rows of one or two lines, from the page's edge inwards.
+/// Rows of one or two lines, from the page's edge inwards, and the text right behind them.
 void CRunningTitles::TakeOuterRows(const CPageFacts& page, bool isUpper, VObj::CArray<CCandidate>& candidates) const {
     VObj::CArray<std::size_t> order;
     for (std::size_t i = page.beginParagraph; i < page.endParagraph; ++i) {
@@ -141,12 +187,7 @@ void CRunningTitles::TakeOuterRows(const CPageFacts& page, bool isUpper, VObj::C
             order.push_back(i);
         }
     }
-    const auto beginOf = [&](std::size_t i) {
-        return isUpper ? facts.paragraphs[i].GetTop() : page.height - facts.paragraphs[i].GetBottom();
-    };
-    const auto endOf = [&](std::size_t i) {
-        return isUpper ? facts.paragraphs[i].GetBottom() : page.height - facts.paragraphs[i].GetTop();
-    };
+    const auto beginOf = [&](std::size_t i) { return GetReach(page, isUpper, facts.paragraphs[i]).begin; };
     std::ranges::stable_sort(order, {}, beginOf);
     const double lowestTenth = 0.1 * page.height;  // names below a line to sign on stand higher
     int32_t row = 0;
@@ -154,7 +195,7 @@ void CRunningTitles::TakeOuterRows(const CPageFacts& page, bool isUpper, VObj::C
     for (const std::size_t i : order) {
         const double size = facts.paragraphs[order.front()].GetSize();
         const double room = std::min(beginOf(i), page.height - page.GetLowestOther()) - edge;
-        if (!isUpper && beginOf(order.front()) < lowestTenth && room > 4 * size &&
+        if (!isUpper && row < UsualRows && beginOf(order.front()) < lowestTenth && room > 4 * size &&
             facts.paragraphs[i].GetSize() > 1.07 * size) {
             for (CCandidate& each : candidates) {
                 each.isSmallPrint = !each.title.isAbove && !IsCounted(each);
@@ -163,14 +204,18 @@ void CRunningTitles::TakeOuterRows(const CPageFacts& page, bool isUpper, VObj::C
         }
         const double overlap = std::max(0.3 * facts.paragraphs[i].GetSize(), 2.0);  // of close lines
         row += edge >= 0 && beginOf(i) > edge - overlap ? 1 : 0;
-        if (row > 2 || beginOf(i) > page.height / 4 || facts.paragraphs[i].lines.size() > 2) {
+        if (beginOf(i) > page.height / 4 || facts.paragraphs[i].lines.size() > 2) {
+            if (edge >= 0 && beginOf(i) < edge + 2 * size) {
+                candidates.push_back(Read(i, isUpper));
+                candidates.back().isText = true;
+            }
             break;
         }
-        edge = std::max(edge, endOf(i));
+        edge = std::max(edge, GetReach(page, isUpper, facts.paragraphs[i]).end);
         CCandidate candidate = Read(i, isUpper);
         candidate.row = row;
         const bool isNote = !isUpper && !candidate.title.letters.empty() && IsNote(page, i);
-        if (canBeTitle[i] != 0 && !isNote && !FindCaption(facts.paragraphs[i].beginning)) {
+        if (canBeTitle[i] != ECanBeTitle::No && !isNote && !FindCaption(facts.paragraphs[i].beginning)) {
             candidates.push_back(std::move(candidate));
         }
     }
@@ -266,40 +311,49 @@ bool CRunningTitles::Repeats(std::size_t page, const CCandidate& candidate) cons
            std::ranges::any_of(known, isSame);
 }
 
-/// Whether it stands by itself where the page ends, below all else.
-bool CRunningTitles::IsFoot(std::size_t page, const CCandidate& candidate) const {
-    constexpr double lowest = 0.9;
+/// Whether it stands by itself where the page begins or ends, in that share of it, and all else further inwards.
+bool CRunningTitles::IsOutermost(std::size_t page, const CCandidate& candidate, double share) const {
     const CPageFacts& own = facts.pages[page];
-    const CParagraphFacts& foot = facts.paragraphs[candidate.index];
+    const CParagraphFacts& title = facts.paragraphs[candidate.index];
+    const bool isUpper = candidate.title.isAbove;
+    const double end = GetReach(own, isUpper, title).end;
     const auto isClose = [&](const CParagraphFacts& other) {
-        return other.GetBottom() > foot.GetTop() - foot.GetSize() && other.GetTop() < foot.GetTop() - 2 &&
-               other.GetLeft() < foot.GetRight() && foot.GetLeft() < other.GetRight();
+        const CReach reach = GetReach(own, isUpper, other);
+        return reach.begin < end + title.GetSize() && reach.end > end + 2 && other.GetLeft() < title.GetRight() &&
+               title.GetLeft() < other.GetRight();
     };
-    return !candidate.title.isAbove && foot.GetTop() > lowest * own.height && own.GetLowestOther() < foot.GetTop() &&
+    const auto isInner = [&](const CPlaceFacts& other) {
+        return GetReach(own, isUpper, other.top, other.bottom).begin > end;
+    };
+    return end < share * own.height && std::ranges::all_of(own.others, isInner) &&
            std::ranges::none_of(facts.Of(own), isClose);
 }
 
-/// Whether it is the page's number with a word or two, as in "Page 1 of 3", or another one that pages have, as a sheet
-/// out of a book does.
-bool CRunningTitles::IsNumberAtFoot(std::size_t page, const CCandidate& candidate) const {
+/// Whether it is a number that pages have, as a sheet out of a book does, or at the foot the page's own with a word or
+/// two, as in "Page 1 of 3"; those may be headings above the text.
+bool CRunningTitles::IsNumberAtEdge(std::size_t page, const CCandidate& candidate) const {
     constexpr std::size_t mostLetters = 10;
     const bool hasOwn = candidate.title.letters.size() <= mostLetters && !candidate.numbers.empty() &&
                         candidate.numbers.size() <= 2 && candidate.numbers.front() == static_cast<int32_t>(page) + 1 &&
                         candidate.numbers.back() >= candidate.numbers.front();
-    // Further up it may as well end the text, which has room below it.
-    constexpr double lowest = 0.91;
-    const CParagraphFacts& number = facts.paragraphs[candidate.index];
-    VObj::CUnicodeStringView text = number.beginning;
-    const bool hasWord = TextLayout::IsLetter(text.front()) && TextLayout::IsDigit(text.back());  // "Page 51"
+    // Further inwards it may as well belong to the text.
+    constexpr double outermost = 0.09;
+    constexpr double outer = 0.1;
+    const bool isUpper = candidate.title.isAbove;
+    VObj::CUnicodeStringView text = facts.paragraphs[candidate.index].beginning;
+    const bool hasWord =
+        !isUpper && TextLayout::IsLetter(text.front()) && TextLayout::IsDigit(text.back());  // "Page 51"
     text.remove_prefix(hasWord && text.find(u' ') <= mostLetters ? text.find(u' ') : 0);
-    const bool hasAny = IsNumberOfPage(text) && number.GetTop() > lowest * facts.pages[page].height;
-    return (hasOwn || hasAny) && IsFoot(page, candidate);
+    return (IsNumberOfPage(text) && IsOutermost(page, candidate, outermost)) ||
+           (hasOwn && !isUpper && IsOutermost(page, candidate, outer));
 }
 
 /// Whether the number of the page stands alone in its first or last line, maybe with a title beside it. It is that of
 /// the page in its document, or one that goes on with the pages, wherever it stands on the others.
 bool CRunningTitles::StandsWithPageNumber(std::size_t page, const CCandidate& candidate) const {
-    const auto isAlone = [](const CCandidate& each) { return each.row == 0 && each.title.letters.empty(); };
+    const auto isAlone = [this](const CCandidate& each) {
+        return each.row == 0 && (each.title.letters.empty() || IsNumberOfPage(facts.paragraphs[each.index].beginning));
+    };
     return candidate.row == 0 && std::ranges::any_of(pages[page], [&](const CCandidate& number) {
                const auto goesOn = [&](std::size_t otherPage, const CCandidate& other) {
                    const auto distance = static_cast<std::ptrdiff_t>(page) - static_cast<std::ptrdiff_t>(otherPage);
@@ -309,7 +363,17 @@ bool CRunningTitles::StandsWithPageNumber(std::size_t page, const CCandidate& ca
                    isAlone(number) && (number.numbers == VObj::CArray<int32_t>{static_cast<int32_t>(page) + 1} ||
                                        CountNeighbours(page, goesOn) > 0);
                return number.title.isAbove == candidate.title.isAbove &&
-                      (isNumber || (number.row == 0 && IsNumberAtFoot(page, number)));
+                      (isNumber || (number.row == 0 && IsNumberAtEdge(page, number)));
+           });
+}
+
+/// As the name of a chapter in the bar above each of its pages.
+bool CRunningTitles::IsLargeBesideTitle(std::size_t page, const CCandidate& candidate,
+                                        const std::vector<char>& found) const {
+    const CParagraphFacts& own = facts.paragraphs[candidate.index];
+    return Repeats(page, candidate) && std::ranges::any_of(pages[page], [&](const CCandidate& other) {
+               const CParagraphFacts& title = facts.paragraphs[other.index];
+               return found[other.index] != 0 && title.GetTop() < own.GetBottom() && title.GetBottom() > own.GetTop();
            });
 }
 
@@ -322,7 +386,7 @@ bool CRunningTitles::StandsWithTitles(std::size_t page, const CCandidate& candid
         const auto distance = static_cast<std::ptrdiff_t>(page) - static_cast<std::ptrdiff_t>(otherPage);
         return isTitleBeside(other) && (candidate.sign.empty() || GoesOn(candidate, other, distance));
     };
-    return !(candidate.title.letters.empty() && candidate.numbers.empty()) &&
+    return candidate.row < UsualRows && !(candidate.title.letters.empty() && candidate.numbers.empty()) &&
            (CountNeighbours(page, isTitleThere) > 0 ||
             (candidate.sign.empty() &&
              (std::ranges::any_of(known, standsWith) || std::ranges::any_of(pages[page], isTitleBeside))));

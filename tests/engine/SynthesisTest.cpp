@@ -599,6 +599,9 @@ TEST_F(Synthesis, KnowsTheNumberOfASinglePage) {
                                              {u"xiv", 790, true},
                                              {u"- 207 -", 790, true},
                                              {u"A-11", 790, true},
+                                             {u"ES-2", 790, true},
+                                             {u"xiv", 40, true},
+                                             {u"Chapter 1", 40, false},
                                              {u"3 - 1", 790, true},
                                              {u"Page 51", 790, true},
                                              {u"2021", 790, false}}) {
@@ -610,6 +613,33 @@ TEST_F(Synthesis, KnowsTheNumberOfASinglePage) {
         page.AddBlock(2, last, {.size = VObj::CUnicodeStringView(last) == u"A-11" ? 16. : 11.});
         Run();
         EXPECT_EQ(StyleAt(Paragraph(1, 2)).role == EStyleRole::RunningTitle, isTitle) << top;
+    }
+}
+
+/// The pages of a form begin alike, too, but with the text itself.
+TEST_F(Synthesis, TitlesOfManyLinesAreWhole) {
+    for (const bool isForm : {false, true}) {
+        document->pages.clear();
+        document->served.clear();
+        for (const char16_t* const text : {u"The fox runs.", u"Owls watch by night, and bats do so, too."}) {
+            Tests::CComposedPage& page = document->AddPage();
+            page.MoveTo(40);
+            const char16_t* const lines[] = {u"Harbour Supplies Ltd", u"Mill Lane", u"Ashford", u"Call us by day"};
+            for (int32_t i = 0; i < 4; ++i) {
+                page.AddBlock(i + 1, lines[i]);
+            }
+            if (!isForm) {
+                page.MoveTo(130);
+            }
+            page.AddBlock(5, Body);
+            page.AddBlock(6, text);
+        }
+        Run();
+        for (const uint32_t page : {1, 2}) {
+            for (int32_t i = 1; i <= 4; ++i) {
+                EXPECT_EQ(StyleAt(Paragraph(page, i)).role == EStyleRole::RunningTitle, !isForm) << i;
+            }
+        }
     }
 }
 

@@ -10,6 +10,13 @@ static bool EndsSentence(const CParagraph& paragraph) {
     return text.empty() || ends.find(text.back()) != ends.npos;
 }
 
+/// Whether a paragraph stops between two words, of which the next one may be a name.
+static bool IsUnfinished(const CParagraph& end, const CParagraph& next) {
+    const VObj::CUnicodeString text = end.GetText();
+    return end.lines.size() > 1 && next.lines.size() > 1 && TextLayout::IsSmallLetter(text.back()) &&
+           TextLayout::GetBalanceOfSmallWords(text) > 0 && TextLayout::GetMarkerLength(next.GetText()) == 0;
+}
+
 /// Whether one text was cut between two paragraphs: in the middle of a sentence, where the next word had no room
 /// before the text's edge.
 static bool IsCut(const CParagraph& end, int32_t right, const CParagraph& next) {
@@ -21,8 +28,9 @@ static bool IsCut(const CParagraph& end, int32_t right, const CParagraph& next) 
     const TextLayout::CCharParams& looks = end.runs.back().params;
     const TextLayout::CCharParams& nextLooks = next.runs.front().params;
     const VObj::CUnicodeString nextText = next.GetText();
-    if (EndsSentence(end) || nextText.empty() || !TextLayout::IsSmallLetter(nextText.front()) ||
-        looks.isBold != nextLooks.isBold || std::abs(looks.size - nextLooks.size) > looks.size / 15) {
+    if (EndsSentence(end) || nextText.empty() ||
+        !(TextLayout::IsSmallLetter(nextText.front()) || IsUnfinished(end, next)) || looks.isBold != nextLooks.isBold ||
+        std::abs(looks.size - nextLooks.size) > looks.size / 15) {
         return false;
     }
     const VObj::CRect& word = next.lines.front().words.front().rect;
