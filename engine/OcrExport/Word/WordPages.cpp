@@ -14,6 +14,8 @@ constexpr int32_t UsualEnd = 86;
 /// No page ends above only because a large picture follows, or all others would have to.
 constexpr int32_t LeastEnd = 70;
 constexpr int32_t SpareRoom = 200;
+/// A page whose text begins so much lower than that of others has room above it, as that of a chapter.
+constexpr int32_t MuchLower = 600;
 
 static void MovePage(CPage& page, int32_t x) {
     MoveBlocks(page.blocks, x, 0);
@@ -82,6 +84,11 @@ static int32_t FindLeastHeight(const CPage& page, const CBand::CColumn& column) 
     return height;
 }
 
+/// Whether it begins with the rest of a paragraph.
+static bool GoesOn(const CBlock& block) {
+    return !block.paragraphs.empty() && block.paragraphs.front().format.goesOn;
+}
+
 static int32_t FindBottom(const CPage& page) {
     int32_t bottom = 0;
     std::ranges::for_each(page.blocks, [&](const CBlock& block) { bottom = std::max(bottom, block.rect.bottom); });
@@ -119,7 +126,12 @@ bool CWordWriter::BelongsToSection(const CPage& page, const CBand& first, const 
         !isNear(looks.paper.width, section->paper.width, tolerated) ||
         !isNear(looks.paper.height, section->paper.height, tolerated) ||
         !isNear(looks.margins.left, section->margins.left, nearly) ||
-        !isNear(looks.margins.right, section->margins.right, nearly)) {
+        !isNear(looks.margins.right, section->margins.right, nearly) ||
+        (section->overleaf && looks.margins.top + MuchLower < section->overleaf->top)) {
+        return false;
+    }
+    const CBlock* const begin = first.columns.front().blocks.empty() ? nullptr : first.columns.front().blocks.front();
+    if (FindBottom(page) >= pageEnd->most && (begin == nullptr || !GoesOn(*begin))) {
         return false;
     }
     const int32_t number = std::max(looks.header.pageNumber, looks.footer.pageNumber);
@@ -147,20 +159,29 @@ bool CWordWriter::HasTitlesOfFirst(const CSectionLooks& looks) const {
 /// lines to it. Only one that ended before needs a break. Answers where the text begins, with the room above it.
 int32_t CWordWriter::TurnPage(const CPage& page, CBand& first, const CSectionLooks& looks) {
     CBand::CColumn& column = first.columns.front();
-    section->overleaf = section->overleaf.value_or(looks.GetFirstPage());
     ++countedPage;
     const CParagraph* const paragraph = !column.blocks.empty() && !column.blocks.front()->paragraphs.empty()
                                             ? &column.blocks.front()->paragraphs.front()
                                             : nullptr;
     const bool goesOn = paragraph != nullptr && paragraph->format.goesOn;
+    if (!section->overleaf) {
+        section->overleaf = looks.GetFirstPage();
+        if (!goesOn && looks.margins.top > section->margins.top + MuchLower &&
+            AreAlike(looks.header, section->header)) {
+            section->overleaf->top = section->margins.top;
+        }
+    }
     // What begins lower than other pages do has more room above it than usual, as that to sign in.
     const int32_t top = std::min(section->overleaf->top, looks.margins.top);
     const int32_t gap = paragraph == nullptr || goesOn ? 0 : GetGap(*paragraph) + looks.margins.top - top;
     const int32_t lowest = std::max({pageEnd->lowest, FindBottom(page), looks.paper.height * UsualEnd / 100});
-    const bool hadNoRoom = pageEnd->bottom > looks.paper.height * LeastEnd / 100 &&
-                           pageEnd->bottom + gap + FindLeastHeight(page, column) > lowest + SpareRoom;
+    const int32_t needed = goesOn ? Measure(page, *paragraph).lineDistance : gap + FindLeastHeight(page, column);
+    const bool hadNoRoom = looks.margins.top < top + MuchLower &&  // programs leave out what room a page begins with
+                           pageEnd->bottom > looks.paper.height * LeastEnd / 100 &&
+                           pageEnd->bottom + needed > lowest + SpareRoom;
     const bool isFull =
         !params.keepsPageBreaks && !pageEnd->hasNotes && !column.blocks.empty() && (goesOn || hadNoRoom);
+    pageEnd->most = isFull ? std::min(pageEnd->most, pageEnd->bottom + needed) : pageEnd->most;
     const VObj::COptional<int32_t> tableBottom = isFull ? GoOnWithTable(page, column) : std::nullopt;
     if (!tableBottom || !column.blocks.empty()) {
         FinishTable();
@@ -173,7 +194,14 @@ int32_t CWordWriter::TurnPage(const CPage& page, CBand& first, const CSectionLoo
     // Some programs leave the first row of another table alone on the page where nothing says that it begins one.
     const bool runsOver = isFull && column.blocks.front()->content != EContent::Table;
     AddBreak(runsOver ? EBreak::FullPage : EBreak::Page);
-    return runsOver ? looks.margins.top - gap : top;
+    if (runsOver) {
+        return looks.margins.top - gap;
+    }
+    // Programs leave the room above a paragraph that begins with a break on the page before.
+    constexpr int32_t thin = 40;
+    int32_t bottom = top;
+    AddGap(looks.margins.top > top + thin ? top + thin : top, bottom);
+    return bottom;
 }
 
 /// All pages of the open section have its margins, also those without notes.
@@ -268,7 +296,8 @@ void CWordWriter::EndPage(const CPage& page, int32_t bottom, const CRect& notes,
     pageEnd->bottom = bottom + shift + (pageEnd->hasNotes ? 0 : notes.bottom - notes.top);
     pageEnd->lowest = std::max({pageEnd->lowest, pageEnd->bottom, notes.bottom + shift});
     if (pageEnd->runsOn) {
-        section->margins.bottom = std::max(section->paper.height - pageEnd->lowest - SpareRoom, 0);
+        const int32_t spare = std::clamp((pageEnd->most - pageEnd->lowest) / 2, 0, SpareRoom);
+        section->margins.bottom = std::max(section->paper.height - pageEnd->lowest - spare, 0);
     }
     KeepNotesApart();
 }

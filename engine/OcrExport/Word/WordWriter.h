@@ -18,6 +18,7 @@
 #include <TextLayout/Letters.h>
 
 #include <algorithm>
+#include <limits>
 #include <map>
 #include <numeric>
 
@@ -293,6 +294,8 @@ private:
         int32_t bottom = 0;
         /// That of the fullest of its pages.
         int32_t lowest = 0;
+        /// Where they have to end, or a page that runs on would have room for what the next one begins with.
+        int32_t most = std::numeric_limits<int32_t>::max();
         /// Whether notes that nothing in the text refers to keep their place at the last one's end.
         bool hasNotes = false;
         /// Whether any page has notes. In other fonts these are longer or shorter, and all pages behind would move.
