@@ -648,6 +648,31 @@ TEST(WordExport, TitlesBelowALogoStandInTheText) {
     }
 }
 
+/// One change of the letterhead is one of all pages then.
+TEST(WordExport, LogosBesideTitlesArePartsOfTheHeader) {
+    const auto document = VObj::Make<CExportedDocument>();
+    for (int32_t i = 0; i < 2; ++i) {
+        auto& page = document->AddPage();
+        Tests::CDrawnPage drawn(page.size);
+        const VObj::CRect logo{200, 100, 600, 250};
+        drawn.Fill(logo, 60);
+        page.picture = drawn.MakeDocument();
+        page.AddPicture(1, logo);
+        page.AddText(2, {{u"Harbour Supplies Ltd", 1400, 150}})->SetTextKind(TextLayout::ETextKind::RunningTitle);
+        page.AddParagraph(3, {{u"a letter that is as wide as the page", 200, 500}, {u"and goes on", 200, 3200}});
+    }
+    auto docx = Write(EFormat::Docx, MakeWordParams(Word::Columns), *document);
+    const CXmlElement header = Tests::ReadXml(docx["word/header1.xml"]);
+    EXPECT_THAT(header.text, HasSubstr("Harbour Supplies Ltd"));
+    ASSERT_EQ(header.FindAll("a:blip").size(), 1u);
+    const std::string id = header.FindAll("a:blip").front()->Get("r:embed");
+    EXPECT_THAT(docx["word/_rels/header1.xml.rels"], HasSubstr("Id='" + id + "'"));
+    EXPECT_EQ(std::ranges::count_if(docx, [](const auto& part) { return part.first.starts_with("word/media/"); }), 1);
+    const CXmlElement body = Tests::ReadXml(docx["word/document.xml"]);
+    EXPECT_TRUE(body.FindAll("a:blip").empty());
+    EXPECT_EQ(body.FindAll("w:headerReference").size(), 1u);
+}
+
 TEST(WordExport, TitlesBesideTheLastLinesStandInTheText) {
     const auto document = VObj::Make<CExportedDocument>();
     auto& page = document->AddPage();
@@ -770,6 +795,39 @@ TEST(WordExport, TextsRunOnOverFullPages) {
         EXPECT_EQ(rtf.substr(cut, rtf.find("goes on") - cut).find("\\par\n") != std::string::npos, keepsPageBreaks);
         EXPECT_EQ(rtf.find("\\sect\\"), std::string::npos);
     }
+}
+
+/// A chapter begins lower than the pages around it, and these have closer lines or wider ones.
+TEST(WordExport, PagesThatRunOnBeginAndEndWhereTheyDid) {
+    const auto write = [](CExportedDocument& document) {
+        return Tests::ReadXml(Write(EFormat::Docx, MakeParams<Export::CWordParams>([](auto& params) {
+                                        params.layout = Word::Columns;
+                                        params.keepsPageBreaks = false;
+                                    }),
+                                    document)["word/document.xml"]);
+    };
+    const auto chapters = VObj::Make<CExportedDocument>();
+    for (const int32_t top : {300, 1000, 300}) {
+        chapters->AddPage().AddParagraph(
+            1, {{u"a text that is as wide as the page", 200, top}, {u"ends.", 200, top + 50}});
+    }
+    const CXmlElement lower = write(*chapters);
+    ASSERT_EQ(lower.FindAll("w:pgMar").size(), 1u);
+    EXPECT_NEAR(std::stoi(lower.FindAll("w:pgMar").front()->Get("w:top")), 300 * 1440 / 300, 150);
+    EXPECT_EQ(lower.FindAll("w:br").size(), 2u);
+
+    const auto pages = VObj::Make<CExportedDocument>();
+    for (const int32_t bottom : {3050, 3100}) {
+        auto& page = pages->AddPage();
+        page.AddParagraph(1, {{u"goes on with lines that", 200, 300}, {u"are as wide as the page is.", 200, 370}});
+        page.AddParagraph(2, {{u"another paragraph that is wide", 200, bottom - 70},
+                              {u"and whose last line goes on in", 200, bottom}});
+    }
+    const CXmlElement closer = write(*pages);
+    const int32_t end = std::stoi(closer.FindAll("w:pgSz").front()->Get("w:h")) -
+                        std::stoi(closer.FindAll("w:pgMar").front()->Get("w:bottom"));
+    EXPECT_GT(end, 3100 * 1440 / 300);
+    EXPECT_LT(end, (3050 + 40 + 70) * 1440 / 300);
 }
 
 /// Pages of a section have one margin, so blank titles make up for more room on the first one.

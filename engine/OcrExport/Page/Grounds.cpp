@@ -323,6 +323,23 @@ VObj::COptional<std::size_t> PutIntoRow(CRect bar, CBlockColor ground, const CTe
     return static_cast<std::size_t>(place);
 }
 
+/// A bar behind nothing but running titles stands on each page as they do. Answers whether it is one.
+bool PutBehindTitles(const CRect& bar, CBlockColor ground, const CTextGrounds& grounds, CPage& page) {
+    const auto isOnBar = [&](const CBlock& block) { return !block.isRunningTitle && IsOn(bar, block, page); };
+    if (std::ranges::any_of(page.blocks, isOnBar)) {
+        return false;
+    }
+    for (CBlock& block : page.blocks) {
+        if (IsOn(bar, block, page)) {
+            grounds.Put(block, ground);
+        }
+    }
+    if (std::ranges::none_of(page.stripes, [&](const CPageGround& each) { return Touches(each.rect, bar); })) {
+        page.stripes.push_back({bar, ground});
+    }
+    return true;
+}
+
 }  // namespace
 
 void TakeGrounds(CPage& page, CBlockColor ofDoubts) {
@@ -356,6 +373,9 @@ void TakeGrounds(CPage& page, CBlockColor ofDoubts) {
         const CRect box = behind == page.grounds.end() ? grounds.Find(block.rect, block.paragraphs.front()) : CRect();
         if (!box.IsEmpty()) {
             const CBlockColor ground = known.Share(grounds.GetColor(box));
+            if (PutBehindTitles(box, ground, grounds, page)) {
+                continue;
+            }
             if (const auto row = PutIntoRow(box, ground, grounds, page)) {
                 i = *row;
                 continue;

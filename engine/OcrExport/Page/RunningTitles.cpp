@@ -1,6 +1,6 @@
 #include "OcrExport/Page/RunningTitles.h"
 
-#include "Text/Colors.h"
+#include "OcrExport/Page/PageColors.h"
 
 #include <TextLayout/Letters.h>
 
@@ -214,8 +214,11 @@ VObj::CArray<VObj::CArray<CTitlePiece>> DivideIntoRows(const VObj::CArray<CTitle
         const auto isBelow = [&](const CTitlePiece& other) {
             return piece.rect.left < other.rect.right && other.rect.left < piece.rect.right;
         };
-        if (rows.empty() || piece.rect.top + piece.rect.bottom >= 2 * rows.back().front().rect.bottom ||
-            std::ranges::any_of(rows.back(), isBelow)) {
+        const auto isLower = [&](const VObj::CRect& first) {  // large letters may reach down from their line
+            return piece.rect.top + piece.rect.bottom >= 2 * first.bottom &&
+                   2 * piece.rect.top >= first.top + first.bottom;
+        };
+        if (rows.empty() || isLower(rows.back().front().rect) || std::ranges::any_of(rows.back(), isBelow)) {
             rows.emplace_back();
         }
         rows.back().push_back(piece);
@@ -226,10 +229,26 @@ VObj::CArray<VObj::CArray<CTitlePiece>> DivideIntoRows(const VObj::CArray<CTitle
     return rows;
 }
 
-/// Takes those that stand beside several lines below each other, as large numbers of pages do: no line has a place for
-/// them.
-VObj::CArray<CTitlePiece> TakeHighPieces(VObj::CArray<CTitlePiece>& pieces) {
-    const auto isHigh = [others = pieces](const CTitlePiece& piece) {
+int32_t GetLetterSize(const CTitlePiece& piece) {
+    return piece.line->params.GetRun(piece.begin).value.size;
+}
+
+int32_t GetBaseline(const CTitlePiece& piece) {
+    return std::ranges::find_if(piece.line->words, [&](const CWord& word) { return word.end > piece.begin; })->baseline;
+}
+
+/// Where programs have to begin a line so that its letters stand where they do on the page: those of the largest part
+/// say how high it is. In twentieths of a point.
+int32_t GetTop(const CPage& page, const VObj::CArray<CTitlePiece>& row) {
+    constexpr int32_t ascent = 9;  // tenths of a letter's size
+    const CTitlePiece& largest = std::ranges::max(row, {}, GetLetterSize);
+    return std::max(page.ToTwips(GetBaseline(largest)) - GetLetterSize(largest) * ascent / 10, 0);
+}
+
+/// Takes those that stand beside several lines below each other, as large numbers of pages do, or beside one that ends
+/// higher: no line has a place for them.
+VObj::CArray<CTitlePiece> TakeHighPieces(const CPage& page, VObj::CArray<CTitlePiece>& pieces) {
+    const auto isHigh = [&page, others = pieces](const CTitlePiece& piece) {
         constexpr std::ptrdiff_t fewest = 2;
         const auto isBeside = [&](const CTitlePiece& other) {
             const int32_t middle = (other.rect.top + other.rect.bottom) / 2;
@@ -238,7 +257,11 @@ VObj::CArray<CTitlePiece> TakeHighPieces(VObj::CArray<CTitlePiece>& pieces) {
         };
         VObj::CArray<CTitlePiece> beside;
         std::ranges::copy_if(others, std::back_inserter(beside), isBeside);
-        return std::ssize(beside) >= fewest && beside.back().rect.top >= beside.front().rect.bottom;
+        const auto endsHigher = [&](const CTitlePiece& other) {
+            return 2 * page.ToTwips(GetBaseline(piece) - GetBaseline(other)) > GetLetterSize(other);
+        };
+        return std::ssize(beside) >= fewest ? beside.back().rect.top >= beside.front().rect.bottom
+                                            : std::ranges::any_of(beside, endsHigher);
     };
     const auto high = std::ranges::stable_partition(pieces, std::not_fn(isHigh));
     VObj::CArray<CTitlePiece> taken(high.begin(), high.end());
@@ -249,7 +272,7 @@ VObj::CArray<CTitlePiece> TakeHighPieces(VObj::CArray<CTitlePiece>& pieces) {
 /// Where a part stands on the page, with room for a wider font.
 VObj::CRect FindPlace(const CPage& page, const CTitlePiece& piece) {
     const VObj::CRect place = page.ToTwips(piece.rect);
-    const int32_t size = piece.line->params.GetRun(piece.begin).value.size;
+    const int32_t size = GetLetterSize(piece);
     const int32_t width = std::max(place.right - place.left, (piece.end - piece.begin) * size * 3 / 5);
     return {place.left, place.top, place.left + width, place.bottom};
 }
@@ -265,10 +288,43 @@ bool HaveAlikeStripes(const CRunningTitles& titles, const CRunningTitles& others
     });
 }
 
+VObj::CArray<int32_t> FindShades(const CPageColors& colors, const VObj::CRect& rect) {
+    constexpr int32_t columns = 8;
+    constexpr int32_t rows = 4;
+    constexpr int32_t samples = 6;
+    VObj::CArray<int32_t> shades;
+    for (int32_t i = 0; i < columns * rows; ++i) {
+        const int32_t width = rect.right - rect.left;
+        const int32_t height = rect.bottom - rect.top;
+        const int32_t column = i % columns;
+        const int32_t row = i / columns;
+        int32_t light = 0;
+        ForEachSample({rect.left + width * column / columns, rect.top + height * row / rows,
+                       rect.left + width * (column + 1) / columns, rect.top + height * (row + 1) / rows},
+                      samples, samples, [&](int32_t x, int32_t y) { light += colors.Get(x, y).Luminance(); });
+        shades.push_back(light / (samples * samples));
+    }
+    return shades;
+}
+
+bool HaveAlikePictures(const CRunningTitles& titles, const CRunningTitles& others) {
+    return std::ranges::equal(
+        titles.pictures, others.pictures, [](const CTitlePicture& own, const CTitlePicture& other) {
+            constexpr int32_t near = 120;
+            constexpr int32_t nearShade = 24;
+            int32_t difference = 0;
+            for (std::size_t i = 0; i < own.shades.size(); ++i) {
+                difference += std::abs(own.shades[i] - other.shades[i]);
+            }
+            return std::abs(own.place.left - other.place.left) < near &&
+                   std::abs(own.place.top - other.place.top) < near && difference < nearShade * std::ssize(own.shades);
+        });
+}
+
 /// Whether their parts stand in the same places, as they don't on the two sides of a sheet.
 bool StandAlike(const CRunningTitles& titles, const CRunningTitles& others) {
     constexpr int32_t tolerated = 300;
-    if (!HaveAlikeStripes(titles, others)) {
+    if (!HaveAlikeStripes(titles, others) || !HaveAlikePictures(titles, others)) {
         return false;
     }
     const auto isNear = [](const CTabStop& tab, const CTabStop& other) {
@@ -302,6 +358,28 @@ VObj::COptional<CTitleSeparator> FindSeparator(const CPage& page, const VObj::CR
 }
 
 }  // namespace
+
+void TakeTitlePictures(CPage& page) {
+    for (const bool isAbove : {true, false}) {
+        VObj::CRect titles;
+        int32_t text = isAbove ? page.size.height : 0;  // where it begins
+        for (const CBlock& block : page.blocks) {
+            if (block.isRunningTitle && IsAbove(page, block) == isAbove) {
+                Unite(titles, block.rect);
+            } else if (!block.isRunningTitle && block.content != EContent::Picture &&
+                       block.content != EContent::Separator) {
+                text = isAbove ? std::min(text, block.rect.top) : std::max(text, block.rect.bottom);
+            }
+        }
+        for (CBlock& block : page.blocks) {
+            const VObj::CRect& rect = block.rect;
+            const bool isOutside = isAbove ? rect.bottom <= text : rect.top >= text;
+            const bool isBeside = rect.top < titles.bottom && rect.bottom > titles.top;
+            block.isRunningTitle = block.isRunningTitle || (block.content == EContent::Picture && isOutside &&
+                                                            isBeside && page.picture != nullptr);
+        }
+    }
+}
 
 /// Those that have something further out, or texts of the page beside them.
 static void Release(CPage& page, bool countsAsides) {
@@ -372,6 +450,12 @@ CRunningTitles ReadTitles(const CPage& page, bool isAbove, int32_t textLeft, int
             return CPageGround{page.ToTwips(stripe.rect), stripe.color};
         });
     }
+    const CPageColors colors(page);
+    for (const CBlock& block : page.blocks) {
+        if (block.isRunningTitle && block.content == EContent::Picture && IsAbove(page, block) == isAbove) {
+            titles.pictures.push_back({page.ToTwips(block.rect), block.onPicture, FindShades(colors, block.rect)});
+        }
+    }
     VObj::CArray<CTitlePiece> pieces = FindPieces(page, isAbove);
     if (pieces.empty()) {
         return titles;
@@ -387,21 +471,22 @@ CRunningTitles ReadTitles(const CPage& page, bool isAbove, int32_t textLeft, int
         for (const auto& run : params.GetRuns()) {
             const auto begin = static_cast<std::size_t>(run.begin);
             if (run.begin == 0 && hasTab) {
-                title.runs.push_back({u"\t", run.value});
+                CRun& tab = title.runs.emplace_back(CRun{u"\t", run.value});
+                tab.params.isUnderlined = tab.params.isStruckOut = false;
             }
             AddRuns(text.substr(begin, static_cast<std::size_t>(run.end) - begin), run.begin, run.value, counted,
                     title.runs);
         }
         titles.pageNumber = counted.empty() ? titles.pageNumber : pageNumber;
     };
-    for (const CTitlePiece& piece : TakeHighPieces(pieces)) {
+    for (const CTitlePiece& piece : TakeHighPieces(page, pieces)) {
         CTitleLine& title = titles.lines.emplace_back();
         title.place = FindPlace(page, piece);
         add(piece, false, title);
     }
-    titles.distance = page.ToTwips(isAbove ? pieces.front().rect.top : page.size.height - pieces.back().rect.bottom);
-    titles.distance -= isAbove ? 0 : GetRoomForText(page, titles.distance);
     const VObj::CArray<VObj::CArray<CTitlePiece>> rows = DivideIntoRows(pieces);
+    titles.distance = isAbove ? GetTop(page, rows.front()) : page.ToTwips(page.size.height - pieces.back().rect.bottom);
+    titles.distance -= isAbove ? 0 : GetRoomForText(page, titles.distance);
     for (const VObj::CArray<CTitlePiece>& row : rows) {
         CTitleLine& title = titles.lines.emplace_back();
         title.before = std::max(page.ToTwips(textLeft - row.front().rect.left), 0);

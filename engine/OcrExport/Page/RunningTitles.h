@@ -6,6 +6,19 @@
 
 namespace OcrExport {
 
+struct CPackedPicture;
+
+/// A logo that stands among the titles.
+struct CTitlePicture {
+    /// From the page's corner, in twentieths of a point.
+    VObj::CRect place;
+    VObj::CRect onPicture;
+    /// How light its parts are, by which it is known on other pages.
+    VObj::CArray<int32_t> shades;
+    /// Null until a writer needs it.
+    std::shared_ptr<const CPackedPicture> packed = nullptr;
+};
+
 /// A line between running titles and the text. Lengths are twentieths of a point.
 struct CTitleSeparator {
     /// From the edges of the text; negative where it reaches further.
@@ -39,9 +52,13 @@ struct CRunningTitles {
     VObj::COptional<CTitleSeparator> separator = {};
     /// The page's, with those above; from its corner, in twentieths of a point.
     VObj::CArray<CPageGround> stripes = {};
+    VObj::CArray<CTitlePicture> pictures = {};
 
-    bool IsEmpty() const { return lines.empty() && stripes.empty(); }
+    bool IsEmpty() const { return lines.empty() && stripes.empty() && pictures.empty(); }
 };
+
+/// Logos beside the running titles, outside all text, become some of them, as they are in letterheads.
+void TakeTitlePictures(CPage& page);
 
 /// Titles below a logo, or beside texts, become text: word processors begin all text below what stands above it. What
 /// stands beside the others outside the text is one of them.

@@ -96,7 +96,9 @@ std::string CDocxWriter::MakeTitles(const CSectionLooks& looks, const CRunningTi
         tail += Markup("<w:p><w:pPr><w:spacing w:before='0' w:after='0' w:line='", std::max(height, 20),
                        "' w:lineRule='exact'/></w:pPr></w:p>");
     };
+    CRelations own;
     const auto make = [&](const CRunningTitles& lines) {
+        CRelations others = std::exchange(relations, {});
         const std::string content = WriteApart([&] {
             if (isAbove && !lines.lines.empty() && lines.distance > distance) {
                 addRoom(lines.distance - distance);
@@ -108,6 +110,7 @@ std::string CDocxWriter::MakeTitles(const CSectionLooks& looks, const CRunningTi
                 isFirst ? addRoom(0) : void(tail += "<w:p/>");
             }
         });
+        own = std::exchange(relations, std::move(others));
         return Markup(XmlHead, "<", element, WordNamespaces, content, "</", element, ">");
     };
     // Pages that differ in what programs count have the same titles.
@@ -121,6 +124,9 @@ std::string CDocxWriter::MakeTitles(const CSectionLooks& looks, const CRunningTi
         const std::string name = Markup(kind, titles.size(), ".xml");
         known->second = relations.Add(kind, name);
         zip.AddText("word/" + name, make(running));
+        if (own.GetCount() > 0) {
+            zip.AddText(Markup("word/_rels/", name, ".rels"), own.MakeFile());
+        }
         types += Markup("<Override PartName='/word/", name, "' ContentType='", WordType, kind, "+xml'/>");
     }
     const bool isOther = std::exchange(last, known->second) != known->second;

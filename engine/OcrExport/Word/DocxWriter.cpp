@@ -259,18 +259,34 @@ void CDocxWriter::AddTable(const CPage& page, const CBlock& table, const CTableL
     sectionPlace = std::string::npos;
 }
 
+static std::string GetPictureName(int32_t number, const CPackedPicture& picture) {
+    return Markup("media/picture", number, ".", picture.type);
+}
+
+/// Answers its number.
+int32_t CDocxWriter::AddPictureFile(const CPackedPicture& picture) {
+    int32_t number = pictureCount + 1;
+    if (isInOtherPart) {
+        number = titlePictures.try_emplace(std::string(picture.GetText()), number).first->second;
+    }
+    if (number > pictureCount) {
+        pictureCount = number;
+        zip.AddPlain("word/" + GetPictureName(number, picture), picture.GetText());
+    }
+    return number;
+}
+
 void CDocxWriter::AddPicture(const CPackedPicture& picture, CSize size, const CPosition& position) {
     const CPlace& place = position.place;
-    const std::string name = Markup("media/picture", relations.GetCount() + 1, ".", picture.type);
-    zip.AddPlain("word/" + name, picture.GetText());
-    const int32_t id = relations.Add("image", name);
+    const int32_t id = AddPictureFile(picture);
+    const int32_t relation = relations.Add("image", GetPictureName(id, picture));
     const std::string extent =
         Markup(" cx='", size.width * MeasuresPerTwip, "' cy='", size.height * MeasuresPerTwip, "'/>");
     const std::string content = Markup(
         "<wp:docPr id='", id, "' name='Picture ", id,
         "'/><a:graphic><a:graphicData uri='http://schemas.openxmlformats.org/drawingml/2006/picture'><pic:pic>"
         "<pic:nvPicPr><pic:cNvPr id='",
-        id, "' name='Picture ", id, "'/><pic:cNvPicPr/></pic:nvPicPr><pic:blipFill><a:blip r:embed='r", id,
+        id, "' name='Picture ", id, "'/><pic:cNvPicPr/></pic:nvPicPr><pic:blipFill><a:blip r:embed='r", relation,
         "'/><a:stretch><a:fillRect/></a:stretch></pic:blipFill><pic:spPr><a:xfrm><a:off x='0' y='0'/><a:ext", extent,
         "</a:xfrm><a:prstGeom prst='rect'><a:avLst/></a:prstGeom></pic:spPr></pic:pic></a:graphicData></a:graphic>");
     BeginNext();

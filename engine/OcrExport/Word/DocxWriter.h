@@ -47,8 +47,11 @@ private:
     bool isApart = false;
     /// Whether that is another file of the package, which has no links.
     bool isInOtherPart = false;
-    /// The targets of links and pictures, which stand in a file of their own.
+    /// The targets of links and pictures, which stand in a file of their own for each part of the package.
     CRelations relations;
+    /// Those of running titles by their content, each of which is there once.
+    std::map<std::string, int32_t> titlePictures;
+    int32_t pictureCount = 0;
     std::string types;
     /// Headers and footers by what they say, and their relations.
     std::map<std::string, int32_t> titles;
@@ -83,6 +86,7 @@ private:
     void BeginNext();
     void AddThinParagraph(std::string_view properties, std::string_view indents = "");
     void FinishBreak();
+    int32_t AddPictureFile(const CPackedPicture& picture);
     void CloseSection();
 };
 

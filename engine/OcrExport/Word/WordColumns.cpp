@@ -242,9 +242,13 @@ int32_t CWordWriter::GetRoomBelowNotes(const CSectionLooks& looks, int32_t botto
 /// has room for what becomes a little longer.
 int32_t CWordWriter::GetMarginBelow(const CPage& page, const CSectionLooks& looks, const CRect& notes) {
     constexpr int32_t enough = 1200;
+    constexpr int32_t spare = 120;
     int32_t bottom = 0;
     std::ranges::for_each(page.blocks,
                           [&](const CBlock& block) { bottom = std::max(bottom, page.ToTwips(block.rect.bottom)); });
+    if (bottom >= notes.bottom) {  // that of another column
+        return page.paper.height - bottom - spare;
+    }
     const int32_t wanted = std::max(enough - std::max(notes.top - bottom, 0), 0);
     return page.paper.height - notes.bottom - GetRoomBelowNotes(looks, notes.bottom, wanted);
 }
@@ -253,12 +257,15 @@ int32_t CWordWriter::GetMarginBelow(const CPage& page, const CSectionLooks& look
 CSectionLooks CWordWriter::MakePageLooks(const CPage& wholePage, const CRect& frame, const CBand& first) {
     const int32_t left = first.columns.front().left;
     const int32_t right = first.columns.back().right;
-    CSectionLooks looks{wholePage.paper,
-                        {},
-                        {},
-                        true,
-                        Repeat(lastHeaders, ReadTitles(wholePage, true, left, right, tools.pageCount)),
-                        Repeat(lastFooters, ReadTitles(wholePage, false, left, right, tools.pageCount))};
+    const auto read = [&](bool isAbove) {
+        CRunningTitles titles = ReadTitles(wholePage, isAbove, left, right, tools.pageCount);
+        for (CTitlePicture& each : titles.pictures) {
+            each.packed =
+                std::make_shared<const CPackedPicture>(PackPicture(wholePage, each.onPicture, *params.pictures));
+        }
+        return Repeat(isAbove ? lastHeaders : lastFooters, std::move(titles));
+    };
+    CSectionLooks looks{wholePage.paper, {}, {}, true, read(true), read(false)};
     looks.margins = {std::max(wholePage.ToTwips(left), 0), GetTop(wholePage, first),
                      std::max(wholePage.paper.width - wholePage.ToTwips(right), 0), GetLowestMargin(wholePage)};
     if (!frame.IsEmpty()) {
@@ -282,6 +289,7 @@ static CRect FindNotes(const CPage& page) {
 void CWordWriter::AddColumns(const CPage& writtenPage) {
     CPage wholePage = writtenPage;
     const CRect frame = PrepareForColumns(wholePage);
+    TakeTitlePictures(wholePage);
     ReleaseInnerTitles(wholePage);
     TakeTitleSeparators(wholePage);
     CPage page = WithoutTitles(wholePage);

@@ -149,6 +149,12 @@ void CWordWriter::AddTitleLines(const CSectionLooks& sectionLooks, const CRunnin
     if (!titles.stripes.empty()) {
         AddStripes(titles.stripes);
     }
+    for (const CTitlePicture& picture : titles.pictures) {
+        CPosition position{picture.place};
+        position.isBehindText = true;
+        AddPicture(*picture.packed,
+                   {picture.place.right - picture.place.left, picture.place.bottom - picture.place.top}, position);
+    }
     if (titles.separator && !titles.isAbove) {
         addSeparator();
     }
