@@ -222,6 +222,24 @@ TEST(WordExport, ShortTextsSideBySideStandInCells) {
     EXPECT_EQ(docx.FindAll("w:pBdr").size(), 0u);
 }
 
+/// What an item is may stand above its price. Names and dates beside each other are no such rows.
+TEST(WordExport, AmountsBelowEachOtherStandInCells) {
+    const auto document = VObj::Make<CExportedDocument>();
+    auto& page = document->AddPage();
+    std::vector<Tests::CSampleLine> lines;
+    for (const char16_t* const line :
+         {u"Cashier: Ann       12.03.2026", u"Till: 7            17:45", u"White bread", u"        2 x       2.80",
+          u"Tea", u"        1 x       5.25", u"Total with tax 6% 8.05", u"Thank you"}) {
+        lines.push_back({line, 200, 300 + 40 * static_cast<int>(lines.size())});
+    }
+    page.AddText(1, lines);
+    const CXmlElement docx = WriteDocx(*document);
+    ASSERT_EQ(docx.FindAll("w:tbl").size(), 1u);
+    EXPECT_THAT(GetTexts(docx.FindAll("w:tc")),
+                ElementsAre("White bread", "", "2 x", "2.80", "Tea", "", "1 x", "5.25", "Total with tax 6%", "8.05"));
+    EXPECT_THAT(docx.text, HasSubstr("Thank you"));
+}
+
 /// A part of a paragraph can't begin lower than its column does.
 TEST(WordExport, NotesAboveAColumnMoveNoOtherOne) {
     const auto document = VObj::Make<CExportedDocument>();

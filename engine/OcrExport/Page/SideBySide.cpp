@@ -1,5 +1,6 @@
 #include "OcrExport/Page/SideBySide.h"
 
+#include "OcrExport/Page/AmountRows.h"
 #include "OcrExport/Page/Columns.h"
 #include "OcrExport/Page/LettersOnGround.h"
 #include "OcrExport/Page/Tables.h"
@@ -293,10 +294,46 @@ void SeparateNames(CPage& page) {
     page.blocks = std::move(blocks);
 }
 
+/// Items and sums become tables among the other lines of their text.
+void PutAmountsIntoCells(CPage& page, Kavari::CBlockColor ofDoubts) {
+    VObj::CArray<CBlock> blocks;
+    for (CBlock& block : page.blocks) {
+        if (!IsPlainText(block) || block.isAside) {
+            blocks.push_back(std::move(block));
+            continue;
+        }
+        std::size_t end = 0;
+        const auto addTexts = [&](std::size_t next) {
+            if (end < next) {
+                CBlock& text = blocks.emplace_back(block);
+                text.paragraphs.assign(block.paragraphs.begin() + static_cast<std::ptrdiff_t>(end),
+                                       block.paragraphs.begin() + static_cast<std::ptrdiff_t>(next));
+                FitToLines(text);
+            }
+        };
+        for (const CAmountRows& rows : FindAmountRows(page, block)) {
+            CBlocks parts;
+            std::ranges::transform(rows.parts, std::back_inserter(parts), [](const CBlock& part) { return &part; });
+            if (VObj::COptional<CBlock> table = MakeTable(parts, ofDoubts)) {
+                addTexts(rows.begin);
+                blocks.push_back(std::move(*table));
+                end = rows.end;
+            }
+        }
+        if (end == 0) {
+            blocks.push_back(std::move(block));
+        } else {
+            addTexts(block.paragraphs.size());
+        }
+    }
+    page.blocks = std::move(blocks);
+}
+
 }  // namespace
 
 void PutSideBySideIntoCells(CPage& page, Kavari::CBlockColor ofDoubts) {
     constexpr std::size_t manyColumns = 4;
+    PutAmountsIntoCells(page, ofDoubts);
     SeparateNames(page);
     CBlocks all;
     std::ranges::transform(page.blocks, std::back_inserter(all), [](const CBlock& block) { return &block; });

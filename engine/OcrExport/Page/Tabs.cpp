@@ -77,11 +77,16 @@ static int32_t CountBlanks(int32_t gap, int32_t size) {
     return std::max(static_cast<int32_t>(gap / (0.6 * size) + 0.1), 1);
 }
 
-/// Only a line by itself can, unless it is an item's, reads from the right or was changed.
-static bool CanHaveGaps(const CParagraph& paragraph) {
+bool CanHaveGaps(const CParagraph& paragraph) {
     return paragraph.lines.size() == 1 && paragraph.format.listLevel.value_or(-1) < 0 && !IsRightToLeft(paragraph) &&
            VObj::JoinStrings(paragraph.runs, u"", [](const CRun& run) { return run.text; }) ==
                paragraph.lines.front().text;
+}
+
+bool AreFarApart(const CPage& page, const CParagraph& paragraph, const CWord& word, const CWord& next) {
+    // In letters as wide as they are high. Few typed blanks stay what they are.
+    const double farApart = IsTyped(paragraph) ? 1.75 : 0.8;
+    return page.ToTwips(next.rect.left - word.rect.right) > farApart * paragraph.lines.front().size;
 }
 
 namespace {
@@ -104,14 +109,12 @@ static VObj::CArray<CGap> FindGaps(const CPage& page, const CParagraph& paragrap
         return (isBlank(word) || isBlank(next)) && next.rect.left <= word.rect.right;
     };
     const bool isTyped = IsTyped(paragraph);
-    // In letters as wide as they are high. Few typed blanks stay what they are.
-    const double farApart = isTyped ? 1.75 : 0.8;
     VObj::CArray<CGap> gaps(1);
     for (std::size_t i = 0; i < line.words.size(); ++i) {
         const CWord& word = line.words[i];
         CGap& gap = gaps.back();
         const int32_t room = i > 0 ? page.ToTwips(word.rect.left - line.words[i - 1].rect.right) : 0;
-        if (room > farApart * line.size) {
+        if (i > 0 && AreFarApart(page, paragraph, line.words[i - 1], word)) {
             gap.text += u'\t';
             tabs.push_back({"left", page.ToTwips(word.rect.left - left)});
         } else if (i > 0 && !isOnOneLine(line.words[i - 1], word)) {
@@ -192,6 +195,30 @@ static void Append(CParagraph& paragraph, const CParagraph& next) {
     Unite(line.rect, added.rect);
     paragraph.runs.back().text += u' ';
     paragraph.runs.insert(paragraph.runs.end(), next.runs.begin(), next.runs.end());
+}
+
+CParagraph CutOut(const CParagraph& paragraph, std::span<const CWord> words) {
+    const CLine& line = paragraph.lines.front();
+    const int32_t begin = words.front().begin;
+    const int32_t end = words.back().end;
+    CParagraph cut = paragraph;
+    Replace(cut.runs, end, static_cast<int32_t>(line.text.size()), {});
+    Replace(cut.runs, 0, begin, {});
+    std::erase_if(cut.runs, [](const CRun& run) { return run.text.empty(); });
+    cut.format.indent = cut.format.firstLineIndent = 0;
+    CLine& own = cut.lines.front();
+    own.text = line.text.substr(static_cast<std::size_t>(begin), static_cast<std::size_t>(end - begin));
+    own.chars.assign(line.chars.begin() + begin, line.chars.begin() + end);
+    own.params = line.params.Part(begin, end);
+    own.words.assign(words.begin(), words.end());
+    own.readings = {};
+    own.rect = {};
+    for (CWord& word : own.words) {
+        word.begin -= begin;
+        word.end -= begin;
+        Unite(own.rect, word.rect);
+    }
+    return cut;
 }
 
 void JoinLines(CPage& page) {

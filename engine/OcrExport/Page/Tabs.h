@@ -2,6 +2,8 @@
 
 #include "OcrExport/Page/PageModel.h"
 
+#include <span>
+
 namespace OcrExport {
 
 struct CTabStop {
@@ -17,6 +19,14 @@ struct CTabStop {
 /// ones into the places to fill in, which are words without letters: what is typed there has the line, too. Positions
 /// are counted from the left edge of the room that the paragraph has; there are none for other paragraphs.
 VObj::CArray<CTabStop> AddTabs(const CPage& page, CParagraph& paragraph, int32_t left, int32_t right);
+
+/// Whether a paragraph is a line by itself that may have tabs. No item of a list has, nor what reads from the right or
+/// was changed.
+bool CanHaveGaps(const CParagraph& paragraph);
+/// Whether a tab belongs between two words of such a line.
+bool AreFarApart(const CPage& page, const CParagraph& paragraph, const CWord& word, const CWord& next);
+/// Some words of such a line that follow each other, as a paragraph of their own.
+CParagraph CutOut(const CParagraph& paragraph, std::span<const CWord> words);
 
 /// Texts that stand alone beside each other in one line become that line, so that tabs part them and no columns.
 void JoinLines(CPage& page);
