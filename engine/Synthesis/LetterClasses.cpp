@@ -42,8 +42,10 @@ CLetterClasses::CLetterClasses(const CDocumentFacts& documentFacts, VObj::CArray
     FindLeastOfFaces();
     AlignSizes();
     AlignCells();
-    for (const std::size_t title : FindBoldTitles(facts, *this)) {
-        SetBold(title, *Find(title), true);
+    if (typedStroke == 0) {
+        for (const std::size_t title : FindBoldTitles(facts, *this)) {
+            SetBold(title, *Find(title), true);
+        }
     }
     AlignLinesAboveTexts(facts, *this, classOf);
     if (!isBodyKnown) {
@@ -58,6 +60,9 @@ double CLetterClasses::GetBoldness(double stroke, double size, int32_t page) con
     if (stroke <= 0 || size <= 0) {
         return 0;
     }
+    if (typedStroke > 0) {
+        return stroke / typedStroke;
+    }
     const double pixels = size / facts.pages[static_cast<std::size_t>(page)].scale;
     const double certain = std::min(pixels / FewPixels, 1.0);
     return 1 + certain * certain * (stroke / size / usualWeight - 1);
@@ -69,8 +74,18 @@ double CLetterClasses::GetBoldnessOf(std::size_t paragraph) const {
     return letters != nullptr ? GetBoldness(own.letters.stroke, letters->GetSeenSize(), own.page) : 0;
 }
 
-/// That which half of all letters don't exceed, but no more than any ordinary face has: all letters may be bold.
+/// That which half of all letters don't exceed, but no more than any ordinary face has: all letters may be bold. What
+/// tills and typewriters print has strokes of one thickness, however high its letters are.
 void CLetterClasses::MeasureUsualWeight() {
+    if (IsTyped(facts)) {
+        CMeasures strokes;
+        for (const CParagraphFacts& paragraph : facts.paragraphs) {
+            if (paragraph.letters.fileSize == 0 && paragraph.letters.stroke > 0) {
+                strokes.emplace_back(paragraph.letters.stroke, &paragraph);
+            }
+        }
+        typedStroke = FindUsual(std::move(strokes), 50).first;
+    }
     constexpr double heaviest = 0.08;
     CMeasures weights;
     for (const CParagraphFacts& paragraph : facts.paragraphs) {
@@ -86,8 +101,13 @@ void CLetterClasses::MeasureUsualWeight() {
 }
 
 /// Some faces have thicker strokes than others, but hardly a document has letters between its ordinary and its bold
-/// ones.
+/// ones. The ink of tills and typewriters differs more from line to line.
 void CLetterClasses::FindLeastBoldness() {
+    if (typedStroke > 0) {
+        constexpr double ofTyped = 1.55;
+        leastBoldness = ofTyped;
+        return;
+    }
     constexpr double near = 0.12;
     constexpr double usual = 1.36;
     double fewest = HUGE_VAL;
@@ -109,7 +129,7 @@ void CLetterClasses::FindLeastBoldness() {
 
 void CLetterClasses::FindLeastOfFaces() {
     constexpr double enough = 30;
-    constexpr double most = 0.12;
+    const double most = typedStroke > 0 ? 0 : 0.12;
     std::array<std::array<double, 2>, 3> sums{};
     std::array<std::array<double, 2>, 3> counts{};
     for (std::size_t i = 0; i < facts.paragraphs.size(); ++i) {

@@ -66,6 +66,8 @@ private:
     int64_t letterCount = 0;
     /// How thick ordinary strokes are against the size of their letters.
     double usualWeight = 0;
+    /// How thick those of a typed document are, in points; 0 for any other.
+    double typedStroke = 0;
     double leastBoldness = 0;
     std::array<double, 3> leastOfFaces{};
     int32_t body = 0;

@@ -58,8 +58,15 @@ VObj::CArray<int32_t> FindTexts(const CDocumentFacts& facts) {
     return texts;
 }
 
-/// Whether a till or a typewriter has written the document: nearly all lines give their letters as much room, and in
-/// many each letter has the same. Tills have narrower letters than other faces that do.
+/// Whether letters on a scan are those of a typed document: many that each take another room aren't.
+bool CanBeTyped(const CLetterFacts& letters) {
+    constexpr int32_t many = 64;
+    return letters.fileSize == 0 && (letters.count < many || letters.havePitch);
+}
+
+}  // namespace
+
+/// Tills have narrower letters than other faces that give all the same room.
 bool IsTyped(const CDocumentFacts& facts) {
     constexpr double same = 0.06;
     constexpr std::ptrdiff_t enough = 5;
@@ -78,7 +85,15 @@ bool IsTyped(const CDocumentFacts& facts) {
            std::ranges::count_if(steps, isUsual) * 4 >= std::ssize(steps) * 3;
 }
 
-}  // namespace
+void TakeTypedFaces(CDocumentFacts& facts) {
+    if (IsTyped(facts)) {
+        for (CParagraphFacts& paragraph : facts.paragraphs) {
+            if (CanBeTyped(paragraph.letters)) {
+                paragraph.letters.face = EFace::Monospaced;
+            }
+        }
+    }
+}
 
 /// A few letters don't tell it: then it is that of most others that are as bold and as high, since headings have a face
 /// of their own, and so has what fills in a form. Where those contradict each other, it is that of the letters beside
@@ -125,8 +140,7 @@ VObj::CArray<EFace> FindFaces(const CDocumentFacts& facts, const std::vector<cha
         const CVotes& shaped = ofShapes[{GetHeight(letters), GetWidth(letters)}];
         const CVotes& all = ofAll[isBold[i] ? 1 : 0];
         // Some letters of typewriters have serifs, and some have none.
-        const bool isTyped =
-            usual == EFace::Monospaced && letters.fileSize == 0 && (letters.count < 8 * enough || letters.havePitch);
+        const bool isTyped = usual == EFace::Monospaced && CanBeTyped(letters);
         const bool isMeasured = TellsFace(letters) && letters.tellingCount >= 5 * enough;
         const bool isAlone = isMeasured && *letters.face != EFace::Monospaced &&
                              std::ranges::max(shaped) > 4 * shaped[static_cast<std::size_t>(*letters.face)];

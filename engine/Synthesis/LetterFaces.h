@@ -4,6 +4,13 @@
 
 namespace Synthesis {
 
+/// Whether a till or a typewriter has written the document: nearly all lines give their letters as much room, and in
+/// many each letter has the same.
+bool IsTyped(const CDocumentFacts& facts);
+
+/// In such a document, letters that were taken for others have the one face that it has, and so are measured alike.
+void TakeTypedFaces(CDocumentFacts& facts);
+
 /// The kind of face of each paragraph, told which of them are bold. `known` is that of the document's usual text, if
 /// its styles tell it.
 VObj::CArray<EFace> FindFaces(const CDocumentFacts& facts, const std::vector<char>& isBold,

@@ -1,6 +1,7 @@
 #include "Synthesis/PageScales.h"
 
 #include "Synthesis/HeightsOfSisters.h"
+#include "Synthesis/LetterFaces.h"
 
 #include <cmath>
 #include <map>
@@ -170,6 +171,7 @@ void FitSizesToLines(CDocumentFacts& facts, const CPageFacts& page) {
 
 void CorrectSizes(CDocumentFacts& facts, const CFontChoice& fonts) {
     constexpr double largestExcess = 0.07;
+    TakeTypedFaces(facts);
     TakeHeightsOfSisters(facts);
     std::ranges::for_each(facts.pages, [&](const CPageFacts& page) { FitSizesToLines(facts, page); });
     FindOtherFonts(facts, fonts);

@@ -998,7 +998,8 @@ TEST(LetterFaces, AreNoTypewritersForTheirRoom) {
     EXPECT_NE(findFace(50), TextLayout::EFace::Monospaced);
 }
 
-/// They are narrower than other letters that all take the same room, but a whole receipt shows that these do.
+/// They are narrower than other letters that all take the same room, but a whole receipt shows that these do. Its ink
+/// may be darker in some lines.
 TEST_F(Synthesis, KnowsTheLettersOfTills) {
     for (const double pitch : {0.4, 0.0}) {
         document->pages.clear();
@@ -1006,7 +1007,8 @@ TEST_F(Synthesis, KnowsTheLettersOfTills) {
         int block = 0;
         for (const auto* const line : {u"The old mill bakery", u"Two white rolls 1.60", u"Milk and butter 4.85",
                                        u"Total amount 6.45", u"Paid in cash 10.00", u"Thank you, come again"}) {
-            page.AddBlock(++block, line, {.hasSerifs = false, .pitch = pitch, .hasFeet = true});
+            const double weight = pitch != 0 && block % 3 == 2 ? 1.4 : 1;
+            page.AddBlock(++block, line, {.hasSerifs = false, .pitch = pitch, .weight = weight, .hasFeet = true});
         }
         Run();
         for (int number = 1; number <= block; ++number) {
