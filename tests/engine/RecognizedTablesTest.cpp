@@ -41,6 +41,10 @@ TEST(RecognizedTables, ReadsReceiptsRowByRow) {
     }
     page.Skew(4);
     page.Shade(0.6);
+    for (int x = 300; x < 500; ++x) {  // the paper is torn there
+        page.Fill({x, 1100 - (x * 7 % 23) - std::min(x - 300, 500 - x) / 2, x + 1, 1100}, 0);
+    }
+    page.Fill({880, 0, 886, 130}, 0);
     CWork work(page);
     work.params.recognizer.textTypes = {Recognizer::TRecognizerTextType::Receipt};
     work.Analyze();

@@ -92,6 +92,7 @@ private:
     void DivideSeen(const VObj::CRect& searched, const Image::IRegion* part);
     VObj::CArray<VObj::CRect> FindLetters(const CThings& things, const Image::IRegion* part) const;
     bool IsOneColumn(const CPieces& words) const;
+    bool IsScrapAtEdge(const VObj::CRect& line) const;
     CPieces GetLogos(const CThings& things, double size) const;
     CPieces FindWords(VObj::CArray<VObj::CRect> letters, const CThings& things) const;
     VObj::CArray<CDividedBlock> DivideWords(const CThings& things, const CPieces& words, bool mayBePhoto) const;

@@ -43,7 +43,7 @@ static bool GoesOnWithLine(const VObj::CRect& letter, const VObj::CArray<VObj::C
         const int32_t larger = std::max(Height(letter), Height(other));
         const int32_t common = std::min(letter.bottom, other.bottom) - std::max(letter.top, other.top);
         const int32_t room = std::max(other.left - letter.right, letter.left - other.right);
-        return common * 2 > larger && room < larger;
+        return other != letter && common * 2 > larger && room < larger;
     });
 }
 
@@ -100,8 +100,9 @@ VObj::CArray<VObj::CRect> CLayoutFinder::FindLetters(const CThings& things, cons
     const auto isAtEdge = [&](const VObj::CRect& letter) { return straight.placement.IsAtEdge(letter, edge); };
     VObj::CArray<VObj::CRect> inside = letters;
     std::erase_if(inside, isAtEdge);
-    std::erase_if(letters,
-                  [&](const VObj::CRect& letter) { return isAtEdge(letter) && !GoesOnWithLine(letter, inside); });
+    std::erase_if(letters, [&](const VObj::CRect& letter) {
+        return (isAtEdge(letter) || straight.placement.ReachesEdge(letter)) && !GoesOnWithLine(letter, inside);
+    });
     return letters;
 }
 
@@ -170,10 +171,16 @@ CPieces CLayoutFinder::FindWords(VObj::CArray<VObj::CRect> letters, const CThing
     return inOrder;
 }
 
+/// Paper that is torn or dark at its edges leaves what looks like a line there, but can't be read.
+bool CLayoutFinder::IsScrapAtEdge(const VObj::CRect& line) const {
+    return straight.placement.IsAtEdge(line, straight.resolution / 4) && !reader.HasSureWord({line});
+}
+
 VObj::CArray<CDividedBlock> CLayoutFinder::Divide(const CThings& things, const CPieces& words) const {
     CPieces pieces = MakePieces(things.items);
     if (IsOneColumn(words)) {
-        std::ranges::copy(JoinRows(words), std::back_inserter(pieces));
+        std::ranges::copy_if(JoinRows(words), std::back_inserter(pieces),
+                             [this](const CPiece& line) { return !IsScrapAtEdge(line.rect); });
         return DivideColumn(std::move(pieces));
     }
     std::ranges::copy(words, std::back_inserter(pieces));

@@ -108,6 +108,12 @@ bool CPlacement::IsAtEdge(const VObj::CRect& rect, int32_t width) const {
         .IsEmpty();
 }
 
+bool CPlacement::ReachesEdge(const VObj::CRect& rect) const {
+    constexpr int32_t near = 2;
+    return !VObj::CRect{near, near, picture.width - near, picture.height - near}.IncludesRect(
+        ToScaledPicture(rect, false));
+}
+
 VObj::CRect CPlacement::ToUpright(const VObj::CRect& rect) const {
     return TurnRect(Reduced(Enlarged(rect, scale.parts), scale.joined), picture, quarters);
 }

@@ -20,6 +20,8 @@ public:
     VObj::CRect ToPicture(const VObj::CRect& rect, bool isTable = false) const;
     /// Whether a rectangle on the page lies wholly at the edge of the picture, which is as wide as given.
     bool IsAtEdge(const VObj::CRect& rect, int32_t width) const;
+    /// Whether it reaches the edge of the picture, or nearly does.
+    bool ReachesEdge(const VObj::CRect& rect) const;
     /// The reverse of `ToPicture`. A rectangle that it gave becomes what it was, up to a pixel of the picture.
     VObj::CRect FromPicture(const VObj::CRect& rect) const;
     /// The reverse for a cell.
