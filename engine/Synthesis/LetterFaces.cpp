@@ -99,7 +99,7 @@ void TakeTypedFaces(CDocumentFacts& facts) {
 /// of their own, and so has what fills in a form. Where those contradict each other, it is that of the letters beside
 /// them, of all that are as bold, or the usual one. Cells look like the others of their table. Nor do many letters tell
 /// it that are struck out or worn, if nearly all that are as high and as wide have another face. A few that tell it are
-/// believed where small letters are higher or lower than those of the face that they would get.
+/// believed where small letters are as high as in their own face rather than in the one that they would get.
 VObj::CArray<EFace> FindFaces(const CDocumentFacts& facts, const std::vector<char>& isBold,
                               const VObj::COptional<EFace>& known) {
     constexpr int32_t enough = 8;
@@ -154,9 +154,13 @@ VObj::CArray<EFace> FindFaces(const CDocumentFacts& facts, const std::vector<cha
                             : Count(beside) >= enough                               ? FindMost(beside)
                             : 2 * std::ranges::max(all) - Count(all) >= enoughOfAll ? FindMost(all)
                                                                                     : usual;
-        const double difference = GetShape(letters) - usualShapes[static_cast<std::size_t>(found)];
-        const bool hasOwnShape = TellsFace(letters) && !isMeasured && letters.tellingCount >= enough &&
-                                 GetShape(letters) > 0 && std::abs(difference) > 0.06;
+        const auto isFrom = [&](EFace face) {
+            return std::abs(GetShape(letters) - usualShapes[static_cast<std::size_t>(face)]);
+        };
+        const bool isPlausible = TellsFace(letters) && letters.tellingCount >= enough / 2 &&
+                                 (*letters.face != EFace::Monospaced || letters.havePitch);
+        const bool hasOwnShape = !isMeasured && isPlausible && GetShape(letters) > 0 && isFrom(found) > 0.05 &&
+                                 isFrom(found) - isFrom(*letters.face) > 0.01;
         faces.push_back(hasOwnShape ? *letters.face : found);
     }
     return faces;
