@@ -3,6 +3,7 @@
 #include <TextLayout/Letters.h>
 
 #include <cmath>
+#include <map>
 
 namespace Synthesis {
 
@@ -61,6 +62,23 @@ void Decide(VObj::CArray<CWord>& words, CEvidence CWord::*look, bool isExpected,
     for (std::size_t i = words.size(); i-- > 0;) {
         (words[i].*look).isMarked = isMarked;
         isMarked = before[i][isMarked ? 1 : 0];
+    }
+}
+
+/// A short name that leans wherever the paragraph has it says so more surely than each of its places alone.
+void JoinLeaning(VObj::CArray<CWord>& words, VObj::CUnicodeStringView text) {
+    std::map<VObj::CUnicodeString, VObj::CArray<CWord*>> places;
+    for (CWord& word : words) {
+        VObj::CUnicodeString name(
+            text.substr(static_cast<std::size_t>(word.begin), static_cast<std::size_t>(word.end - word.begin)));
+        std::erase_if(name, TextLayout::IsMark);
+        places[name].push_back(&word);
+    }
+    for (const auto& [name, same] : places) {
+        const auto leans = [](const CWord* word) { return word->italic.measured > TextLayout::LeastSlant; };
+        if (same.size() > 1 && std::ranges::all_of(same, leans)) {
+            std::ranges::for_each(same, [](CWord* word) { word->italic.letters = 2 * word->italic.letterCount; });
+        }
     }
 }
 
@@ -331,7 +349,7 @@ CWordLooks FindWordLooks(const TextLayout::CParagraph& paragraph, const CParagra
         words.push_back({begin,
                          end,
                          {0, std::min(boldness, 2.0), count},
-                         {std::clamp(steeper, -1.0, 1.0) * uprights, static_cast<double>(slant), uprights}});
+                         {std::clamp(steeper, -1.0, 1.5) * uprights, static_cast<double>(slant), uprights}});
     });
     const VObj::COptional<double> ofLabel =
         own.isBold ? std::nullopt : FindBoldnessOfLabel(words, isAfterBold ? 0.15 : 0.22);
@@ -343,6 +361,7 @@ CWordLooks FindWordLooks(const TextLayout::CParagraph& paragraph, const CParagra
         const double least = std::min(classes.GetLeastBoldness(own.face), ofLabel.value_or(HUGE_VAL));
         DecideBold(words, own.isBold && usual > 0 ? std::min(least, usual - enough) : least, own.isBold || isAfterBold);
     }
+    JoinLeaning(words, paragraph.text);
     Decide(words, &CWord::italic, own.isItalic, 2);
     if (facts.letters.stroke > 0 && !ofLabel) {
         const bool isAllBold =

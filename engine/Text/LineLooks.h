@@ -121,20 +121,22 @@ inline int32_t CountWordsBehindGap(const CRecognizedText& text, int32_t begin, i
     return last != gaps.rend() ? static_cast<int32_t>(last - gaps.rbegin()) + 1 : 0;
 }
 
-/// That of a word's letters, as far as their script has slanted ones. No face leans as far as the strokes of "7" and
-/// "A" do, and a single letter says nothing.
-inline int32_t GetSlant(const CRecognizedText& text, const CRecognizedWord& word) {
-    constexpr int32_t furthest = 16;
-    const bool canSlant = word.end - word.begin > 1 && text.text[static_cast<std::size_t>(word.begin)] < u'\u0590';
-    return canSlant && word.look.slant <= furthest ? word.look.slant : 0;
-}
-
 /// How many letters of a word have upright strokes, as far as their script is known: only these tell whether it leans.
 inline int32_t CountUprights(VObj::CUnicodeStringView word) {
     constexpr VObj::CUnicodeStringView uprights = u"bdfhijklmnpqrtuBDEFHIKLMNPRTU1";
     return static_cast<int32_t>(std::ranges::count_if(word, [&](char16_t letter) {
         return uprights.find(letter) != uprights.npos || (letter >= u'\u00C0' && !IsMark(letter));
     }));
+}
+
+/// That of a word's letters, as far as their script has slanted ones. Only with upright strokes can they lean as
+/// far as those of "7" and "A" do, and a single letter says nothing.
+inline int32_t GetSlant(const CRecognizedText& text, const CRecognizedWord& word) {
+    constexpr int32_t furthest = 16;
+    const auto letters = VObj::CUnicodeStringView(text.text).substr(static_cast<std::size_t>(word.begin),
+                                                                    static_cast<std::size_t>(word.end - word.begin));
+    const bool canSlant = letters.size() > 1 && letters[0] < u'\u0590';
+    return canSlant && (word.look.slant <= furthest || CountUprights(letters) > 1) ? word.look.slant : 0;
 }
 
 /// The height that a word takes on the page, in pixels.

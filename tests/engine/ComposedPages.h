@@ -21,6 +21,8 @@ struct CSetting {
     TextLayout::CWordColors colors = {};
     /// Of slanted words, where they have others.
     TextLayout::CWordColors slantedColors = {};
+    /// Of slanted letters, in degrees.
+    int32_t slant = 14;
     bool hasSerifs = true;
     /// Of the letters, against usual ones.
     double width = 1;
@@ -188,7 +190,7 @@ inline void CComposedPage::AddLine(VObj::CUnicodeStringView line, const CSetting
             const bool isLight = ink != Kavari::NoColor && ink.IsLight();  // which scanners make a pixel thicker
             const double stroke = setting.weight * weight * 0.668 * setting.size + (isLight ? 0.3 : 0);
             recognized.words.back().look = {
-                Pixels(1000 * stroke) / (wordBottom - wordTop), isItalic ? 14 : 0,
+                Pixels(1000 * stroke) / (wordBottom - wordTop), isItalic ? setting.slant : 0,
                 isItalic && setting.slantedColors != TextLayout::CWordColors() ? setting.slantedColors : setting.colors,
                 isUnderlined, setting.hasFeet ? (setting.hasSerifs ? 160 : 100) : 0};
         }

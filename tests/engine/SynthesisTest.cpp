@@ -1379,6 +1379,24 @@ TEST_F(Synthesis, FindsBoldAndItalicWords) {
     EXPECT_FALSE(plain.params.At(static_cast<int32_t>(plain.text.find(u"faster"))).isItalic);
 }
 
+/// Letters of some italics lean further than the others do, and those of some only a little.
+TEST_F(Synthesis, ItalicsMayLeanLittleOrFar) {
+    Tests::CComposedPage& page = document->AddPage();
+    page.AddBlock(1, Body);
+    page.AddBlock(2, u"_The health sector will account for almost half of it_", {.slant = 18});
+    page.AddBlock(3, u"Each _norm_ sender waits until another _norm_ sender is ready", {.slant = 6});
+    page.AddBlock(4, u"Each _norm_ sender waits until another norm sender is ready", {.slant = 6});
+    Run();
+    const auto isItalic = [&](int32_t block, VObj::CUnicodeStringView word) {
+        const CParagraph paragraph = Paragraph(1, block);
+        return paragraph.params.At(static_cast<int32_t>(paragraph.text.find(word))).isItalic;
+    };
+    EXPECT_TRUE(isItalic(2, u"health"));
+    EXPECT_TRUE(isItalic(3, u"norm"));
+    EXPECT_FALSE(isItalic(3, u"sender"));
+    EXPECT_FALSE(isItalic(4, u"norm"));
+}
+
 TEST_F(Synthesis, UnderlinesWordsAndWhatIsBetween) {
     document->AddPage().AddBlock(1, u"Bring `your own` gloves");
     const auto findUnderlined = [&] {
