@@ -55,7 +55,9 @@ VObj::COptional<VObj::CArray<VObj::CRect>> FindFilePictures(const CFileText& fil
                              : IsPlainBand(page.pix, page.resolution, picture.place)) {
             continue;
         }
-        pictures.push_back(picture.place);
+        // Thin lines at the edge of a drawing may be shown a pixel further out.
+        pictures.push_back(picture.isRaster ? picture.place
+                                            : Common(Widened(picture.place, 1, 1), BoundsOf(page.pix.binary.get())));
         const auto isLabel = [&](const VObj::CRect& word) { return picture.place.IncludesRect(word); };
         if (picture.isRaster || std::ranges::any_of(words, isLabel)) {
             withoutText.push_back(picture.place);
