@@ -187,17 +187,17 @@ void CPartFinder::GrowToFrames() {
     }
 }
 
-/// What begins on a drawing ends there, too.
+/// A label that ends right beside a drawing is not cut. What goes on further is a text that the drawing lies behind.
 void CPartFinder::AddCutLabels() {
     for (CDrawing& drawing : drawings) {
         page.effort.Add(page.texts.GetLines().size());
         const CPlace inner = Widened(drawing.place, -1);
         for (const CPlace& line : page.texts.GetLines()) {
-            const bool isShort = Width(line) < CPageTexts::LongestLabel * Height(line);
             const double middle = (line.top + line.bottom) / 2;
             const bool isCut = Touch(inner, line) && inner.top < middle && middle < inner.bottom;
-            if (!drawing.isRaster && isShort && isCut && !page.ReachesTable(drawing.place, line) &&
-                !page.ReachesText(drawing.place, line)) {
+            if (!drawing.isRaster && isCut && Height(line) < CPageTexts::LargestLabel &&
+                !page.texts.RunsOver(line, inner.left) && !page.texts.RunsOver(line, inner.right) &&
+                !page.ReachesTable(drawing.place, line) && !page.ReachesText(drawing.place, line)) {
                 drawing.place = Joined(drawing.place, line);
             }
         }

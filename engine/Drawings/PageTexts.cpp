@@ -30,8 +30,7 @@ std::vector<CPlace> FindLines(std::vector<CPlace> words, CEffort& effort) {
             const double common = std::min(each.bottom, word.bottom) - std::max(each.top, word.top);
             const double height = std::min(Height(each), Height(word));
             const bool isAtAxis =
-                (std::max(Height(each), Height(word)) > 2 * height && (IsUpright(each) || IsUpright(word))) ||
-                (IsUpright(each) && IsUpright(word) && word.left - each.right > Width(word));
+                std::max(Height(each), Height(word)) > 2 * height && (IsUpright(each) || IsUpright(word));
             return common * 2 > height && word.left - each.right < height && !isAtAxis;
         });
         if (line != open.end()) {
