@@ -139,14 +139,32 @@ VObj::CUnicodeString ReadInitial(PIX* letter, const CEngineSetup& setup) {
     return confidence >= sure ? text : VObj::CUnicodeString();
 }
 
-/// The frames of boxes are thin, and often pale.
-CSigns FindSigns(PIX* page, PIX* ink, int32_t resolution, const CRecognizerSession::CReading& reading) {
+/// Whether a box has the letter of an answer inside, and no tick.
+bool HoldsLetter(const CTickBox& box, PIX* page, const CEngineSetup& setup) {
+    constexpr VObj::CUnicodeStringView ticks = u"KVXY";
+    if (!box.isTicked || Height(box.inside) * 2 < Height(box.rect)) {
+        return false;
+    }
+    VObj::CUnicodeString text;
+    for (int32_t margin = 1; text.empty() && margin <= 3; ++margin) {  // the engine may see nothing at one size
+        text = ReadInitial(Cut(page, Widened(box.inside, margin, margin)).get(), setup);
+    }
+    return text.size() == 1 && text[0] >= u'A' && text[0] <= u'Z' && ticks.find(text[0]) == ticks.npos;
+}
+
+/// The frames of boxes are thin, and often pale. The scale tells how much larger the page is than it was.
+CSigns FindSigns(PIX* page, PIX* ink, int32_t resolution, int32_t scale, const CRecognizerSession::CReading& reading) {
     constexpr int32_t pale = 192;
     VObj::CArray<CTickBox> boxes;
+    VObj::CArray<CTickBox> frames;
     const CPix all = reading.hasSquareLetters ? CPix() : Checked(pixConvertTo1(page, pale));
     if (!reading.hasSquareLetters) {
-        boxes = FindTickBoxes(all.get(), FindShapes(all.get()), resolution);
+        boxes = FindTickBoxes(all.get(), FindShapes(all.get()), resolution * scale);
         std::ranges::sort(boxes, {}, [](const CTickBox& box) { return box.rect.left; });
+        const auto lettered = std::ranges::stable_partition(
+            boxes, [&](const CTickBox& box) { return !HoldsLetter(box, page, reading.setup); });
+        frames.assign(lettered.begin(), lettered.end());
+        boxes.erase(lettered.begin(), lettered.end());
     }
     VObj::CArray<VObj::CRect> shapes = FindShapes(ink);
     const int32_t longestDash = resolution / 4;  // it is as long as its letters are large: 18 points
@@ -164,13 +182,17 @@ CSigns FindSigns(PIX* page, PIX* ink, int32_t resolution, const CRecognizerSessi
         initials =
             FindInitials(page, shapes, resolution, [&](PIX* letter) { return ReadInitial(letter, reading.setup); });
         bullets = FindBullets(ink, shapes, resolution);
+        std::erase_if(bullets, [&](const VObj::CRect& bullet) {
+            return std::ranges::any_of(boxes, [&](const CTickBox& box) { return CoversMost(box.rect, bullet); });
+        });
     }
     return {FindLeaders(std::move(shapes), resolution),
             std::move(boxes),
             std::move(blanks),
             std::move(marks),
             std::move(initials),
-            std::move(bullets)};
+            std::move(bullets),
+            std::move(frames)};
 }
 
 /// The page as the engine can read it.
@@ -190,6 +212,10 @@ void Hide(const CSigns& signs, PIX* ink, PIX* page) {
     for (const VObj::CRect& bullet : signs.bullets) {
         Fill(page, Widened(bullet, 2, 2), PIX_SET);
         Fill(ink, bullet, PIX_CLR);
+    }
+    for (const CTickBox& frame : signs.frames) {
+        RemoveFrame(frame, ink);
+        RemoveFrame(frame, page);
     }
     ShowAsCrosses(signs.boxes, ink, page);
 }
@@ -470,7 +496,7 @@ static VObj::COptional<CReadPart> ReadPart(const CRecognizerSession::CReading& r
         part.confidence = 100;
         return part;
     }
-    const CSigns signs = FindSigns(covered.pix.get(), ink.get(), resolution, reading);
+    const CSigns signs = FindSigns(covered.pix.get(), ink.get(), resolution, covered.scale, reading);
     Hide(signs, ink.get(), covered.pix.get());
     const CEngineLease engine(reading.setup);
     engine->SetPage({GetPixels(covered.pix.get()), resolution, -1}, BoundsOf(covered.pix.get()), mode);

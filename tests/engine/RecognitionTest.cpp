@@ -820,6 +820,34 @@ TEST(Recognition, KeepsLargeBoxesWithThinFramesAndWornCorners) {
     EXPECT_THAT(work.GetText(), testing::EndsWith("\u2610 Pears \u2610 Bread \u2610 Other"));
 }
 
+/// As in tests that machines mark.
+TEST(Recognition, KeepsFilledBoxesAndTheLettersInOthers) {
+    Tests::CDrawnPage page({1500, 1000});
+    page.Write("What is the capital of Egypt?", 150, 250);
+    int y = 350;
+    const auto drawBox = [&](int light) {
+        page.Fill({150, y - 40, 200, y + 10}, 0);
+        page.Fill({152, y - 38, 198, y + 8}, light);
+    };
+    for (const char* const name : {"Caracas", "Cairo", "Conakry"}) {
+        drawBox(y == 450 ? 0 : 255);
+        page.Write(name, 220, y);
+        y += 100;
+    }
+    page.Write("What is the capital of Ghana?", 150, y);
+    for (const auto& [letter, name] : {std::pair("A", "Ankara"), std::pair("B", "Accra")}) {
+        y += 100;
+        drawBox(255);
+        page.Write(letter, 162, y);
+        page.Write(name, 220, y);
+    }
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_THAT(work.GetText(), testing::HasSubstr("\u2610 Caracas\n\u25A0 Cairo\n\u2610 Conakry"));
+    EXPECT_THAT(work.GetText(), testing::EndsWith("A Ankara\nB Accra"));
+}
+
 /// As links are in some prints, and what somebody has changed.
 TEST(Recognition, ReadsWordsInFramesAndStruckOutOnes) {
     Tests::CDrawnPage page({1500, 1000});

@@ -8,6 +8,8 @@ namespace Recognition {
 struct CCoveredPage {
     CPix pix;
     VObj::CRect part;
+    /// Times the size that it has on the page.
+    int32_t scale = 1;
 };
 
 /// A block's frame may hold parts of pictures and of other blocks, which would be read as well. Without pixels when no

@@ -28,6 +28,8 @@ struct CSigns {
     VObj::CArray<CShiftedMark> marks;
     VObj::CArray<CInitial> initials;
     VObj::CArray<VObj::CRect> bullets;
+    /// Boxes around the letters of answers, which are read with their lines.
+    VObj::CArray<CTickBox> frames;
 };
 
 /// A place in what an engine has read. Its own iterator finds out in which direction each word runs, and goes through

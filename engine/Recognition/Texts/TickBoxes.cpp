@@ -11,6 +11,7 @@ namespace {
 
 constexpr const char16_t* EmptyBox = u"\u2610";
 constexpr const char16_t* TickedBox = u"\u2612";
+constexpr const char16_t* FilledBox = u"\u25A0";
 
 /// Whether a corner is empty, as with a bold "o", whose lines are shorter than its sides.
 bool IsRound(PIX* binary, const VObj::CRect& frame, int32_t resolution, bool isWorn) {
@@ -27,6 +28,27 @@ bool IsRound(PIX* binary, const VObj::CRect& frame, int32_t resolution, bool isW
         pixCountPixels(Cut(binary, corner).get(), &black, nullptr);
         return black < 3;  // where the thinnest lines meet there are three
     });
+}
+
+bool IsFilledSquare(PIX* part, int32_t resolution) {
+    constexpr float filled = 0.88f;
+    constexpr float filledInside = 0.99f;  // bold letters have a gap there
+    const auto [shorter, longer] = std::minmax(pixGetWidth(part), pixGetHeight(part));
+    const VObj::CRect inside = Widened(BoundsOf(part), -shorter / 8, -shorter / 8);
+    return shorter > resolution / 9 && longer < resolution / 3 && longer * 5 < shorter * 6 &&
+           GetBlackShare(part) > filled && GetBlackShare(Cut(part, inside).get()) > filledInside;
+}
+
+/// Nothing when it touches the frame, or fills all of it.
+VObj::CRect FindInside(const VObj::CRect& frame, const VObj::CArray<VObj::CRect>& shapes) {
+    const VObj::CRect inner = Widened(frame, -Width(frame) / 20, -Height(frame) / 20);
+    VObj::CRect whole;
+    for (const VObj::CRect& shape : shapes) {
+        if (inner.IncludesRect(shape)) {
+            whole = whole.IsEmpty() ? shape : Joined(whole, shape);
+        }
+    }
+    return whole;
 }
 
 }  // namespace
@@ -71,12 +93,29 @@ VObj::CArray<CTickBox> FindTickBoxes(PIX* ink, const VObj::CArray<VObj::CRect>& 
             continue;
         }
         const CPix part = Cut(ink, shape);
+        if (IsFilledSquare(part.get(), resolution)) {
+            boxes.push_back({.rect = shape, .isFilled = true});
+            continue;
+        }
         for (const VObj::CRect& frame : FindCheckmarkFrames(part.get(), resolution, true)) {
             const CPix inside = Cut(part.get(), Widened(frame, -Width(frame) / 5, -Height(frame) / 5));
-            boxes.push_back({Moved(frame, shape.left, shape.top), GetBlackShare(inside.get()) > leastInk});
+            const VObj::CRect place = Moved(frame, shape.left, shape.top);
+            boxes.push_back({.rect = place,
+                             .isTicked = GetBlackShare(inside.get()) > leastInk,
+                             .inside = FindInside(place, shapes)});
         }
     }
     return boxes;
+}
+
+void RemoveFrame(const CTickBox& box, PIX* page) {
+    const auto [left, top, right, bottom] = Widened(box.rect, 3, 3);
+    const VObj::CRect inside = Widened(box.inside, 1, 1);
+    for (const VObj::CRect& side :
+         {VObj::CRect{left, top, right, inside.top}, VObj::CRect{left, top, inside.left, bottom},
+          VObj::CRect{inside.right, top, right, bottom}, VObj::CRect{left, inside.bottom, right, bottom}}) {
+        Clear(page, side);
+    }
 }
 
 void ShowAsCrosses(const VObj::CArray<CTickBox>& boxes, PIX* ink, PIX* page) {
@@ -106,7 +145,7 @@ void ShowAsCrosses(const VObj::CArray<CTickBox>& boxes, PIX* ink, PIX* page) {
 }
 
 CReadLetter GetLetter(const CTickBox& box) {
-    return MakeSeenLetter(box.isTicked ? TickedBox : EmptyBox, box.rect);
+    return MakeSeenLetter(box.isFilled ? FilledBox : box.isTicked ? TickedBox : EmptyBox, box.rect);
 }
 
 /// One may be read as two letters.
@@ -136,7 +175,7 @@ void RestoreBoxes(CReadWord& word, const VObj::CArray<CTickBox>& boxes) {
 }
 
 bool IsBox(const CReadLetter& letter) {
-    return letter.text == EmptyBox || letter.text == TickedBox;
+    return letter.text == EmptyBox || letter.text == TickedBox || letter.text == FilledBox;
 }
 
 }  // namespace Recognition

@@ -12,10 +12,16 @@ VObj::CArray<VObj::CRect> FindCheckmarkFrames(PIX* binary, int32_t resolution, b
 struct CTickBox {
     VObj::CRect rect;
     bool isTicked = false;
+    /// Black all over, as answers are marked for machines; it may also be a large bullet.
+    bool isFilled = false;
+    /// What stands in it and doesn't touch it: a tick, or the letter of an answer. Mostly empty.
+    VObj::CRect inside = {};
 };
 
 /// Those among the shapes of a page.
 VObj::CArray<CTickBox> FindTickBoxes(PIX* ink, const VObj::CArray<VObj::CRect>& shapes, int32_t resolution);
+/// Takes the frame away and leaves what stands inside.
+void RemoveFrame(const CTickBox& box, PIX* page);
 /// Puts a cross in the place of each on a grey page, which is read as one letter. Hardly any word beside it begins with
 /// an "X": of two letters that are alike the engine may lose one.
 void ShowAsCrosses(const VObj::CArray<CTickBox>& boxes, PIX* ink, PIX* page);

@@ -53,7 +53,7 @@ CCoveredPage CutOutLine(const CCoveredPage& block, const VObj::CRect& line,
     }
     own = Common(Widened(own, margin, margin), BoundsOf(pix.get()));
     pix = Checked(pixScale(Cut(pix.get(), own).get(), static_cast<float>(scale), static_cast<float>(scale)));
-    return {std::move(pix), Enlarged(Moved(own, place.left, place.top), scale)};
+    return {std::move(pix), Enlarged(Moved(own, place.left, place.top), scale), scale};
 }
 
 }  // namespace Recognition
