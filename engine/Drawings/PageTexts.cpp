@@ -110,31 +110,7 @@ std::vector<CPlace> CPageTexts::GetWords(const CPlace& place) const {
 bool CPageTexts::HoldText(const CPlace& place) const {
     const std::vector<CPlace> inside = FindLines(GetWords(place), effort);
     effort.Add(3 * inside.size() * inside.size());
-    return (AreLong(inside) && !HaveAxes(inside)) || AreRows(inside);
-}
-
-/// Whether all long lines stand between numbers below each other on their left and others in a row below them: they are
-/// the legend of a chart.
-bool CPageTexts::HaveAxes(const std::vector<CPlace>& inside) {
-    constexpr std::ptrdiff_t fewest = 4;
-    const auto isNumber = [](const CPlace& line) { return Width(line) < NarrowLabel * Height(line); };
-    const auto countAlike = [&](const CPlace& number, double CPlace::*edge) {
-        return std::ranges::count_if(
-            inside, [&](const CPlace& other) { return isNumber(other) && std::abs(other.*edge - number.*edge) < 1; });
-    };
-    double left = INFINITY;
-    double bottom = -INFINITY;
-    for (const CPlace& line : inside) {
-        if (isNumber(line) && countAlike(line, &CPlace::right) >= fewest) {
-            left = std::min(left, line.right);
-        }
-        if (isNumber(line) && countAlike(line, &CPlace::bottom) >= fewest) {
-            bottom = std::max(bottom, line.top);
-        }
-    }
-    return std::ranges::all_of(inside, [&](const CPlace& line) {
-        return Width(line) < LongestLabel * Height(line) || (line.left > left && line.bottom < bottom);
-    });
+    return AreLong(inside) || AreRows(inside);
 }
 
 /// The two lines of a chart's title are long, too, but stand in the middle: they neither begin nor end together.

@@ -26,7 +26,7 @@ public:
 
     std::vector<CPlace> GetWords(const CPlace& place) const;
     /// Whether more stands there than labels: two long lines below each other, or the last of a text below a very long
-    /// one, or the rows of a table. The legend between the numbers of two axes may be long.
+    /// one, or the rows of a table.
     bool HoldText(const CPlace& place) const;
     bool AreLabels(const CPlace& place) const;
     /// Whether a text there beside the drawing is too large for a label of that, as a name beside a logo is.
@@ -47,7 +47,6 @@ public:
 
 private:
     static bool AreLong(const std::vector<CPlace>& inside);
-    static bool HaveAxes(const std::vector<CPlace>& inside);
     static bool AreRows(const std::vector<CPlace>& inside);
 
     const std::vector<CPlace>& words;
