@@ -527,14 +527,19 @@ TEST(RecognizedWords, ReadsWhatIsRaisedBehindWords) {
     EXPECT_THAT(work.GetText(), testing::EndsWith("On the 24th was gone\nthe clock2 was gone\nthe clock4, too"));
 }
 
+/// "At least" stands between two texts.
+void WriteLeast(const char* before, const char* behind, int y, Tests::CDrawnPage& page) {
+    page.Write(before, 150, y);
+    const int begin = 165 + page.Measure(before);
+    page.Write(">", begin, y - 4);
+    page.Fill({begin + 2, y - 2, begin + page.Measure(">") - 2, y + 1}, 0);
+    page.Write(behind, begin + page.Measure(">") + 2, y);
+}
+
 TEST(RecognizedWords, ReadsSignsThatTheModelDoesNotKnow) {
     Tests::CDrawnPage page({1500, 1000});
     page.Write(Story, 150, 150);
-    page.Write("Children aged", 150, 700);
-    const int begin = 165 + page.Measure("Children aged");
-    page.Write(">", begin, 696);
-    page.Fill({begin + 2, 698, begin + page.Measure(">") - 2, 701}, 0);
-    page.Write("18 years", begin + page.Measure(">") + 2, 700);
+    WriteLeast("Children aged", "18 years", 700, page);
     CWork work(page);
     work.Analyze();
     work.Recognize();
@@ -714,6 +719,20 @@ TEST(RecognizedWords, ReadsSignsThatTheModelOfTheLanguageDoesNotKnow) {
     work.Analyze();
     work.Recognize();
     EXPECT_EQ(work.GetText(), "Poczta: anna@dom.org");
+}
+
+TEST(RecognizedWords, ReadsSignsOfComparisonInLanguagesWhoseModelsLackThem) {
+    if (!VObj::CreateObject<Ocr::ILanguageModels>(u"Ocr.LanguageModels")->IsInstalled({"fra", "tesseract-ocr-fra"})) {
+        GTEST_SKIP() << "There is no model for French.";
+    }
+    Tests::CDrawnPage page({1200, 400});
+    page.Write("Les enfants sont dans la cour", 150, 160);
+    WriteLeast("Enfants de", "  12 ans", 260, page);
+    CWork work(page);
+    work.params.recognizer.languages = {{u"French", 0x040C, u"a\u00E9", {}}};
+    work.Analyze();
+    work.Recognize();
+    EXPECT_THAT(work.GetText(), testing::HasSubstr("Enfants de \u2265 12 ans"));
 }
 
 class COneWord final : public Morphology::IEnumWordForms {
