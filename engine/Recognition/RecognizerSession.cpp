@@ -511,6 +511,9 @@ static VObj::COptional<CReadPart> ReadPart(const CRecognizerSession::CReading& r
     for (CReadPlace place(*start, reading.mayRunToLeft); !place.Empty(tesseract::RIL_BLOCK);) {
         reader.AddBlock(place, part.text);
     }
+    if (!isCell) {
+        reader.TellStars(part.text);
+    }
     part.confidence = engine->GetConfidence();
     if (isCell && part.text.text.empty() && reader.AddLoneSign(part.text)) {
         part.confidence = SeenConfidence;

@@ -546,6 +546,23 @@ TEST(RecognizedWords, ReadsSignsThatTheModelDoesNotKnow) {
     EXPECT_THAT(work.GetText(), testing::EndsWith("Children aged \u226518 years"));
 }
 
+TEST(RecognizedWords, ReadsTheStarsBetweenThePartsOfAText) {
+    Tests::CDrawnPage page({1500, 1000});
+    page.Write(Story, 150, 150);
+    for (int x = 600; x < 700; x += 40) {
+        const int ends[][2] = {{0, 8}, {16, 8}, {4, 0}, {12, 16}, {12, 0}, {4, 16}};
+        for (int i = 0; i < 6; i += 2) {
+            pixRenderLine(page.Get(), x + ends[i][0], 640 + ends[i][1], x + ends[i + 1][0], 640 + ends[i + 1][1], 3,
+                          L_CLEAR_PIXELS);
+        }
+    }
+    page.Write("Nobody in the village went to the tower", 150, 800);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_THAT(work.GetText(), testing::HasSubstr("\n* * *\nNobody"));
+}
+
 TEST(RecognizedWords, TellsTheWordIFromBars) {
     Tests::CDrawnPage page({1500, 1000});
     page.Write(Story, 150, 150);

@@ -330,6 +330,45 @@ bool CTextReader::AddLoneSign(TextLayout::CRecognizedText& text) const {
     return isDash || isBullet;
 }
 
+void CTextReader::TellStars(TextLayout::CRecognizedText& text) const {
+    constexpr std::ptrdiff_t fewest = 3;
+    constexpr std::ptrdiff_t most = 5;
+    constexpr std::ptrdiff_t mostLetters = 4 * most;
+    constexpr int32_t least = 6;
+    const auto letterCount = std::ranges::count_if(text.text, [](char16_t letter) { return letter > u' '; });
+    const auto isOfOtherScript = [](char16_t letter) { return letter >= u'\u0590' && TextLayout::IsLetter(letter); };
+    if (letterCount > mostLetters || std::ranges::any_of(text.text, isOfOtherScript)) {
+        return;
+    }
+    VObj::CArray<VObj::CRect> stars = FindShapes(ink);
+    std::erase_if(stars, [](const VObj::CRect& shape) { return std::max(Width(shape), Height(shape)) < least; });
+    if (std::ssize(stars) < fewest || std::ssize(stars) > most || letterCount == std::ssize(stars)) {
+        return;
+    }
+    std::ranges::sort(stars, {}, &VObj::CRect::left);
+    const int32_t close = std::max(Height(stars.front()) / 4, 2);
+    const auto isStar = [&](const VObj::CRect& shape) {
+        const CPix middle = Cut(ink, Widened(shape, -Width(shape) / 3, -Height(shape) / 3));
+        return std::abs(Width(shape) - Height(shape)) <= close && GetBlackShare(Cut(ink, shape).get()) < 0.7f &&
+               GetBlackShare(middle.get()) > 0.6f && std::abs(Height(shape) - Height(stars.front())) <= close &&
+               std::abs(MiddleOf(shape).y - MiddleOf(stars.front()).y) <= close;
+    };
+    const auto areClose = [](const VObj::CRect& star, const VObj::CRect& next) {
+        return (next.left - star.right) * 2 < Width(star);
+    };
+    if (std::ranges::all_of(stars, isStar) && std::ranges::adjacent_find(stars, areClose) == stars.end()) {
+        text = {};
+        text.AddLine(FrameOf(stars));
+        // They are much smaller than their font, so that the blanks between them would seem to be wide.
+        const int32_t room = stars[1].left - stars[0].right;
+        const int32_t own = std::max(room - Height(stars.front()) / 2, 0) / 2;
+        for (const VObj::CRect& star : stars) {
+            text.AddWord(languages.begin()->second);
+            text.AddChar(u"*", {Widened(star, own, 0), SeenConfidence, false});
+        }
+    }
+}
+
 /// The one that stands before the first word of a line.
 void CTextReader::AddMarkBefore(const CReadPlace& place, TextLayout::CRecognizedText& text) const {
     if (const CShiftedMark* const mark = FindMarkBefore(GetRect(place, RIL_WORD), GetBaseline(place), signs.marks)) {

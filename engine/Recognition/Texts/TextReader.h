@@ -68,6 +68,8 @@ public:
     void AddBlock(CReadPlace& place, TextLayout::CRecognizedText& text) const;
     /// To a text in which the engine found nothing.
     bool AddLoneSign(TextLayout::CRecognizedText& text) const;
+    /// Stars in a row of their own, as between the parts of a novel, are taken for several letters each.
+    void TellStars(TextLayout::CRecognizedText& text) const;
 
 private:
     const Recognizer::CRecognizerParams& params;
