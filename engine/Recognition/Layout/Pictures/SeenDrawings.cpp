@@ -34,6 +34,7 @@ public:
     VObj::CArray<VObj::CRect> Find(PIX* ground, int32_t scale);
 
 private:
+    static constexpr int32_t Soft = 2;  // the edges of letters
     const CStraightPage& page;
     const VObj::CArray<VObj::CRect>& shapes;
     CKnownPlaces& known;
@@ -137,14 +138,14 @@ void CDrawingSeeker::FindLetters() {
     });
 }
 
-/// Lines that are longer than the strokes of any letters but those of headings.
+/// Lines that are longer than the strokes of any letters but those of headings, which have soft edges.
 CPix CDrawingSeeker::FindLongLines(PIX* ink) const {
     const int32_t shortest = resolution / 3;
     CPix lines = FindBricks(ink, shortest, 1);
     pixOr(lines.get(), lines.get(), FindBricks(ink, 1, shortest).get());
     for (const VObj::CRect& letter : letters) {
         if (std::max(Width(letter), Height(letter)) >= shortest) {
-            Fill(lines.get(), letter, PIX_CLR);
+            Fill(lines.get(), Widened(letter, Soft, Soft), PIX_CLR);
         }
     }
     return lines;
@@ -153,7 +154,6 @@ CPix CDrawingSeeker::FindLongLines(PIX* ink) const {
 /// All that is thin and darker than what lies behind it, but for letters. Pieces of pale lines look like some. On old
 /// paper only what is as black as letters was drawn: all else is its grain, or shows through.
 CPix CDrawingSeeker::FindInk(PIX* ground, int32_t scale) const {
-    constexpr int32_t soft = 2;  // the edges of letters
     const int32_t smallest = std::max(FromPoints(4), 1);
     PIX* const gray = page.pix.gray.get();
     const CPix darkest = Checked(pixCopy(nullptr, ground));
@@ -163,7 +163,7 @@ CPix CDrawingSeeker::FindInk(PIX* ground, int32_t scale) const {
                                                        : pixVarThresholdToBinary(gray, behind.get()));
     const CPix lines = FindLongLines(ink.get());
     pixSubtract(ink.get(), ink.get(),
-                Checked(pixDilateBrick(nullptr, letterInk.get(), 2 * soft + 1, 2 * soft + 1)).get());
+                Checked(pixDilateBrick(nullptr, letterInk.get(), 2 * Soft + 1, 2 * Soft + 1)).get());
     pixOr(ink.get(), ink.get(), lines.get());
     return Checked(pixSelectBySize(ink.get(), smallest, smallest, 8, L_SELECT_IF_EITHER, L_SELECT_IF_GTE, nullptr));
 }
@@ -268,6 +268,10 @@ void CDrawingSeeker::AddKnown() {
         known.drawn.push_back(BetweenLines(chart.GetRect()));
     }
     known.tables.erase(charts.begin(), charts.end());
+    std::erase_if(known.drawn, [this](const VObj::CRect& drawn) {  // the strokes of a large letter look like a frame
+        return std::ranges::any_of(
+            letters, [&](const VObj::CRect& letter) { return Widened(letter, Soft, Soft).IncludesRect(drawn); });
+    });
     Add(EKind::Drawing, known.drawn);
     for (const CTableGrid& table : known.tables) {
         const VObj::CRect place = table.GetRect();
