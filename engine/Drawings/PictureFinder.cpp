@@ -317,7 +317,8 @@ void CPictureFinder::TakeLineBetweenTexts(std::vector<CDrawnShape>& group) {
             drawn = drawn ? Joined(*drawn, shape->place) : shape->place;
         }
     }
-    const bool leadsAway = line.place.left > drawn->right - 2 || line.place.right < drawn->left + 2;
+    constexpr double edge = 4;  // its shadow
+    const bool leadsAway = line.place.left > drawn->right - edge || line.place.right < drawn->left + edge;
     if (leadsAway && !IsFlat(*drawn) && Width(line.place) > 2 * Width(*drawn) &&
         !texts.GetWords({line.place.left, drawn->top, line.place.right, drawn->bottom}).empty()) {
         group.erase(longest);

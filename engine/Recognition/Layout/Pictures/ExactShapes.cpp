@@ -69,7 +69,9 @@ void JoinLines(std::vector<CDrawnShape>& shapes, const std::vector<CPlace>& area
             const double end = last.place.*way.end;
             const double middle = way.GetMiddle(line->place);
             const double longer = std::max(way.GetLength(last.place), way.GetLength(line->place));
-            return std::abs(middle - way.GetMiddle(last.place)) <= 1.5 && begin >= end - 1 &&
+            const double apart = std::abs(middle - way.GetMiddle(last.place));
+            const bool isSame = apart < 0.75 && begin < end;  // was found twice
+            return apart <= 1.5 && (begin >= end - 1 || isSame) &&
                    (begin - end < std::min(longer / 4, widestGap) || GetHiddenEnd(end, middle, areas, way) >= begin) &&
                    !(begin - end > 2 && IsCorner(end, middle, across, way) && IsCorner(begin, middle, across, way));
         };
