@@ -182,6 +182,24 @@ TEST(RecognizedPictures, KeepsNamesInStrokesTooThickForAFont) {
     EXPECT_TRUE(logo->region->GetBoundingRect().IncludesRect({152, 122, 388, 198}));
 }
 
+TEST(RecognizedPictures, KeepsBarcodesThatNobodyCanRead) {
+    Tests::CDrawnPage page({1500, 1000});
+    for (int x = 200, i = 0; x < 600; ++i) {
+        const int width = 3 + i * i % 7;
+        page.Fill({x, 150, x + width, 230}, 0);
+        x += width + 4 + i * 5 % 9;
+    }
+    page.Write("3620011", 300, 270);
+    page.Write(Story, 150, 450);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_EQ(work.GetText(), VObj::CString("3620011\n") + Story);
+    const auto code = work.Find<IRasterPictureBlock>();
+    ASSERT_TRUE(code);
+    EXPECT_TRUE(code->region->GetBoundingRect().IncludesRect({205, 155, 590, 225}));
+}
+
 TEST(RecognizedPictures, TakesSpacedLettersOfTitlesForNoDrawings) {
     Tests::CDrawnPage page({1500, 1000});
     int x = 150;

@@ -1,5 +1,6 @@
 #include "Recognition/Layout/LayoutFinder.h"
 
+#include "Recognition/Layout/Marks/BarPatterns.h"
 #include "Recognition/Layout/Marks/Scribbles.h"
 #include "Recognition/Layout/Marks/SideBars.h"
 #include "Recognition/Layout/Pictures/FilePictures.h"
@@ -220,6 +221,7 @@ VObj::CArray<VObj::CRect> CLayoutFinder::FindSeenPictures(CLinedTables& lined) {
     pictures.erase(texts.begin(), texts.end());
     std::ranges::copy_if(straight.invertedZones, std::back_inserter(pictures),
                          [this](const VObj::CRect& zone) { return IsBadge(zone); });
+    std::ranges::copy(FindBarPatterns(straight.pix.binary.get(), straight.resolution), std::back_inserter(pictures));
     AddDarkEnds(straight, pictures);
     AddNames(pictures, known.titles);
     AddSmallPrint(pictures, shapes, straight.resolution);
