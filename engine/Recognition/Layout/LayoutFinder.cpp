@@ -250,8 +250,13 @@ bool CLayoutFinder::IsText(const VObj::CRect& picture, const CKnownPlaces& known
         return true;
     }
     VObj::CArray<VObj::CRect> letters = shapes;
+    const auto isSlab = [this](const VObj::CRect& shape) {  // with light letters, perhaps
+        return std::min(Width(shape), Height(shape)) > straight.resolution / 4 &&
+               GetBlackShare(Cut(straight.pix.binary.get(), shape).get()) > 0.6f;
+    };
     std::erase_if(letters, [&](const VObj::CRect& letter) {
-        return !CoversMost(picture, letter) || std::ranges::find(known.solid, letter) != known.solid.end();
+        return !CoversMost(picture, letter) || std::ranges::find(known.solid, letter) != known.solid.end() ||
+               isSlab(letter);
     });
     const CPieces words = FindSeenWords(std::move(letters), straight.resolution);
     const CPix ink = Cut(straight.pix.binary.get(), picture);
