@@ -182,6 +182,21 @@ TEST(RecognizedPictures, KeepsNamesInStrokesTooThickForAFont) {
     EXPECT_TRUE(logo->region->GetBoundingRect().IncludesRect({152, 122, 388, 198}));
 }
 
+TEST(RecognizedPictures, KeepsNamesWithTheSignsInTheirLines) {
+    Tests::CDrawnPage page({1500, 1000});
+    page.WriteHeading("Oasis", 150, 225, 0, 20);
+    constexpr int end = 350;
+    page.Fill({end + 20, 170, end + 30, 225}, 0);  // a hook around a point
+    page.Fill({end + 20, 170, end + 70, 180}, 0);
+    page.Fill({end + 60, 170, end + 70, 225}, 0);
+    page.Fill({end + 42, 205, end + 52, 215}, 0);
+    page.Write(Story, 150, 400);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_EQ(work.GetText(), Story);
+}
+
 TEST(RecognizedPictures, KeepsBarcodesThatNobodyCanRead) {
     Tests::CDrawnPage page({1500, 1000});
     for (int x = 200, i = 0; x < 600; ++i) {

@@ -21,6 +21,7 @@
 #include "Recognition/Texts/TickBoxes.h"
 
 #include <algorithm>
+#include <functional>
 
 namespace Recognition {
 
@@ -223,9 +224,29 @@ VObj::CArray<VObj::CRect> CLayoutFinder::FindSeenPictures(CLinedTables& lined) {
                          [this](const VObj::CRect& zone) { return IsBadge(zone); });
     std::ranges::copy(FindBarPatterns(straight.pix.binary.get(), straight.resolution), std::back_inserter(pictures));
     AddDarkEnds(straight, pictures);
+    AddSigns(known.titles, pictures);
     AddNames(pictures, known.titles);
     AddSmallPrint(pictures, shapes, straight.resolution);
     return pictures;
+}
+
+/// What stands beside the words of a title, as large as they are, and can't be read at all is the sign of a logo.
+void CLayoutFinder::AddSigns(const VObj::CArray<VObj::CRect>& titles, VObj::CArray<VObj::CRect>& pictures) const {
+    constexpr int32_t mostParts = 3;
+    const int32_t smallest = straight.resolution / 12;
+    for (const VObj::CRect& title : titles) {
+        VObj::CArray<VObj::CRect> letters = shapes;
+        std::erase_if(letters, [&](const VObj::CRect& letter) { return !CoversMost(title, letter); });
+        CPieces words = FindSeenWords(std::move(letters), straight.resolution);
+        const auto isIllegible = [&](const CPiece& word) {
+            return word.letterCount <= mostParts && std::min(Width(word.rect), Height(word.rect)) > smallest &&
+                   reader.MeasureReading(word.rect, 0) == 0 && reader.CountSureLetters(word.rect) == 0;
+        };
+        const auto signs = std::ranges::stable_partition(words, std::not_fn(isIllegible));
+        if (!signs.empty() && reader.HasSureWord({title})) {
+            std::ranges::transform(signs, std::back_inserter(pictures), &CPiece::rect);
+        }
+    }
 }
 
 /// Whether a small dark place is a sign by itself, as that of a licence: its light letters can't be read.

@@ -69,6 +69,7 @@ private:
     VObj::CArray<VObj::CRect> FindIllegibleMarks() const;
     CLinedTables FindDrawnTables() const;
     VObj::CArray<VObj::CRect> FindSeenPictures(CLinedTables& lined);
+    void AddSigns(const VObj::CArray<VObj::CRect>& titles, VObj::CArray<VObj::CRect>& pictures) const;
     bool IsBadge(const VObj::CRect& zone) const;
     bool IsText(const VObj::CRect& picture, const CKnownPlaces& known) const;
     VObj::CArray<CSolid> FindTablesAndPictures();
