@@ -239,7 +239,10 @@ void CLayoutFinder::AddSigns(const VObj::CArray<VObj::CRect>& titles, VObj::CArr
         std::erase_if(letters, [&](const VObj::CRect& letter) { return !CoversMost(title, letter); });
         CPieces words = FindSeenWords(std::move(letters), straight.resolution);
         const auto isIllegible = [&](const CPiece& word) {
-            return word.letterCount <= mostParts && std::min(Width(word.rect), Height(word.rect)) > smallest &&
+            const auto isLargePart = [&](const VObj::CRect& part) {
+                return std::min(Width(part), Height(part)) > smallest && CoversMost(word.rect, part);
+            };
+            return word.letterCount <= mostParts && std::ranges::any_of(shapes, isLargePart) &&
                    reader.MeasureReading(word.rect, 0) == 0 && reader.CountSureLetters(word.rect) == 0;
         };
         const auto signs = std::ranges::stable_partition(words, std::not_fn(isIllegible));

@@ -4,10 +4,13 @@
 #include "Recognition/Page/Shapes.h"
 
 #include <algorithm>
+#include <numeric>
 
 namespace Recognition {
 
 namespace {
+
+using EKind = Drawings::CDrawnShape::EKind;
 
 /// Whether a dark area has other edges than level and upright ones.
 bool IsRound(PIX* area) {
@@ -37,6 +40,13 @@ bool HasClearEdge(PIX* ground, PIX* areas, const VObj::CRect& shape, float light
            inner < std::min(lightest * outer, outer - 6 * static_cast<float>(stains));
 }
 
+std::ptrdiff_t CountLettersOn(const VObj::CRect& place, const VObj::CArray<VObj::CRect>& shapes, int32_t resolution) {
+    return std::ranges::count_if(shapes, [&](const VObj::CRect& letter) {
+        return Height(letter) >= LeastLetterHeight(resolution) &&
+               std::max(Width(letter), Height(letter)) < resolution / 4 && CoversMost(place, letter);
+    });
+}
+
 /// A box that isn't quite straight is one, too, if it lies behind a line of text or holds more than labels.
 bool IsBox(PIX* area, const VObj::CRect& place, const VObj::CArray<VObj::CRect>& shapes,
            const VObj::CArray<VObj::CRect>& rows, int32_t resolution) {
@@ -46,13 +56,25 @@ bool IsBox(PIX* area, const VObj::CRect& place, const VObj::CArray<VObj::CRect>&
     }
     const auto isInside = [&](const VObj::CRect& row) { return CoversMost(place, row); };
     const auto isBeforeIt = [&](const VObj::CRect& row) { return isInside(row) && 3 * Height(row) > Height(place); };
-    const auto isLetterInside = [&](const VObj::CRect& letter) {
-        return Height(letter) >= LeastLetterHeight(resolution) &&
-               std::max(Width(letter), Height(letter)) < resolution / 4 && isInside(letter);
-    };
     return std::ranges::any_of(rows, isBeforeIt) ||
            ((std::ranges::count_if(rows, isInside) > mostLabels || !IsRound(area)) &&
-            std::ranges::any_of(shapes, isLetterInside));
+            CountLettersOn(place, shapes, resolution) > 0);
+}
+
+/// Whether a large area goes from light to dark behind a few notes, as the ground of a chart does.
+bool Fades(PIX* ground, const VObj::CRect& shape, const VObj::CRect& place, const VObj::CArray<VObj::CRect>& shapes,
+           const VObj::CArray<VObj::CRect>& rows, int32_t resolution) {
+    constexpr l_uint32 least = 50;
+    constexpr std::ptrdiff_t fewestLetters = 30;
+    l_uint32 darkest = 0;
+    l_uint32 lightest = 0;
+    const CPix levels = Cut(ground, shape);
+    const auto addText = [&](int64_t sum, const VObj::CRect& row) { return sum + Area(Common(place, row)); };
+    return std::min(Width(place), Height(place)) >= 2 * resolution &&
+           pixGetRankValue(levels.get(), 1, 0.1f, &darkest) == 0 &&
+           pixGetRankValue(levels.get(), 1, 0.9f, &lightest) == 0 && lightest - darkest > least &&
+           CountLettersOn(place, shapes, resolution) >= fewestLetters &&
+           std::accumulate(rows.begin(), rows.end(), int64_t{0}, addText) * 20 < Area(place);
 }
 
 }  // namespace
@@ -90,7 +112,9 @@ VObj::CArray<CDrawnArea> FindDrawnAreas(const CStraightPage& page, const VObj::C
             if (std::max(Width(place), Height(place)) >= resolution / 12 && Area(place) * 2 <= Area(whole) &&
                 std::ranges::none_of(found, isKnown) && std::ranges::none_of(rows, isStroke) &&
                 HasClearEdge(ground, areas.get(), shape, lightest, stains)) {
-                found.push_back({place, IsBox(Cut(areas.get(), shape).get(), place, shapes, rows, resolution)});
+                const bool isBox = IsBox(Cut(areas.get(), shape).get(), place, shapes, rows, resolution);
+                const bool fades = Fades(ground, shape, place, shapes, rows, resolution);
+                found.push_back({place, fades ? EKind::Picture : isBox ? EKind::Area : EKind::Drawing});
             }
         }
     }

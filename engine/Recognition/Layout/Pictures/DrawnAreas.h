@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Drawings/Places.h"
 #include "Recognition/Page/StraightPage.h"
 
 namespace Recognition {
@@ -11,8 +12,8 @@ int32_t MeasureStains(PIX* ground);
 /// Something darker than the paper as a whole.
 struct CDrawnArea {
     VObj::CRect place;
-    /// As bars and the grounds of texts are; all else is drawn.
-    bool isBox = false;
+    /// Bars and the grounds of texts are areas, what fades away is a picture, and all else is drawn.
+    Drawings::CDrawnShape::EKind kind{};
 };
 
 /// Also what is darker on others. The shapes are those of the page, the rows those of its letters. The ground is the

@@ -44,6 +44,8 @@ private:
     CPix letterInk;
     std::vector<CDrawnShape> seen;
     std::vector<CPlace> words;
+    /// Grounds of charts that go from light to dark: what stands on them are labels.
+    std::vector<CPlace> faded;
 
     int32_t FromPoints(double points) const { return static_cast<int32_t>(points * resolution / 72); }
     CPlace ToPoints(const VObj::CRect& rect) const {
@@ -186,9 +188,12 @@ void CDrawingSeeker::FindShapesOfDrawings(PIX* ground, int32_t scale) {
     VObj::CArray<VObj::CRect> rows;
     std::ranges::transform(FindRows(letters), std::back_inserter(rows), &CShapeRow::rect);
     for (const CDrawnArea& area : FindDrawnAreas(page, shapes, rows, ground, scale)) {
-        Add(area.isBox ? EKind::Area : EKind::Drawing, area.place);
-        if (area.isBox) {
+        Add(area.kind, area.place);
+        if (area.kind == EKind::Area) {
             known.boxes.push_back(area.place);
+        } else if (area.kind == EKind::Picture) {
+            known.uneven.push_back(area.place);
+            faded.push_back(ToPoints(area.place));
         }
     }
     Add(EKind::Area, page.invertedZones);
@@ -343,6 +348,10 @@ void CDrawingSeeker::FindWords() {
         }
         begin = end;
     }
+    std::erase_if(words, [this](const CPlace& word) {
+        return std::ranges::any_of(faded,
+                                   [&](const CPlace& ground) { return Drawings::HoldsMiddle(ground, word); });
+    });
     TakeNamesOfLogos(0.9 * usual * 72 / resolution);
     RemoveNamesOfBanners();
 }
