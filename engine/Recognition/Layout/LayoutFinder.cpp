@@ -282,6 +282,10 @@ bool CLayoutFinder::IsText(const VObj::CRect& picture, const CKnownPlaces& known
         return !CoversMost(picture, letter) || std::ranges::find(known.solid, letter) != known.solid.end() ||
                isSlab(letter);
     });
+    const auto isLetter = [this](const VObj::CRect& shape) {
+        return Height(shape) >= LeastLetterHeight(straight.resolution);
+    };
+    const bool isSign = Width(picture) < 2 * Height(picture) && std::ranges::count_if(letters, isLetter) == 1;
     const CPieces words = FindSeenWords(std::move(letters), straight.resolution);
     const CPix ink = Cut(straight.pix.binary.get(), picture);
     const float all = GetBlackShare(ink.get());
@@ -297,7 +301,7 @@ bool CLayoutFinder::IsText(const VObj::CRect& picture, const CKnownPlaces& known
         const CPix rules = FindBricks(ink.get(), straight.resolution / 3, 1);
         return lines.size() > 1 && (others - GetBlackShare(rules.get())) * 8 < all;
     };
-    return covered * 8 >= Area(picture) && (others * 3 <= all || areOthersRules()) && reader.HasSureWord(lines);
+    return !isSign && covered * 8 >= Area(picture) && (others * 3 <= all || areOthersRules()) && reader.HasSureWord(lines);
 }
 
 /// Pictures have lines that look like tables, and tables have dark cells: the larger one counts, and comes first. A
