@@ -23,6 +23,11 @@ static void MovePage(CPage& page, int32_t x) {
     page.pictureRect.right += x;
 }
 
+/// Whether it begins with the rest of a paragraph.
+static bool GoesOn(const CBlock& block) {
+    return !block.paragraphs.empty() && block.paragraphs.front().format.goesOn;
+}
+
 /// Scans of one paper lie a little more to the left or to the right, but their texts have the same edges. Those of a
 /// sheet's two sides are often some millimetres apart. Another paper has edges of its own.
 void CWordWriter::KeepEdges(CPage& page, CPage& wholePage, VObj::CArray<CBand>& bands) {
@@ -53,8 +58,10 @@ void CWordWriter::KeepEdges(CPage& page, CPage& wholePage, VObj::CArray<CBand>& 
         left += shift;
         right += shift;
     }
-    // The last page often has only short lines.
-    const bool isInside = left >= lastLeft - tolerated && right <= lastRight + tolerated;
+    // The last page often has only short lines. What reaches out of a text that goes on, as a box does, doesn't cut it.
+    const VObj::CArray<const CBlock*>& blocks = bands.front().columns.front().blocks;
+    const int32_t outside = !blocks.empty() && GoesOn(*blocks.front()) ? 2 * tolerated : tolerated;
+    const bool isInside = left >= lastLeft - outside && right <= lastRight + outside;
     lastLeft = isInside || std::abs(left - lastLeft) <= tolerated ? lastLeft : left;
     lastRight = isInside || std::abs(right - lastRight) <= 2 * tolerated ? lastRight : right;
     for (CBand& band : bands) {
@@ -82,11 +89,6 @@ static int32_t FindLeastHeight(const CPage& page, const CBand::CColumn& column) 
         }
     }
     return height;
-}
-
-/// Whether it begins with the rest of a paragraph.
-static bool GoesOn(const CBlock& block) {
-    return !block.paragraphs.empty() && block.paragraphs.front().format.goesOn;
 }
 
 static int32_t FindBottom(const CPage& page) {
@@ -204,6 +206,14 @@ int32_t CWordWriter::TurnPage(const CPage& page, CBand& first, const CSectionLoo
     return bottom;
 }
 
+/// Pages that run on end where the fullest one did, or lines would come onto the page before.
+void CWordWriter::KeepPagesApart() {
+    if (pageEnd->runsOn) {
+        const int32_t spare = std::clamp((pageEnd->most - pageEnd->lowest) / 2, 0, SpareRoom);
+        section->margins.bottom = std::max(section->paper.height - pageEnd->lowest - spare, 0);
+    }
+}
+
 /// All pages of the open section have its margins, also those without notes.
 void CWordWriter::KeepNotesApart() {
     if (pageEnd->hadNotes) {
@@ -233,6 +243,11 @@ int32_t CWordWriter::GoOnWithSection(const CPage& page, const CRect& notes, bool
     KeepNotesApart();
     AddBand(page, bands.front(), bottom);
     bands.erase(bands.begin());
+    if (!bands.empty()) {
+        pageEnd->lowest = std::max(pageEnd->lowest, FindBottom(page));
+        KeepPagesApart();
+        KeepNotesApart();
+    }
     looks = GetLastPageLooks();
     looks.canGrow = bands.empty();
     if (!looks.canGrow) {
@@ -295,10 +310,7 @@ void CWordWriter::EndPage(const CPage& page, int32_t bottom, const CRect& notes,
     const int32_t shift = section->overleaf ? section->overleaf->top - top : 0;
     pageEnd->bottom = bottom + shift + (pageEnd->hasNotes ? 0 : notes.bottom - notes.top);
     pageEnd->lowest = std::max({pageEnd->lowest, pageEnd->bottom, notes.bottom + shift});
-    if (pageEnd->runsOn) {
-        const int32_t spare = std::clamp((pageEnd->most - pageEnd->lowest) / 2, 0, SpareRoom);
-        section->margins.bottom = std::max(section->paper.height - pageEnd->lowest - spare, 0);
-    }
+    KeepPagesApart();
     KeepNotesApart();
 }
 

@@ -351,6 +351,7 @@ private:
     bool HasTitlesOfNext(const CSectionLooks& looks) const;
     bool HasTitlesOfFirst(const CSectionLooks& looks) const;
     bool CanRunOn(const CPage& page, const VObj::CArray<CBand>& bands, CSectionLooks& looks) const;
+    void KeepPagesApart();
     void KeepNotesApart();
     int32_t GoOnWithSection(const CPage& page, const VObj::CRect& notes, bool isAlone, VObj::CArray<CBand>& bands,
                             CSectionLooks& looks);
