@@ -103,7 +103,10 @@ void CBlockMaker::SetGrid(ITableBlock& table, const CTableGrid& grid) const {
     MergeSpans(table, grid);
     if (!grid.hasLines) {
         MarkUnseenLines(table, grid.isToSign);
-    } else if (grid.openHeadCount + grid.openSumCount > 0) {
+    } else {
+        MarkOpenSides(table);
+    }
+    if (grid.hasLines && grid.openHeadCount + grid.openSumCount > 0) {
         HideLinesOutside(table, {grid.rows[grid.openHeadCount], grid.rows[grid.rows.size() - 1 - grid.openSumCount]});
     }
     for (const DocumentProcessing::CTableCell& cell : table.GetCells()) {
@@ -139,22 +142,57 @@ void CBlockMaker::HideLinesOutside(ITableBlock& table, const VObj::CInterval& dr
     }
 }
 
+/// From the middle of the cells before a line of a table to the middle of those behind it, or its edge.
+static VObj::CInterval FindPlaceAround(const ITableBlock& table, int32_t (ITableBlock::*lineAt)(int32_t) const,
+                                       int32_t index, int32_t count, int32_t edge) {
+    const int32_t line = (table.*lineAt)(index);
+    return {index > 0 ? (line + (table.*lineAt)(index - 1)) / 2 : line - edge,
+            index < count ? (line + (table.*lineAt)(index + 1)) / 2 : line + edge};
+}
+
+bool CBlockMaker::HasColumnRule(const ITableBlock& table, int32_t line, int32_t top, int32_t bottom) const {
+    const int32_t corner = straight.resolution / 12;  // round ones end the level lines so far before the upright ones
+    const VObj::CInterval x = FindPlaceAround(table, &ITableBlock::GetColumnLine, line, table.GetColumnCount(), corner);
+    return HasRule({x.begin, top, x.end, bottom}, false);
+}
+
+/// Upright lines of a table go on from row to row. Boxes to tick have sides, too, and letters strokes.
+int32_t CBlockMaker::CountRowsWithRule(const ITableBlock& table, int32_t line) const {
+    const int32_t margin = straight.resolution / 20;
+    const int32_t length = straight.resolution / 4;  // longer than the strokes of letters below each other
+    int32_t count = 0;
+    for (int32_t i = 1; i < table.GetRowCount(); ++i) {
+        const int32_t y = table.GetRowLine(i);
+        count += HasColumnRule(table, line, y - margin, y + margin) &&
+                         HasColumnRule(table, line, std::max(table.GetRowLine(i - 1), y - length),
+                                       std::min(table.GetRowLine(i + 1), y + length))
+                     ? 1
+                     : 0;
+    }
+    return count;
+}
+
+/// A table may have lines between its cells, but none at its left and right.
+void CBlockMaker::MarkOpenSides(ITableBlock& table) const {
+    constexpr int32_t unseen = -1;
+    constexpr int32_t fewestRows = 3;  // fewer don't tell it
+    const int32_t last = table.GetColumnCount();
+    if (table.GetRowCount() >= fewestRows && CountRowsWithRule(table, 0) + CountRowsWithRule(table, last) == 0) {
+        for (int32_t i = 0; i < table.GetRowCount(); ++i) {
+            table.SetColumnLineKind(0, i, unseen);
+            table.SetColumnLineKind(last, i, unseen);
+        }
+    }
+}
+
 /// Where texts alone tell the cells, there may still be a line below the head or between rows.
 void CBlockMaker::MarkUnseenLines(ITableBlock& table, bool isToSign) const {
     constexpr int32_t unseen = -1;
     const int32_t margin = straight.resolution / 20;
-    const int32_t length = straight.resolution / 4;  // longer than the strokes of letters below each other
-    const int32_t corner = straight.resolution / 12;  // round ones end the level lines so far before the upright ones
-    // From the middle of the cells before a line to the middle of those behind it.
-    const auto around = [&](int32_t (ITableBlock::*lineAt)(int32_t) const, int32_t index, int32_t count, int32_t edge) {
-        const int32_t line = (table.*lineAt)(index);
-        return VObj::CInterval{index > 0 ? (line + (table.*lineAt)(index - 1)) / 2 : line - edge,
-                               index < count ? (line + (table.*lineAt)(index + 1)) / 2 : line + edge};
-    };
     const int32_t columnCount = table.GetColumnCount();
     const int32_t rowCount = table.GetRowCount();
     for (int32_t line = 0; line <= rowCount; ++line) {
-        const VObj::CInterval y = around(&ITableBlock::GetRowLine, line, rowCount, margin);
+        const VObj::CInterval y = FindPlaceAround(table, &ITableBlock::GetRowLine, line, rowCount, margin);
         for (int32_t i = 0; i < columnCount; ++i) {
             if ((line == 0 && isToSign) ||
                 !HasRule({table.GetColumnLine(i), y.begin, table.GetColumnLine(i + 1), y.end}, true)) {
@@ -162,30 +200,14 @@ void CBlockMaker::MarkUnseenLines(ITableBlock& table, bool isToSign) const {
             }
         }
     }
-    const auto hasRuleAt = [&](int32_t line, int32_t top, int32_t bottom) {
-        const VObj::CInterval x = around(&ITableBlock::GetColumnLine, line, columnCount, corner);
-        return HasRule({x.begin, top, x.end, bottom}, false);
-    };
-    // Those of a table go on from row to row. Boxes to tick have sides, too, and letters strokes.
-    const auto countRows = [&](int32_t line) {
-        int32_t count = 0;
-        for (int32_t i = 1; i < rowCount; ++i) {
-            const int32_t y = table.GetRowLine(i);
-            count += hasRuleAt(line, y - margin, y + margin) &&
-                             hasRuleAt(line, std::max(table.GetRowLine(i - 1), y - length),
-                                       std::min(table.GetRowLine(i + 1), y + length))
-                         ? 1
-                         : 0;
-        }
-        return count;
-    };
+    const auto countRows = [&](int32_t line) { return CountRowsWithRule(table, line); };
     // A frame has two sides, though one of them may be too pale here and there.
     const bool isFramed = rowCount > 1 && std::max(countRows(0), countRows(columnCount)) * 2 >= rowCount;
     for (int32_t line = 0; line <= columnCount; ++line) {
         const bool isSide = isFramed && (line == 0 || line == columnCount);
-        const bool isSeen = rowCount > 1
-                                ? countRows(line) * 2 >= (isSide ? rowCount - 1 : rowCount)
-                                : hasRuleAt(line, table.GetRowLine(0) - margin, table.GetRowLine(1) + margin);
+        const bool isSeen =
+            rowCount > 1 ? countRows(line) * 2 >= (isSide ? rowCount - 1 : rowCount)
+                         : HasColumnRule(table, line, table.GetRowLine(0) - margin, table.GetRowLine(1) + margin);
         for (int32_t i = 0; i < rowCount && !isSeen; ++i) {
             table.SetColumnLineKind(line, i, unseen);
         }

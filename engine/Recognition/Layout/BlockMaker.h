@@ -39,6 +39,9 @@ private:
     void MergeSpans(DocumentProcessing::ITableBlock& table, const CTableGrid& grid) const;
     void HideLinesOutside(DocumentProcessing::ITableBlock& table, const VObj::CInterval& drawn) const;
     void MarkUnseenLines(DocumentProcessing::ITableBlock& table, bool isToSign) const;
+    void MarkOpenSides(DocumentProcessing::ITableBlock& table) const;
+    int32_t CountRowsWithRule(const DocumentProcessing::ITableBlock& table, int32_t line) const;
+    bool HasColumnRule(const DocumentProcessing::ITableBlock& table, int32_t line, int32_t top, int32_t bottom) const;
     bool HasRule(const VObj::CRect& place, bool isLevel) const;
     int32_t FindCellQuarters(const VObj::CRect& cell) const;
 };
