@@ -387,15 +387,15 @@ int32_t CWordWriter::AddBand(const CPage& page, const CBand& band, int32_t& bott
     return columnBottom;
 }
 
-/// What stands at the foot of the paper, or in its lower half far below all else, comes a little nearer: it stays on its
-/// page when the texts above become longer.
+/// What stands at the foot of the paper, or in its last third far below all else, comes a little nearer: it stays on
+/// its page when the texts above become longer.
 int32_t CWordWriter::GetRoomAbove(int32_t top, int32_t bottom) const {
     constexpr int32_t wide = 480;
     constexpr int32_t veryWide = 1440;
     constexpr int32_t spare = 160;
     const int32_t room = std::max(top - bottom, 0);
     const int32_t height = GetSection()->paper.height;
-    const bool isFoot = (room > wide && top > height * 4 / 5) || (room > veryWide && top > height / 2);
+    const bool isFoot = (room > wide && top > height * 4 / 5) || (room > veryWide && top > height * 2 / 3);
     return room - (isFoot ? std::min(spare, room / 4) : 0);
 }
 
