@@ -1684,6 +1684,22 @@ TEST(WordExport, BarsAreWholeAmongTheLinesOfTexts) {
     EXPECT_EQ(filled, (std::vector<std::string>{"Cash"}));
 }
 
+TEST(WordExport, LinesAboveGroundsStay) {
+    Tests::CDrawnPage drawn({2480, 3508});
+    const auto document = VObj::Make<CExportedDocument>();
+    auto& page = document->AddPage({2480, 3508});
+    page.AddParagraph(1, {{u"a text that is as wide as the page", 200, 300}});
+    const VObj::CRect line{200, 488, 2200, 494};
+    drawn.Fill({200, 494, 2200, 580}, 215);
+    drawn.Fill(line, 0);
+    page.AddBlock(u"DocumentProcessing.SeparatorBlock", 2, line);
+    page.AddParagraph(3, {{u"Sampling", 220, 550}});
+    page.picture = drawn.MakeDocument();
+    const CXmlElement docx = WriteDocx(*document);
+    const auto borders = docx.FindAll("w:top");
+    EXPECT_EQ(std::ranges::count_if(borders, [](const CXmlElement* top) { return top->Get("w:color") == "auto"; }), 1);
+}
+
 TEST(WordExport, PaleGroundsAreWholeBehindSeveralLines) {
     Tests::CDrawnPage drawn({2480, 3508});
     const auto document = VObj::Make<CExportedDocument>();

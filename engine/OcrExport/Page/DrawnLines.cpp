@@ -630,11 +630,13 @@ CBlock* PutIntoFrame(CPage& page, const CRect& frame, bool mayHaveLines) {
     if (!HasTextsOnly(page, frame, mayHaveLines)) {
         return nullptr;
     }
-    const auto isToFillIn = [&](const CBlock& block) {  // a short line above or below a ground
+    const auto isOfFrame = [&](const CBlock& block) { return IsLineOf(page, frame, block); };
+    const bool isAlone = std::ranges::count_if(page.blocks, isOfFrame) == 1;
+    const auto staysOutside = [&](const CBlock& block) {  // above or below a ground: alone, or short, to fill in
         return mayHaveLines && !IsInside(frame, block.rect) && block.IsLevelLine() &&
-               8 * Width(block.rect) < Width(frame);
+               (isAlone || 8 * Width(block.rect) < Width(frame));
     };
-    std::erase_if(page.blocks, [&](const CBlock& block) { return IsLineOf(page, frame, block) && !isToFillIn(block); });
+    std::erase_if(page.blocks, [&](const CBlock& block) { return isOfFrame(block) && !staysOutside(block); });
     for (const CBlock& block : page.blocks) {
         if (block.IsLevelLine() && IsInside(frame, block.rect)) {
             UnderlineHeading(page, block.rect);
