@@ -1859,8 +1859,7 @@ TEST_F(DigitalPages, ShowFormulasThatNoTextCanShow) {
         Open(Tests::MakePdf({{.content = Write(Story, 60, 260) + fraction + others, .entries = Page}}));
     for (const bool isScan : {false, true}) {
         SCOPED_TRACE(isScan ? "scan" : "file");
-        EXPECT_EQ(Read(picture, isScan ? nullptr : GetSource(*picture)),
-                  Story + "\nx=5\nThe village is proud of it.");
+        EXPECT_EQ(Read(picture, isScan ? nullptr : GetSource(*picture)), Story + "\nx=5\nThe village is proud of it.");
         const auto formula = std::ranges::find(layout->root->children, EBlockKind::RasterPicture, &IBlock::GetKind);
         ASSERT_NE(formula, layout->root->children.end());
         const VObj::CRect place = (*formula)->region->GetBoundingRect();
@@ -2110,6 +2109,20 @@ TEST_F(DigitalPages, HaveNoLinesInTablesWhereNoneAreDrawn) {
     EXPECT_EQ(lined->GetRowLineKind(1, 1), 0);
     EXPECT_EQ(lined->GetRowLineKind(2, 1), -1);
     EXPECT_EQ(lined->GetColumnLineKind(1, 2), 0);
+    // Others are open at their sides.
+    VObj::CString open = "180 160 m 180 260 l S ";
+    for (int row = 0; row < 5; ++row) {
+        const VObj::CString y = std::to_string(260 - 25 * row);
+        open += "40 " + y + " m 420 " + y + " l S ";
+        open += row < 4 ? Write("Spade", 60, 244 - 25 * row) + Write("each", 200, 244 - 25 * row) : "";
+    }
+    Read({.content = open, .entries = Page});
+    const auto sideless = VObj::As<ITableBlock>(layout->root->children.front());
+    ASSERT_TRUE(sideless);
+    ASSERT_EQ(sideless->GetColumnCount(), 2);
+    EXPECT_EQ(sideless->GetColumnLineKind(0, 1), -1);
+    EXPECT_EQ(sideless->GetColumnLineKind(1, 1), 0);
+    EXPECT_EQ(sideless->GetColumnLineKind(2, 1), -1);
     // Boxes to tick stand below each other, too.
     VObj::CString boxes;
     for (int row = 0; row < 3; ++row) {
