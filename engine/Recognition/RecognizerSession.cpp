@@ -6,6 +6,7 @@
 #include "Recognition/Texts/LostLines.h"
 #include "Recognition/Texts/ReadText.h"
 #include "Recognition/Texts/Scripts.h"
+#include "Recognition/Texts/UnknownWords.h"
 #include "Recognition/Texts/UnsureLines.h"
 #include "Text/LineLooks.h"
 
@@ -486,6 +487,7 @@ struct CReadPart {
     VObj::CArray<int32_t> cuts;
     /// Those with words that the engine isn't sure of.
     VObj::CArray<CUnsureLine> unsureLines;
+    CUnknownWords unknownWords;
 };
 static VObj::COptional<CReadPart> ReadPart(const CRecognizerSession::CReading& reading, const CCoveredPage& covered,
                                            int32_t resolution, bool isCell, tesseract::PageSegMode mode,
@@ -504,10 +506,9 @@ static VObj::COptional<CReadPart> ReadPart(const CRecognizerSession::CReading& r
     if (start == nullptr) {
         return std::nullopt;
     }
-    const CTextReader reader(
-        *reading.params, reading.languages, ink.get(), signs,
-        [&](VObj::CUnicodeStringView word) { return engine->Knows(word); }, reading.hasWideMarks,
-        reading.runsDownwards);
+    const CDictionary dictionary = [&](VObj::CUnicodeStringView word) { return engine->Knows(word); };
+    const CTextReader reader(*reading.params, reading.languages, ink.get(), signs, dictionary, reading.hasWideMarks,
+                             reading.runsDownwards);
     for (CReadPlace place(*start, reading.mayRunToLeft); !place.Empty(tesseract::RIL_BLOCK);) {
         reader.AddBlock(place, part.text);
     }
@@ -521,6 +522,9 @@ static VObj::COptional<CReadPart> ReadPart(const CRecognizerSession::CReading& r
     if (!isCell && mode == tesseract::PSM_SINGLE_BLOCK) {
         part.cuts = DivideAtLostLines(ink.get(), part.text, resolution);
         std::ranges::for_each(part.cuts, [&](int32_t& cut) { cut += covered.part.top; });
+    }
+    if (!reading.hasSquareLetters && !reading.mayRunToLeft) {
+        part.unknownWords = FindUnknownWords(part.text, dictionary);
     }
     if (mode == tesseract::PSM_SINGLE_BLOCK) {
         constexpr float unsure = 50;
@@ -619,7 +623,12 @@ static bool ReadUnsureLines(const CCoveredPage& block, bool isCell, const Functi
                 best = std::move(other);
             }
         }
-        best ? AddText(best->text, text) : AddLine(part.text, line, text);
+        if (best) {
+            AddText(best->text, text);
+            part.unknownWords.merge(best->unknownWords);
+        } else {
+            AddLine(part.text, line, text);
+        }
     }
     part.text = std::move(text);
     return true;
@@ -665,6 +674,19 @@ static VObj::COptional<TextLayout::CRecognizedText> ReadLines(const CRecognizerS
     }
     if (best && !best->unsureLines.empty() && !ReadUnsureLines(cover(), isCell, read, *best)) {
         return std::nullopt;
+    }
+    if (best && !best->unknownWords.empty()) {
+        const CCoveredPage block = cover();
+        const auto readAlone = [&](const VObj::CRect& place, int32_t scale) {
+            VObj::COptional<CReadPart> own =
+                read(CutOutLine(block, place, best->text.lines, scale), tesseract::PSM_SINGLE_LINE);
+            return own ? VObj::COptional<CLoneReading>(
+                             {std::move(own->text), own->confidence, own->unknownWords.empty()})
+                       : std::nullopt;
+        };
+        if (!ReadUnknownWords(best->unknownWords, readAlone, best->text)) {
+            return std::nullopt;
+        }
     }
     if (best && !best->cuts.empty()) {
         TextLayout::CRecognizedText divided;

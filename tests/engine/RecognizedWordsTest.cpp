@@ -871,6 +871,16 @@ TEST(RecognizedWords, ReadsDamagedWordsAsTheDictionaryHasThem) {
 }
 
 /// Their points have as much room as figures.
+TEST(RecognizedWords, ReadsUnknownWordsByThemselves) {
+    Tests::CDrawnPage page({1000, 300});
+    page.Write("Minimum of Zelgrun", 100, 160);
+    page.Fill({100 + page.Measure("Minimu"), 138, 100 + page.Measure("Minimum"), 147}, 255);  // "in" is left of the "m"
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_EQ(work.GetText(), "Minimum of Zelgrun");
+}
+
 TEST(RecognizedWords, KeepsNumbersWholeAmongChineseLetters) {
     if (!VObj::CreateObject<Ocr::ILanguageModels>(u"Ocr.LanguageModels")
              ->IsInstalled({"chi_sim", "tesseract-ocr-chi-sim"})) {

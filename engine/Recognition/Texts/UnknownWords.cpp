@@ -1,0 +1,211 @@
+#include "Recognition/Texts/UnknownWords.h"
+
+#include <TextLayout/Letters.h>
+
+#include <algorithm>
+
+namespace Recognition {
+
+/// The letters of a word without the marks around them; empty where it is no plain word.
+static VObj::CInterval FindLetters(const TextLayout::CRecognizedText& text, const TextLayout::CRecognizedWord& word) {
+    constexpr std::ptrdiff_t fewest = 3;
+    constexpr std::ptrdiff_t longestAbbreviation = 4;
+    constexpr VObj::CUnicodeStringView opening = u"([{<'\"\u2018\u201A\u201C\u201E\u00AB";
+    const auto end = text.text.begin() + word.end;
+    const auto first = std::find_if(text.text.begin() + word.begin, end,
+                                    [=](char16_t unit) { return opening.find(unit) == opening.npos; });
+    if (end - first < fewest || TextLayout::IsDigit(*first)) {
+        return {};
+    }
+    const auto last = std::find_if_not(first + 1, end, TextLayout::IsLetter);  // the first may be taken for a sign
+    const bool isWhole = std::none_of(last, end, [](char16_t unit) {
+        return unit == u'-' || TextLayout::IsLetter(unit) || TextLayout::IsDigit(unit);
+    });
+    const bool isAbbreviation =
+        last - first <= longestAbbreviation && std::none_of(first, last, TextLayout::IsSmallLetter);
+    return isWhole && last - first >= fewest && !isAbbreviation
+               ? VObj::CInterval{static_cast<int32_t>(first - text.text.begin()),
+                                 static_cast<int32_t>(last - text.text.begin())}
+               : VObj::CInterval();
+}
+
+static VObj::CUnicodeString GetText(const TextLayout::CRecognizedText& text, const VObj::CInterval& part) {
+    return text.text.substr(static_cast<std::size_t>(part.begin), static_cast<std::size_t>(part.end - part.begin));
+}
+
+/// Whatever is written with capitals because of where it stands.
+static bool IsKnown(const VObj::CUnicodeString& word, const CDictionary& dictionary) {
+    VObj::CUnicodeString small = word;
+    std::ranges::transform(small, small.begin(), TextLayout::ToSmallLetter);
+    return dictionary(word) || (small != word && dictionary(small));
+}
+
+static VObj::CUnicodeString FindOnlyKnown(const VObj::CUnicodeString& word, const CDictionary& dictionary) {
+    constexpr std::size_t fewest = 5;  // most shorter ones are like several
+    constexpr std::pair<VObj::CUnicodeStringView, VObj::CUnicodeStringView> alike[] = {
+        {u"mn", u"um"}, {u"nm", u"mu"}, {u"in", u"m"}, {u"ni", u"m"}, {u"m", u"in"}, {u"m", u"ni"}, {u"li", u"h"},
+        {u"hi", u"h"},  {u"cl", u"d"},  {u"d", u"cl"}, {u"ii", u"n"}, {u"n", u"ii"}, {u"n", u"ri"}, {u"ri", u"n"}};
+    constexpr VObj::CUnicodeStringView equallyWide[] = {u"fijlrt", u"abcdeghknopqsuvxyz", u"mw"};
+    VObj::CUnicodeString only;
+    bool areSeveral = word.size() < fewest;
+    const auto tryWith = [&](std::size_t begin, std::size_t count, VObj::CUnicodeStringView letters) {
+        const VObj::CUnicodeString other = VObj::CUnicodeString(word).replace(begin, count, letters);
+        if (!areSeveral && other != word && other != only && IsKnown(other, dictionary)) {
+            areSeveral = !only.empty();
+            only = other;
+        }
+    };
+    for (std::size_t i = 0; i < word.size(); ++i) {
+        for (const auto& [from, to] : alike) {
+            if (word.compare(i, from.size(), from) == 0) {
+                tryWith(i, from.size(), to);
+            }
+        }
+        for (const VObj::CUnicodeStringView letters : equallyWide) {
+            const bool areTheirs = i > 0 && letters.find(TextLayout::ToSmallLetter(word[i])) != letters.npos;
+            for (const char16_t letter : areTheirs ? letters : VObj::CUnicodeStringView()) {
+                const char16_t other = TextLayout::IsSmallLetter(word[i]) ? letter : TextLayout::ToCapital(letter);
+                tryWith(i, 1, {&other, 1});
+            }
+        }
+    }
+    return areSeveral ? VObj::CUnicodeString() : only;
+}
+
+CUnknownWords FindUnknownWords(const TextLayout::CRecognizedText& text, const CDictionary& dictionary) {
+    CUnknownWords unknown;
+    for (const TextLayout::CRecognizedWord& each : text.words) {
+        const VObj::CUnicodeString word = GetText(text, FindLetters(text, each));
+        if (!word.empty() && !unknown.contains(word) && !std::ranges::binary_search(text.knownWords, each.begin) &&
+            !IsKnown(word, dictionary)) {
+            unknown.emplace(word, FindOnlyKnown(word, dictionary));
+        }
+    }
+    return unknown;
+}
+
+/// Whether two readings of a word have most letters in common, in their order.
+static bool AreAlike(VObj::CUnicodeStringView word, VObj::CUnicodeStringView other) {
+    VObj::CArray<std::size_t> common(other.size() + 1);  // of the word so far, and of so much of the other one
+    for (const char16_t letter : word) {
+        std::size_t before = 0;
+        for (std::size_t i = 0; i < other.size(); ++i) {
+            const std::size_t without = common[i + 1];
+            common[i + 1] = letter == other[i] ? before + 1 : std::max(without, common[i]);
+            before = without;
+        }
+    }
+    const std::size_t longest = std::max(word.size(), other.size());
+    return (longest - common.back()) * 3 <= longest;
+}
+
+/// As high as its line, and half of the way to the words beside it: the frames of letters aren't exact.
+static VObj::CRect GetPlace(const TextLayout::CRecognizedText& text, std::size_t word) {
+    const auto getLetter = [&](int32_t position) { return text.chars[static_cast<std::size_t>(position)].rect; };
+    const TextLayout::CRecognizedWord& own = text.words[word];
+    const auto line =
+        std::ranges::find_if(text.lines, [&](const TextLayout::CRecognizedLine& each) { return each.end >= own.end; });
+    const int32_t near = Height(line->rect) / 3;
+    VObj::CRect place{getLetter(own.begin).left, line->rect.top, getLetter(own.end - 1).right, line->rect.bottom};
+    const int32_t before = own.begin > line->begin ? place.left - getLetter(text.words[word - 1].end - 1).right : near;
+    const int32_t behind = own.end < line->end ? getLetter(text.words[word + 1].begin).left - place.right : near;
+    place.left -= std::clamp(before / 2, 0, near);
+    place.right += std::clamp(behind / 2, 0, near);
+    return place;
+}
+
+/// What a word is read as by itself, at several sizes: a known word, or itself where that is what stands there. Empty
+/// when that isn't clear, nothing when it was stopped.
+static VObj::COptional<VObj::CUnicodeString> ReadAlone(const VObj::CUnicodeString& word, const VObj::CRect& place,
+                                                       const CReadAlone& read) {
+    constexpr int32_t likely = 50;
+    constexpr int32_t likelier = 75;  // where letters are missing, which may have been cut off
+    constexpr int32_t sure = 80;
+    VObj::CUnicodeString best;
+    int32_t confidence = 0;
+    bool isAlwaysAlike = true;
+    for (const int32_t scale : {2, 3, 1}) {
+        const VObj::COptional<CLoneReading> reading = read(place, scale);
+        if (!reading) {
+            return std::nullopt;
+        }
+        const TextLayout::CRecognizedText& text = reading->text;
+        const VObj::CUnicodeString found =
+            text.words.size() == 1 ? GetText(text, FindLetters(text, text.words.front())) : VObj::CUnicodeString();
+        const bool isAlike = AreAlike(word, found);
+        const int32_t least = std::max(found.size() < word.size() ? likelier : likely, confidence + 1);
+        if (isAlike && reading->isKnown && reading->confidence >= least) {
+            best = found;
+            confidence = reading->confidence;
+        }
+        if (isAlike && reading->confidence >= sure) {
+            return best.empty() ? word : best;
+        }
+        isAlwaysAlike &= found == word;
+    }
+    return isAlwaysAlike ? word : best;
+}
+
+/// Puts other letters in the place of some. Those that stay keep their own places.
+static void ReplaceLetters(TextLayout::CRecognizedText& text, VObj::CInterval part, VObj::CUnicodeStringView letters) {
+    const auto getLetter = [&](int32_t position) { return text.text[static_cast<std::size_t>(position)]; };
+    for (; part.end - part.begin > 1 && letters.size() > 1 && getLetter(part.begin) == letters.front(); ++part.begin) {
+        letters.remove_prefix(1);
+    }
+    for (; part.end - part.begin > 1 && letters.size() > 1 && getLetter(part.end - 1) == letters.back(); --part.end) {
+        letters.remove_suffix(1);
+    }
+    const auto begin = text.chars.begin() + part.begin;
+    const auto end = text.chars.begin() + part.end;
+    VObj::CRect place = begin->rect;
+    std::for_each(begin, end, [&](const TextLayout::CRecognizedChar& each) { place = Joined(place, each.rect); });
+    const auto count = static_cast<int32_t>(letters.size());
+    VObj::CArray<TextLayout::CRecognizedChar> chars(letters.size(), {place, begin->confidence, true});
+    for (int32_t i = 0; i < count; ++i) {
+        VObj::CRect& own = chars[static_cast<std::size_t>(i)].rect;
+        own.left = place.left + Width(place) * i / count;
+        own.right = place.left + Width(place) * (i + 1) / count;
+    }
+    text.text.replace(static_cast<std::size_t>(part.begin), static_cast<std::size_t>(part.end - part.begin), letters);
+    text.chars.insert(text.chars.erase(begin, end), chars.begin(), chars.end());
+    std::erase_if(text.readings.ofChars, [&](const TextLayout::CReading& reading) {
+        return reading.position >= part.begin && reading.position < part.end;
+    });
+    const auto move = [&](int32_t& position) {
+        position += position >= part.end ? count - (part.end - part.begin) : 0;
+    };
+    const auto moveBoth = [&](auto& each) {
+        move(each.begin);
+        move(each.end);
+    };
+    std::ranges::for_each(text.words, moveBoth);
+    std::ranges::for_each(text.lines, moveBoth);
+    std::ranges::for_each(text.knownWords, move);
+    for (const auto readings : {&TextLayout::CReadings::ofChars, &TextLayout::CReadings::ofWords}) {
+        std::ranges::for_each(text.readings.*readings, move, &TextLayout::CReading::position);
+    }
+}
+
+bool ReadUnknownWords(CUnknownWords unknown, const CReadAlone& read, TextLayout::CRecognizedText& text) {
+    for (std::size_t i = text.words.size(); i-- > 0 && !unknown.empty();) {  // those before a word stay where they are
+        const VObj::CInterval letters = FindLetters(text, text.words[i]);
+        const VObj::CUnicodeString word = GetText(text, letters);
+        const auto own = unknown.find(word);
+        if (own == unknown.end()) {
+            continue;
+        }
+        const VObj::COptional<VObj::CUnicodeString> found = ReadAlone(word, GetPlace(text, i), read);
+        if (!found) {
+            return false;
+        }
+        const VObj::CUnicodeString& better = found->empty() ? own->second : *found;
+        if (better == word) {
+            unknown.erase(own);  // a name, which isn't read again
+        } else if (!better.empty()) {
+            ReplaceLetters(text, letters, better);
+        }
+    }
+    return true;
+}
+
+}  // namespace Recognition

@@ -1,0 +1,31 @@
+#pragma once
+
+#include "Recognition/Texts/MisreadWords.h"
+
+#include <TextLayout/RecognizedText.h>
+
+/// Words that no dictionary has: names, and what the engine has misread though it is sure of it.
+namespace Recognition {
+
+/// Without the marks around them; behind each stands the only known word that the engine may have taken for it, if
+/// there is just one.
+using CUnknownWords = VObj::CMap<VObj::CUnicodeString, VObj::CUnicodeString>;
+
+/// Those of three letters or more. Parts of words that are divided at the end of a line are none.
+CUnknownWords FindUnknownWords(const TextLayout::CRecognizedText& text, const CDictionary& dictionary);
+
+/// What the engine sees in the place of one word.
+struct CLoneReading {
+    TextLayout::CRecognizedText text;
+    /// In percent.
+    int32_t confidence = 0;
+    bool isKnown = false;
+};
+/// Reads a place by itself, so many times as large; nothing when it was stopped.
+using CReadAlone = std::function<VObj::COptional<CLoneReading>(const VObj::CRect& place, int32_t scale)>;
+
+/// Has them read again. One that the engine reads alike by itself is a name; others become the known word that they are
+/// read as, or that is behind them. False when it was stopped.
+bool ReadUnknownWords(CUnknownWords unknown, const CReadAlone& read, TextLayout::CRecognizedText& text);
+
+}  // namespace Recognition
