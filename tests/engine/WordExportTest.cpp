@@ -64,6 +64,21 @@ TEST(WordExport, PaperIsAsWanted) {
     }
 }
 
+/// Lines that need a little more room don't push the last one to a page of its own.
+TEST(WordExport, ClippingsHavePaperBelowTheirLastLine) {
+    const struct {
+        VObj::CSize size;
+        int bottom;
+        bool isLonger;
+    } cases[] = {{{900, 1500}, 1460, true}, {{900, 1500}, 1000, false}, {{2480, 3508}, 3480, false}};
+    for (const auto& [size, bottom, isLonger] : cases) {
+        const auto document = VObj::Make<CExportedDocument>();
+        document->AddPage(size).AddParagraph(1, {{u"Thank you", 200, bottom}});
+        const int height = std::stoi(WriteDocx(*document).FindAll("w:pgSz").at(0)->Get("w:h"));
+        EXPECT_EQ(height > size.height * 1440 / 300 + 300, isLonger) << bottom;
+    }
+}
+
 TEST(WordExport, BlankPagesStayPages) {
     const auto document = VObj::Make<CExportedDocument>();
     document->AddPage({1200, 1600}).AddParagraph(1, {{u"text", 100, 100}});

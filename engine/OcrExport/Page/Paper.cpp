@@ -109,6 +109,10 @@ void MoveBlocks(std::span<CBlock> blocks, int32_t x, int32_t y) {
     CShift(x, y, 1).Apply(blocks);
 }
 
+bool IsUsualPaper(CSize size) {
+    return std::ranges::find(StandardPapers, size.width > size.height ? Turn(size) : size) != std::end(StandardPapers);
+}
+
 CSize GetOwnPaper(CSize pixels, int32_t resolution) {
     const auto toTwips = [&](int32_t length) { return static_cast<int32_t>(int64_t{length} * 1440 / resolution); };
     return {toTwips(pixels.width), toTwips(pixels.height)};

@@ -10,6 +10,9 @@ namespace OcrExport {
 /// A page's own size, as it is on its scan.
 VObj::CSize GetOwnPaper(VObj::CSize pixels, int32_t resolution);
 
+/// Whether paper is sold in that size, standing or lying.
+bool IsUsualPaper(VObj::CSize size);
+
 /// With all that they hold.
 void MoveBlocks(std::span<CBlock> blocks, int32_t x, int32_t y);
 

@@ -1,5 +1,6 @@
 #include "OcrExport/Page/Directions.h"
 #include "OcrExport/Page/Grounds.h"
+#include "OcrExport/Page/Paper.h"
 #include "OcrExport/Page/SideBySide.h"
 #include "OcrExport/Word/WordWriter.h"
 
@@ -82,6 +83,20 @@ static int32_t GetLowestMargin(const CPage& page) {
     int32_t lowest = 0;
     std::ranges::for_each(page.blocks, [&](const CBlock& block) { lowest = std::max(lowest, block.rect.bottom); });
     return std::clamp((page.paper.height - page.ToTwips(lowest)) / 2, 0, usual);
+}
+
+/// Receipts and clippings often end right below their last line, which would go to a page of its own where the lines
+/// above need a little more room. So they get paper for another line. That of a usual size stays what it is.
+static int32_t FindPaperBelow(const CPage& page, int32_t marginBelow) {
+    constexpr int32_t enough = 360;
+    if (marginBelow >= enough || IsUsualPaper(page.paper)) {
+        return 0;
+    }
+    int32_t highest = 0;
+    ForEachLine(page.blocks, [&](const CLine& line, const CBlock&) {
+        highest = std::max(highest, page.ToTwips(line.rect.bottom - line.rect.top));
+    });
+    return enough + highest;
 }
 
 static bool IsAtRight(const CBand::CColumn& column) {
@@ -270,6 +285,8 @@ CSectionLooks CWordWriter::MakePageLooks(const CPage& wholePage, const CRect& fr
                      std::max(wholePage.paper.width - wholePage.ToTwips(right), 0), GetLowestMargin(wholePage)};
     if (!frame.IsEmpty()) {
         DrawAround(wholePage, frame, looks);
+    } else if (tools.pageCount == 1 && looks.footer.lines.empty()) {
+        looks.paper.height += FindPaperBelow(wholePage, looks.margins.bottom);
     }
     return looks;
 }
