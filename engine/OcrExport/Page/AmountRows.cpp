@@ -42,17 +42,26 @@ struct CRow {
     bool EndsWithAmount() const { return HasCells() && HasAmountFrom(parts[1].front()); }
 };
 
+/// Lines to write on part cells, too. Where no amount stands behind one, it is to be filled in, and stays what it is.
 CRow MakeRow(const CPage& page, const CParagraph& paragraph) {
     CRow row{&paragraph, {}};
     if (!CanHaveGaps(paragraph) || !paragraph.sideBar.IsEmpty()) {
         return row;
     }
     const CWords words = paragraph.lines.front().words;
+    const auto isBlank = [](const CWord& word) { return word.begin == word.end; };
     for (std::size_t begin = 0, end = 1; begin < words.size(); begin = end, ++end) {
-        while (end < words.size() && !AreFarApart(page, paragraph, words[end - 1], words[end])) {
+        if (isBlank(words[begin])) {
+            continue;
+        }
+        while (end < words.size() && !isBlank(words[end]) &&
+               !AreFarApart(page, paragraph, words[end - 1], words[end])) {
             ++end;
         }
         row.parts.push_back(words.subspan(begin, end - begin));
+    }
+    if (std::ranges::any_of(words, isBlank) && !(row.EndsWithAmount() && !isBlank(words.back()))) {
+        row.parts.clear();
     }
     return row;
 }
