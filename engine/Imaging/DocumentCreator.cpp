@@ -335,7 +335,9 @@ void CPage::CorrectResolution(const Image::IImageInfo& source) {
     if (const auto& chosen = settings.params.resolution; chosen && chosen->x > 0) {
         Take(EPreprocessing::CorrectResolution, editor.SetResolution(document, std::max(chosen->x, chosen->y)));
     } else {
-        const bool isUntold = source.GetMetadata(u"hasNoResolution").has_value();
+        constexpr int32_t mostOfScreens = 100;  // programs write that of a screen into files that have none
+        const bool isUntold =
+            source.GetMetadata(u"hasNoResolution").has_value() || document->GetResolution() <= mostOfScreens;
         Try(EPreprocessing::CorrectResolution,
             [&] { return editor.SetResolution(document, isUntold ? GuessByLetters() : GuessResolution()); });
     }

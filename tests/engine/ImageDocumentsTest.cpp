@@ -192,11 +192,18 @@ TEST_F(ImageDocuments, PreparedAsWanted) {
     EXPECT_FALSE(editor->Rotate(known, {90, 1}, Kavari::WhiteColor)->GetReport().isUpright);
 }
 
+/// Programs that know no resolution write that of a screen.
 TEST_F(ImageDocuments, FineScansOfSmallSheetsTellTheirResolutionByTheirLetters) {
-    for (const int32_t told : {0, 300}) {
+    const struct {
+        int32_t told;
+        float scale;
+        int32_t least;
+        int32_t most;
+    } cases[] = {{0, 3, 600, 1200}, {300, 3, 300, 300}, {72, 1, 200, 400}};
+    for (const auto& [told, scale, least, most] : cases) {
         Tests::CDrawnPage page({1300, 600});
         page.Write(Tests::Story, 60, 100);
-        page.Scale(3);
+        page.Scale(scale);
         pixSetResolution(page.Get(), told, told);
         const VObj::CUnicodeString path = folder / u"small.png";
         ASSERT_EQ(pixWrite(VObj::ToUtf8(path).c_str(), page.Get(), IFF_PNG), 0);
@@ -205,7 +212,7 @@ TEST_F(ImageDocuments, FineScansOfSmallSheetsTellTheirResolutionByTheirLetters) 
         params.values.preprocessings.Add({}, {}, {{EPreprocessing::CorrectResolution}, {}});
         const auto creator = VObj::CreateObject<IImageDocumentCreator>(u"ImageDocument.ImageDocumentCreator");
         const int32_t resolution = creator->Create(file->GetPageImage(0), &params).front()->GetResolution();
-        EXPECT_TRUE(told == 0 ? resolution >= 600 : resolution == told) << resolution;
+        EXPECT_TRUE(resolution >= least && resolution <= most) << told << ": " << resolution;
     }
 }
 
