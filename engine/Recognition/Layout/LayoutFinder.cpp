@@ -112,6 +112,9 @@ VObj::CArray<VObj::CRect> CLayoutFinder::FindPicturedFormulas(const VObj::CRect&
             formulas.push_back(formula.rect);
         }
     }
+    if (!formulas.empty() && !areWordsKnown && IsOneColumn(FindSeenWords(shapes, straight.resolution))) {
+        formulas.clear();  // the sums of a receipt stand between lines, too
+    }
     return formulas;
 }
 
