@@ -500,6 +500,17 @@ static void TellOpenFigures(CReadWord& word) {
     }
 }
 
+/// The small sign that tills print behind "6%" is taken for a letter, but "2X" may be a number of pieces.
+static void TellPercent(CReadWord& word) {
+    constexpr uint8_t leastQuality = 45;
+    for (std::size_t i = 1; i < word.letters.size(); ++i) {
+        CReadLetter& letter = word.letters[i];
+        if (letter.text == u"X" && letter.MayBe(u"%", leastQuality) && IsFigure(word.letters[i - 1])) {
+            letter.text = u"%";
+        }
+    }
+}
+
 void CorrectWord(CReadWord& word, bool isTypewritten) {
     PlaceLetters(word);
     if (DropEchoes(word)) {
@@ -518,6 +529,7 @@ void CorrectWord(CReadWord& word, bool isTypewritten) {
     TellExclamation(word);
     TellQuestions(word);
     TellGrams(word);
+    TellPercent(word);
     TellBraces(word);
     TellApostrophes(word);
     AddLostPoint(word);
