@@ -30,6 +30,11 @@ struct CRow {
 
     bool HasCells() const { return parts.size() > 1; }
     const CLine& GetLine() const { return paragraph->lines.front(); }
+    VObj::CUnicodeStringView GetText(const CWords& words) const {
+        return VObj::CUnicodeStringView(GetLine().text)
+            .substr(static_cast<std::size_t>(words.front().begin),
+                    static_cast<std::size_t>(words.back().end - words.front().begin));
+    }
     bool HasAmountFrom(const CWord& word) const {
         return HasAmount(VObj::CUnicodeStringView(GetLine().text).substr(static_cast<std::size_t>(word.begin)));
     }
@@ -70,12 +75,13 @@ int32_t GetHeight(const CRow& row) {
     return row.GetLine().rect.bottom - row.GetLine().rect.top;
 }
 
-/// Whether a cell of another row ends below or above some words, and what is before it ends before them.
+/// Whether an amount of another row ends below or above some words, and what is before it ends before them.
 bool HasCellAt(const CRow& other, const CWords& words, int32_t room, int32_t height) {
     const int32_t middle = words.front().rect.left - room / 2;
     for (std::size_t i = 1; i < other.parts.size(); ++i) {
         if (std::abs(other.parts[i].back().rect.right - words.back().rect.right) * 3 < height &&
-            other.parts[i - 1].back().rect.right < middle && other.parts[i].front().rect.left > middle - height) {
+            other.parts[i - 1].back().rect.right < middle && other.parts[i].front().rect.left > middle - height &&
+            HasAmount(other.GetText(other.parts[i]))) {
             return true;
         }
     }
