@@ -910,18 +910,22 @@ TEST_F(DigitalPages, HaveTheBulletsOfListsThatAreWrittenBeforeTheTexts) {
     EXPECT_EQ(Read({.content = bullets + texts, .entries = Page}), expected);
 }
 
-TEST_F(DigitalPages, HaveWholeItemsBehindTheBulletsOfTallFonts) {
+TEST_F(DigitalPages, HaveWholeItemsBehindTheBulletsOfOtherFonts) {
     VObj::CString content;
     for (const int y : {260, 215, 170}) {
         content += "BT /Signs 12 Tf 60 " + std::to_string(y) + " Td (-) Tj ET " +
                    Write("Nobody in the village knew how to mend\nit or why it stopped.", 78, y);
     }
-    Read({.content = content,
-          .entries = Page,
-          .font = "/Subtype /Type1 /BaseFont /Helvetica >> /Signs << /Type /Font /Subtype /TrueType /BaseFont /Signs "
-                  "/FontDescriptor << /Type /FontDescriptor /FontName /Signs /Flags 32 /Ascent 2000 /Descent -700 >>"});
-    const auto text = VObj::As<TextLayout::IText>(data->texts->FindElement(layout->root->children.front()->id));
-    EXPECT_EQ(text->GetParagraphs().size(), 3u);
+    for (const char* const heights : {"/Ascent 2000 /Descent -700", "/Ascent 500 /Descent -400"}) {
+        SCOPED_TRACE(heights);
+        Read({.content = content,
+              .entries = Page,
+              .font = "/Subtype /Type1 /BaseFont /Helvetica >> /Signs << /Type /Font /Subtype /TrueType /BaseFont "
+                      "/Signs /FontDescriptor << /Type /FontDescriptor /FontName /Signs /Flags 32 " +
+                      VObj::CString(heights) + " >>"});
+        const auto text = VObj::As<TextLayout::IText>(data->texts->FindElement(layout->root->children.front()->id));
+        EXPECT_EQ(text->GetParagraphs().size(), 3u);
+    }
 }
 
 TEST_F(DigitalPages, HaveLargeBulletsBeforeTheirOwnLines) {

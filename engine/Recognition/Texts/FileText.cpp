@@ -361,8 +361,18 @@ VObj::CRect CFileText::GetFrame(const AuxInfo::CPdfWord& word) const {
     return {word.rect.left, largest.top, word.rect.right, largest.bottom};
 }
 
+/// Whether a word is only the bullet of an item that begins with the next one. Fonts of signs have other frames than
+/// those of texts, so that it seems to stand higher or lower.
+bool CFileText::IsBulletBefore(const AuxInfo::CPdfWord& word, const AuxInfo::CPdfWord& next) const {
+    const auto code = static_cast<char16_t>(layer->GetText().letters[word.begin].code);
+    const int32_t y = MiddleOf(word.rect).y;
+    return word.end - word.begin == 1 && TextLayout::GetMarkerLength(VObj::CUnicodeString{code, u' '}) > 0 &&
+           next.rect.left > word.rect.right && y > next.rect.top && y < next.rect.bottom;
+}
+
 VObj::CArray<CPageItem> CFileText::GetItemsBeside(const VObj::CArray<CPageItem>& others,
                                                   const VObj::CRect& part) const {
+    const AuxInfo::CPdfText& file = layer->GetText();
     VObj::CArray<CPageItem> items;
     const auto add = [&](const VObj::CRect& rect, VObj::CUnicodeString text, double size) {
         const auto isOver = [&](const CPageItem& other) {
@@ -384,7 +394,8 @@ VObj::CArray<CPageItem> CFileText::GetItemsBeside(const VObj::CArray<CPageItem>&
             word.isLabel = text.back() == u':' || (text.size() > 1 && text.front() == u'-') || isCurrency;
         }
     };
-    for (const AuxInfo::CPdfWord& word : words) {
+    for (std::size_t i = 0; i < words.size(); ++i) {
+        const AuxInfo::CPdfWord& word = words[i];
         for (const CBullet& bullet : bullets) {
             if (bullet.letter >= word.begin && bullet.letter < word.end) {
                 add({bullet.rect.left, word.rect.top, bullet.rect.right, word.rect.bottom}, u"\u2022",
@@ -392,10 +403,13 @@ VObj::CArray<CPageItem> CFileText::GetItemsBeside(const VObj::CArray<CPageItem>&
             }
         }
         VObj::CUnicodeString text;
-        for (std::size_t i = word.begin; i < word.end; ++i) {
-            text += static_cast<char16_t>(layer->GetText().letters[i].code);
+        for (std::size_t letter = word.begin; letter < word.end; ++letter) {
+            text += static_cast<char16_t>(file.letters[letter].code);
         }
-        add(GetFrame(word), std::move(text), GetFontSize(word));
+        const AuxInfo::CPdfWord& level =
+            i + 1 < words.size() && IsBulletBefore(word, words[i + 1]) ? words[i + 1] : word;
+        const VObj::CRect frame = GetFrame(level);
+        add({word.rect.left, frame.top, word.rect.right, frame.bottom}, std::move(text), GetFontSize(level));
     }
     return items;
 }

@@ -240,7 +240,7 @@ struct CRoomCounts {
 using CRooms = std::map<int32_t, CRoomCounts>;
 
 /// Adds the rooms beside and between the texts that a row has in a column, and between numbers that stand as close as
-/// words do. Answers whether it has any.
+/// words do. There is none behind the bullet of an item. Answers whether the row has any texts there.
 bool AddRooms(const VObj::CInterval& column, const CRow& row, CRooms& rooms) {
     constexpr double closestNumbers = 0.3;
     const auto add = [&](int32_t begin, int32_t end, bool isBetween) {
@@ -251,6 +251,7 @@ bool AddRooms(const VObj::CInterval& column, const CRow& row, CRooms& rooms) {
         rooms[end].divided -= isBetween ? 1 : 0;
     };
     const CPiece* last = nullptr;
+    bool isSecond = false;
     for (const CPiece& text : row) {
         const std::span words = text.words.empty() ? std::span(&text, 1) : std::span(text.words);
         for (const CPiece& word : words) {
@@ -260,10 +261,13 @@ bool AddRooms(const VObj::CInterval& column, const CRow& row, CRooms& rooms) {
             }
             if (last == nullptr) {
                 add(column.begin, word.rect.left, false);
+            } else if (isSecond && IsBehindBullet(*last, word)) {
+                // one text
             } else if (&word == &words.front() ||
                        (IsNumber(*last) && IsNumber(word) && RoomBetween(*last, word) > closestNumbers)) {
                 add(last->rect.right, word.rect.left, true);
             }
+            isSecond = last == nullptr;
             last = &word;
         }
     }

@@ -109,9 +109,7 @@ std::size_t GetDistance(const CPiece& first, const CPiece& last, const CPiece& n
 /// these are few, it may only be a formula. Some programs write all bullets of a list before its texts.
 bool AreInColumns(const CPiece& first, const CPiece& word, const CPiece& next) {
     constexpr std::size_t few = 8;
-    constexpr double mostBehindBullet = 3;
-    if (word.beginsItem && word.letterCount == 1 && first.order == word.order &&
-        RoomBetween(word, next) < mostBehindBullet) {
+    if (first.order == word.order && IsBehindBullet(word, next)) {
         return false;
     }
     const std::size_t distance = GetDistance(first, word, next);

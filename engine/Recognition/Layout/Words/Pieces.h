@@ -79,6 +79,11 @@ CWrittenPart GetWrittenPart(const Range& pieces) {
 inline double RoomBetween(const CPiece& word, const CPiece& next) {
     return (next.rect.left - word.rect.right) / std::max(word.size, next.size);
 }
+/// Whether a word stands behind the bullet of its item.
+inline bool IsBehindBullet(const CPiece& bullet, const CPiece& word) {
+    constexpr double most = 3;
+    return bullet.beginsItem && bullet.letterCount == 1 && RoomBetween(bullet, word) < most;
+}
 /// Columns of a page may stand as close as this, which is also the room between some words.
 constexpr double WideRoom = 0.7;
 /// Where more room than this lies between many words of a line, it holds cells.
