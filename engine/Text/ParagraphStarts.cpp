@@ -36,10 +36,11 @@ public:
             FindSpare();
             FindWayOfStarting();
             FindWayOfItems();
+            isListing = IsListing();
             lines[0].isStart = true;
         }
         for (std::size_t i = 1; i < lines.size(); ++i) {
-            lines[i].isStart = Begins(i);
+            lines[i].isStart = isListing || Begins(i);
             paragraph = lines[i].isStart ? i : paragraph;
         }
     }
@@ -135,6 +136,8 @@ private:
     double spare = 0;
     /// Whether items go on behind their markers.
     bool doItemsHang = false;
+    /// Whether somebody has typed each line by itself, as in the text of a program.
+    bool isListing = false;
     /// The first line of the paragraph above.
     std::size_t paragraph = 0;
 
@@ -472,6 +475,16 @@ private:
                           return above.isItem && !line.isItem && step > 0.8 * height && step < 12 * height &&
                                  !IsFarBelow(above, line);
                       }) != lines.end();
+    }
+
+    /// Most lines end early, or have columns that are made of blanks. Only files tell typed letters for sure.
+    bool IsListing() const {
+        std::ptrdiff_t count = 0;
+        for (std::size_t i = 1; i < lines.size(); ++i) {
+            const bool hasColumns = lines[i - 1].wordsBehindGap > 0 || lines[i].wordsBehindGap > 0;
+            count += hasColumns || HadRoom(lines[i - 1], lines[i]) ? 1 : 0;
+        }
+        return face == EFace::Monospaced && !text.fonts.empty() && 3 * count > 2 * (std::ssize(lines) - 1);
     }
 
     bool Begins(std::size_t index) const {

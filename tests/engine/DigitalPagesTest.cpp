@@ -928,6 +928,35 @@ TEST_F(DigitalPages, HaveWholeItemsBehindTheBulletsOfOtherFonts) {
     }
 }
 
+TEST_F(DigitalPages, HaveTheTextOfProgramsLineByLine) {
+    const VObj::CString program =
+        "RCSF  706701   skip if ready\n"
+        "RCRA  706712   read data into AC\n"
+        "               and clear the flag\n"
+        "RCLD  706724   +------+\n"
+        "               | done |\n"
+        "               +------+";
+    VObj::CString typed = Write(program, 60, 160, 10);
+    typed.replace(typed.find("/F "), 3, "/T ");
+    const Tests::CSamplePage page = {
+        .content = Write(Story, 60, 260) + typed,
+        .entries = Page,
+        .font = "/Subtype /Type1 /BaseFont /Helvetica >> /T << /Type /Font /Subtype /Type1 /BaseFont /Courier"};
+    const VObj::CString text = Read(page);
+    EXPECT_THAT(text,
+                testing::HasSubstr("\nRCRA 706712 read data into AC\nand clear the flag\nRCLD 706724 +------+\n"));
+    ASSERT_EQ(layout->root->children.size(), 2u);
+    const auto own = VObj::As<TextLayout::IText>(data->texts->FindElement(layout->root->children.back()->id));
+    ASSERT_TRUE(own);
+    EXPECT_EQ(own->GetParagraphs().size(), 6u);
+    // Where all of a page was typed, such columns are a table.
+    Tests::CSamplePage letter = page;
+    letter.content = Write("Bread   2.50\nMilk    1.25\nApples  3.75\nCheese  4.00", 60, 160, 10);
+    letter.font = "/Subtype /Type1 /BaseFont /Courier";
+    Read(letter);
+    EXPECT_TRUE(VObj::As<ITableBlock>(layout->root->children.front()));
+}
+
 TEST_F(DigitalPages, HaveLargeBulletsBeforeTheirOwnLines) {
     EXPECT_EQ(Read({.content = Write("\\267", 60, 200, 20) + Write("bread and cheese", 75, 200, 10) +
                                Write("from the mill", 75, 189, 10) + Write("\\267", 60, 178, 20) +

@@ -1989,6 +1989,16 @@ TEST(WordExport, WordsFarApartHaveTabsBetweenThem) {
                 HasSubstr("<a:tabLst><a:tab pos='1066800' algn='r'/></a:tabLst>"));
 }
 
+TEST(WordExport, ColumnsOfProgramTextAreMadeOfBlanks) {
+    const auto document = VObj::Make<CExportedDocument>();
+    auto& page = document->AddPage();
+    page.AddParagraph(1, {{u"These are the instructions of the card reader", 200, 300}});
+    page.AddParagraph(2, {{u"RCSF          skip if ready", 200, 340}},
+                      WithLooks([](auto& looks) { looks.fontName = u"Courier New"; }));
+    const std::string docx = Write(EFormat::Docx, MakeWordParams(Word::Columns), *document)["word/document.xml"];
+    EXPECT_THAT(docx, HasSubstr("RCSF          skip if ready"));
+}
+
 TEST(WordExport, TitlesHangBehindTheirNumbers) {
     const auto document = VObj::Make<CExportedDocument>();
     auto& page = document->AddPage();

@@ -198,6 +198,8 @@ struct CPage {
     /// From the scan to the picture; null only when nobody knows.
     VObj::CPtr<Image::ICoordinatesConverter> converter;
     VObj::CArray<CBlock> blocks;
+    /// Whether most letters are those of a typewriter.
+    bool isTyped = false;
     /// As far as anybody has looked for them (Grounds.h).
     VObj::CArray<CPageGround> grounds;
     /// Coloured stripes, tabs and bars around its text (Stripes.h).

@@ -4,6 +4,7 @@
 #include "OcrExport/Page/Grounds.h"
 #include "OcrExport/Page/PictureLabels.h"
 #include "OcrExport/Page/ScanPlaces.h"
+#include "OcrExport/Page/Tabs.h"
 
 #include <DocumentProcessing/IImageDocumentEditor.h>
 #include <ImageDocument/Params.h>
@@ -83,6 +84,9 @@ CPage ReadPage(TextLayout::IPageData& data, int32_t number, const CReadingRules&
         }
     });
     page.blocks = ReadBlocks(source, rules, styles, page.resolution, std::move(hiddenTexts), changes);
+    std::ptrdiff_t typed = 0;
+    ForEachText(page.blocks, [&](const CBlock& block) { typed += CountTyped(block.paragraphs); });
+    page.isTyped = typed > 0;
     if (rules.colorsCells) {
         const bool asSeen = rules.keepsColors && rules.backgroundColors == Kavari::TBackgroundColorMode::Color;
         ColorCells(page, asSeen, rules.doubtfulBackground);

@@ -6,6 +6,7 @@
 
 #include <TextLayout/Letters.h>
 
+#include <cmath>
 #include <ranges>
 
 namespace OcrExport {
@@ -67,14 +68,48 @@ static bool EndsBelowOthers(const CPage& page, const CLine& line, std::size_t be
            page.ToTwips(right - line.rect.right) * 2 < line.size * 3;
 }
 
-static bool IsTyped(const CParagraph& paragraph) {
-    return !paragraph.runs.empty() &&
-           Fonts::FindFaceOf(paragraph.runs.front().params.fontName) == TextLayout::EFace::Monospaced;
+std::ptrdiff_t CountTyped(std::span<const CParagraph> paragraphs) {
+    std::ptrdiff_t count = 0;
+    for (const CParagraph& paragraph : paragraphs) {
+        for (const CRun& run : paragraph.runs) {
+            const bool isTyped = Fonts::FindFaceOf(run.params.fontName) == TextLayout::EFace::Monospaced;
+            count += isTyped ? std::ssize(run.text) : -std::ssize(run.text);
+        }
+    }
+    return count;
 }
 
-/// How many blanks somebody has typed there, in a line of letters of that size.
-static int32_t CountBlanks(int32_t gap, int32_t size) {
-    return std::max(static_cast<int32_t>(gap / (0.6 * size) + 0.1), 1);
+static bool IsTyped(const CParagraph& paragraph) {
+    return CountTyped(std::span(&paragraph, 1)) > 0;
+}
+
+/// Few typed blanks stay what they are. In letters as wide as they are high.
+constexpr double MostTypedRoom = 1.75;
+
+/// How much room each letter of a typewriter takes in a paragraph of one line, in twentieths of a point. Few letters
+/// don't tell it.
+static double MeasurePitch(const CPage& page, const CParagraph& paragraph) {
+    constexpr int32_t enough = 8;
+    constexpr double usual = 0.6;  // of their size
+    const CLine& line = paragraph.lines.front();
+    int32_t width = 0;
+    int32_t count = 0;
+    for (const CWord& word : line.words) {
+        if (word.end > word.begin) {
+            width += line.chars[static_cast<std::size_t>(word.end) - 1].rect.left -
+                     line.chars[static_cast<std::size_t>(word.begin)].rect.left;
+            count += word.end - word.begin - 1;
+        }
+    }
+    return count < enough || width <= 0 ? usual * paragraph.runs.front().params.size
+                                        : static_cast<double>(page.ToTwips(width)) / count;
+}
+
+/// How many blanks somebody has typed there. Those between columns have to be exact.
+static int32_t CountBlanks(const CPage& page, const CParagraph& paragraph, int32_t room) {
+    const int32_t size = paragraph.lines.front().size;
+    return room > MostTypedRoom * size ? static_cast<int32_t>(std::lround(room / MeasurePitch(page, paragraph)))
+                                       : std::max(static_cast<int32_t>(room / (0.6 * size) + 0.1), 1);
 }
 
 bool CanHaveGaps(const CParagraph& paragraph) {
@@ -84,8 +119,8 @@ bool CanHaveGaps(const CParagraph& paragraph) {
 }
 
 bool AreFarApart(const CPage& page, const CParagraph& paragraph, const CWord& word, const CWord& next) {
-    // In letters as wide as they are high. Few typed blanks stay what they are.
-    const double farApart = IsTyped(paragraph) ? 1.75 : 0.8;
+    // The columns of a program's text are made of blanks.
+    const double farApart = !IsTyped(paragraph) ? 0.8 : page.isTyped ? MostTypedRoom : 24;
     return page.ToTwips(next.rect.left - word.rect.right) > farApart * paragraph.lines.front().size;
 }
 
@@ -118,7 +153,7 @@ static VObj::CArray<CGap> FindGaps(const CPage& page, const CParagraph& paragrap
             gap.text += u'\t';
             tabs.push_back({"left", page.ToTwips(word.rect.left - left)});
         } else if (i > 0 && !isOnOneLine(line.words[i - 1], word)) {
-            gap.text.append(static_cast<std::size_t>(isTyped ? CountBlanks(room, line.size) : 1), u' ');
+            gap.text.append(static_cast<std::size_t>(isTyped ? CountBlanks(page, paragraph, room) : 1), u' ');
         }
         if (isBlank(word)) {
             gap.text += LinedTab;

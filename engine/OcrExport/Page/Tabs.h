@@ -15,9 +15,13 @@ struct CTabStop {
     bool hasDots = false;
 };
 
+/// How many more letters of some paragraphs are those of a typewriter than of other fonts; negative if fewer are.
+std::ptrdiff_t CountTyped(std::span<const CParagraph> paragraphs);
+
 /// Puts tabs between words that stand far apart in a paragraph of one line, as on forms and price lists, and underlined
 /// ones into the places to fill in, which are words without letters: what is typed there has the line, too. Positions
-/// are counted from the left edge of the room that the paragraph has; there are none for other paragraphs.
+/// are counted from the left edge of the room that the paragraph has; there are none for other paragraphs. The columns
+/// of program text, whose letters are a typewriter's on a page with others, are made of blanks instead.
 VObj::CArray<CTabStop> AddTabs(const CPage& page, CParagraph& paragraph, int32_t left, int32_t right);
 
 /// Whether a paragraph is a line by itself that may have tabs. No item of a list has, nor what reads from the right or

@@ -1,5 +1,6 @@
 #include "Recognition/Texts/FileText.h"
 
+#include "FontSupport/FontFaces.h"
 #include "Recognition/Page/Shapes.h"
 #include "Recognition/Texts/DrawnSigns.h"
 #include "Recognition/Texts/FileFaces.h"
@@ -361,6 +362,23 @@ VObj::CRect CFileText::GetFrame(const AuxInfo::CPdfWord& word) const {
     return {word.rect.left, largest.top, word.rect.right, largest.bottom};
 }
 
+/// For each font, how much room each letter takes if all take the same; 0 if not.
+VObj::CArray<double> CFileText::MeasurePitches() const {
+    const AuxInfo::CPdfText& file = layer->GetText();
+    VObj::CArray<double> pitches(file.fonts.size());
+    VObj::CArray<std::size_t> counts(file.fonts.size());
+    for (const AuxInfo::CPdfWord& word : words) {
+        const auto font = static_cast<std::size_t>(file.letters[word.begin].font);
+        pitches[font] += places[word.end - 1].left - places[word.begin].left;
+        counts[font] += word.end - word.begin - 1;
+    }
+    for (std::size_t i = 0; i < pitches.size(); ++i) {
+        const bool isTyped = counts[i] > 0 && Fonts::FindFaceOf(file.fonts[i].name) == TextLayout::EFace::Monospaced;
+        pitches[i] = isTyped ? pitches[i] / static_cast<double>(counts[i]) : 0;
+    }
+    return pitches;
+}
+
 /// Whether a word is only the bullet of an item that begins with the next one. Fonts of signs have other frames than
 /// those of texts, so that it seems to stand higher or lower.
 bool CFileText::IsBulletBefore(const AuxInfo::CPdfWord& word, const AuxInfo::CPdfWord& next) const {
@@ -373,8 +391,9 @@ bool CFileText::IsBulletBefore(const AuxInfo::CPdfWord& word, const AuxInfo::CPd
 VObj::CArray<CPageItem> CFileText::GetItemsBeside(const VObj::CArray<CPageItem>& others,
                                                   const VObj::CRect& part) const {
     const AuxInfo::CPdfText& file = layer->GetText();
+    const VObj::CArray<double> pitches = MeasurePitches();
     VObj::CArray<CPageItem> items;
-    const auto add = [&](const VObj::CRect& rect, VObj::CUnicodeString text, double size) {
+    const auto add = [&](const VObj::CRect& rect, VObj::CUnicodeString text, double size, double pitch) {
         const auto isOver = [&](const CPageItem& other) {
             return other.kind == CPageItem::EKind::Thing && Holds(other.rect, MiddleOf(rect));
         };
@@ -382,6 +401,7 @@ VObj::CArray<CPageItem> CFileText::GetItemsBeside(const VObj::CArray<CPageItem>&
             CPageItem& word = items.emplace_back(CPageItem{rect});
             word.size = size;
             word.letterCount = static_cast<int32_t>(text.size());
+            word.pitch = pitch;
             const bool isReference = text.front() == u'[' && text.back() == u']';
             const bool isTickBox = text == u"\u2610" || text == u"\u2611" || text == u"\u2612";
             word.beginsItem = isReference || isTickBox || TextLayout::GetMarkerLength(text + u" ") > 0;
@@ -399,7 +419,7 @@ VObj::CArray<CPageItem> CFileText::GetItemsBeside(const VObj::CArray<CPageItem>&
         for (const CBullet& bullet : bullets) {
             if (bullet.letter >= word.begin && bullet.letter < word.end) {
                 add({bullet.rect.left, word.rect.top, bullet.rect.right, word.rect.bottom}, u"\u2022",
-                    GetFontSize(word));
+                    GetFontSize(word), 0);
             }
         }
         VObj::CUnicodeString text;
@@ -409,7 +429,8 @@ VObj::CArray<CPageItem> CFileText::GetItemsBeside(const VObj::CArray<CPageItem>&
         const AuxInfo::CPdfWord& level =
             i + 1 < words.size() && IsBulletBefore(word, words[i + 1]) ? words[i + 1] : word;
         const VObj::CRect frame = GetFrame(level);
-        add({word.rect.left, frame.top, word.rect.right, frame.bottom}, std::move(text), GetFontSize(level));
+        add({word.rect.left, frame.top, word.rect.right, frame.bottom}, std::move(text), GetFontSize(level),
+            pitches[static_cast<std::size_t>(file.letters[word.begin].font)]);
     }
     return items;
 }

@@ -78,6 +78,7 @@ private:
     VObj::COptional<int32_t> FindQuarters(const AuxInfo::CPdfWord& word) const;
     double GetFontSize(const AuxInfo::CPdfWord& word) const;
     VObj::CRect GetFrame(const AuxInfo::CPdfWord& word) const;
+    VObj::CArray<double> MeasurePitches() const;
     bool IsBulletBefore(const AuxInfo::CPdfWord& word, const AuxInfo::CPdfWord& next) const;
     void AddBullets(AuxInfo::CPdfBlockText& block) const;
     void FindStrays();

@@ -19,6 +19,8 @@ struct CPageItem {
     EKind kind = EKind::Word;
     /// That of a word's font, in pixels; 0 if that is not known.
     double size = 0;
+    /// How much room each letter takes if all take the same, as those of a typewriter do; 0 if not.
+    double pitch = 0;
     /// Of all kinds, and those that are digits.
     int32_t letterCount = 0;
     int32_t digitCount = 0;

@@ -2,6 +2,7 @@
 
 #include "Recognition/Layout/Order/Columns.h"
 #include "Recognition/Layout/Order/Pairs.h"
+#include "Recognition/Layout/Order/TypedTexts.h"
 #include "Recognition/Layout/Order/WritingOrder.h"
 #include "Recognition/Layout/Tables/RuledTables.h"
 #include "Recognition/Layout/Tables/TablesInRows.h"
@@ -473,19 +474,25 @@ VObj::CArray<CDividedBlock> DivideIntoBlocks(CPieces pieces, const CDivision& ho
     for (const CPiece& piece : pieces) {
         thingCount = std::max(thingCount, piece.thing ? *piece.thing + 1 : 0);
     }
-    const VObj::CArray<CTableGrid> tables = TakeTables(pieces, how);
-    for (const CTableGrid& table : tables) {
+    VObj::CArray<CDividedBlock> found;
+    const VObj::CArray<VObj::CRect> typed = TakeTypedTexts(pieces);
+    std::ranges::transform(typed, std::back_inserter(found), [](const VObj::CRect& text) {
+        return CDividedBlock{{text}, std::nullopt, std::nullopt};
+    });
+    std::ranges::transform(TakeTables(pieces, how), std::back_inserter(found), [](CTableGrid& table) {
+        return CDividedBlock{{}, std::move(table), std::nullopt};
+    });
+    for (const CDividedBlock& block : found) {
         CPiece& thing = pieces.emplace_back();
-        thing.rect = table.GetRect();
-        thing.thing = thingCount + static_cast<std::size_t>(&table - tables.data());
+        thing.rect = block.GetFrame();
+        thing.thing = thingCount + static_cast<std::size_t>(&block - found.data());
     }
     CBlockDivision layout(how);
     layout.DividePage(JoinLines(pieces));
     VObj::CArray<CDividedBlock> blocks = layout.Take();
     for (CDividedBlock& block : blocks) {
         if (block.thing && *block.thing >= thingCount) {
-            block.table = tables[*block.thing - thingCount];
-            block.thing.reset();
+            block = found[*block.thing - thingCount];
         }
         if (block.table && !how.hasTables) {
             block.rects = GetRows(*block.table);

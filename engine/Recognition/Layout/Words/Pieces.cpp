@@ -78,6 +78,7 @@ CPiece MakePiece(const CPageItem& item) {
     piece.baseline = (item.rect.top + item.rect.bottom) / 2.0 + 0.35 * piece.size;
     piece.rect = {item.rect.left, static_cast<int32_t>(piece.baseline - 0.75 * piece.size), item.rect.right,
                   static_cast<int32_t>(piece.baseline + 0.25 * piece.size)};
+    piece.pitch = item.pitch;
     piece.letterCount = item.letterCount;
     piece.beginsItem = item.beginsItem;
     piece.digitCount = item.digitCount;

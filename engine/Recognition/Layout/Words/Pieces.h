@@ -17,6 +17,8 @@ struct CPiece {
     VObj::CArray<CPiece> words = {};
     double size = 0;
     double baseline = 0;
+    /// How much room each letter takes if all take the same, as those of a typewriter do; 0 if not.
+    double pitch = 0;
     int32_t letterCount = 0;
     bool beginsItem = false;
     int32_t digitCount = 0;
