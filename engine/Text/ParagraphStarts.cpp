@@ -477,14 +477,14 @@ private:
                       }) != lines.end();
     }
 
-    /// Most lines end early, or have columns that are made of blanks. Only files tell typed letters for sure.
+    /// Most lines have columns that are made of blanks, or end early, which on scans may mean other things.
     bool IsListing() const {
         std::ptrdiff_t count = 0;
         for (std::size_t i = 1; i < lines.size(); ++i) {
             const bool hasColumns = lines[i - 1].wordsBehindGap > 0 || lines[i].wordsBehindGap > 0;
-            count += hasColumns || HadRoom(lines[i - 1], lines[i]) ? 1 : 0;
+            count += hasColumns || (!text.fonts.empty() && HadRoom(lines[i - 1], lines[i])) ? 1 : 0;
         }
-        return face == EFace::Monospaced && !text.fonts.empty() && 3 * count > 2 * (std::ssize(lines) - 1);
+        return face == EFace::Monospaced && 3 * count > 2 * (std::ssize(lines) - 1);
     }
 
     bool Begins(std::size_t index) const {

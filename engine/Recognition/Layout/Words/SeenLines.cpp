@@ -160,6 +160,15 @@ bool HavePitch(const CLetters& letters, double pitch) {
     return count * 10 >= letters.size() * 9;
 }
 
+/// What the steps of a whole line tell is more exact than one of them.
+double MeasurePitch(const CLetters& letters, double step) {
+    double count = 0;
+    for (std::size_t i = 1; i < letters.size(); ++i) {
+        count += std::round((MiddleOf(letters[i]).x - MiddleOf(letters[i - 1]).x) / step);
+    }
+    return (MiddleOf(letters.back()).x - MiddleOf(letters.front()).x) / count;
+}
+
 /// Of a few letters one can't tell whether they have the same room. They do if those of the next long line have.
 void FindPitches(VObj::CArray<CSeenLine>& lines) {
     constexpr std::size_t many = 12;
@@ -171,7 +180,7 @@ void FindPitches(VObj::CArray<CSeenLine>& lines) {
                 steps.push_back(MiddleOf(line.letters[i]).x - MiddleOf(line.letters[i - 1]).x);
             }
             const double step = TextLayout::MedianOf(std::move(steps));
-            line.pitch = step > 0 && HavePitch(line.letters, step) ? step : 0;
+            line.pitch = step > 0 && HavePitch(line.letters, step) ? MeasurePitch(line.letters, step) : 0;
             longLines.push_back(&line);
         }
     }

@@ -207,6 +207,7 @@ void AddWords(const CSeenLine& line, CPieces& words) {
             CPiece& word = words.emplace_back();
             word.size = line.size;
             word.baseline = line.baseline;
+            word.pitch = line.pitch;
             word.order = words.size() - 1;
             word.rect = {letter.left - missing, static_cast<int32_t>(word.baseline - 0.75 * word.size), letter.right,
                          static_cast<int32_t>(word.baseline + 0.25 * word.size)};
