@@ -700,29 +700,82 @@ TEST(RecognizedTables, DividesRowsOfShortTextsBetweenLines) {
               "Staff|none|only those who teach three days or more");
 }
 
-/// On black-and-white scans a tint is grains.
+/// On black-and-white scans a tint is grains, and a black ground has some light ones.
 TEST(RecognizedTables, ReadsLightLettersAmongGrains) {
-    Tests::CDrawnPage page({1500, 900});
-    uint32_t random = 1;
-    for (int y = 500; y < 580; ++y) {
-        for (int x = 150; x < 950; ++x) {
-            random = random * 1664525 + 1013904223;
-            if (random >> 31 != 0) {
-                page.Fill({x, y, x + 1, y + 1}, 0);
+    for (const uint32_t lightShare : {50, 12}) {
+        SCOPED_TRACE(lightShare);
+        Tests::CDrawnPage page({1500, 900});
+        uint32_t random = 1;
+        for (int y = 500; y < 580; ++y) {
+            for (int x = 150; x < 950; ++x) {
+                random = random * 1664525 + 1013904223;
+                if ((random >> 16) % 100 >= lightShare) {
+                    page.Fill({x, y, x + 1, y + 1}, 0);
+                }
             }
         }
+        DrawGrid(page, {150, 550, 950}, {500, 580, 660, 740});
+        for (const auto& [x, texts] :
+             {std::pair(180, std::array{"Animal", "Horse", "Goose"}), {580, {"Sound", "neighs", "honks"}}}) {
+            page.WriteHeading(texts[0], x, 560, 255, 20);
+            page.Write(texts[1], x, 630);
+            page.Write(texts[2], x, 710);
+        }
+        CWork work(page);
+        work.Analyze();
+        work.Recognize();
+        EXPECT_EQ(Describe(work), "Animal|Sound / Horse|neighs / Goose|honks");
     }
-    DrawGrid(page, {150, 550, 950}, {500, 580, 660, 740});
-    for (const auto& [x, texts] :
-         {std::pair(180, std::array{"Animal", "Horse", "Goose"}), {580, {"Sound", "neighs", "honks"}}}) {
-        page.WriteHeading(texts[0], x, 560, 255, 20);
-        page.Write(texts[1], x, 630);
-        page.Write(texts[2], x, 710);
+}
+
+TEST(RecognizedTables, FindsFormsWithPaleLinesAroundAGrainyHead) {
+    Tests::CDrawnPage page({1500, 900});
+    page.Write(Story, 150, 150);
+    uint32_t random = 1;
+    for (int y = 500; y < 560; ++y) {
+        for (int x = 150; x < 1300; ++x) {
+            random = random * 1664525 + 1013904223;
+            page.Fill({x, y, x + 1, y + 1}, static_cast<uint8_t>(165 + (random >> 16) % 50));
+        }
     }
+    for (const int y : {500, 560, 780}) {
+        page.Fill({150, y, 1302, y + 2}, 130);
+    }
+    for (const int x : {150, 500, 900, 1300}) {
+        page.Fill({x, 500, x + 2, 782}, 130);
+    }
+    page.Write("Date", 200, 540);
+    page.Write("Reason", 600, 540);
+    page.Write("Amount", 1000, 540);
+    page.Skew(0.3f);
+    CWork work(page);
+    work.Analyze();
+    const auto table = work.Find<ITableBlock>();
+    ASSERT_NE(table, nullptr);
+    EXPECT_EQ(table->GetCells().size(), 6u);
+}
+
+/// Black-and-white scans leave dots of pale lines.
+TEST(RecognizedTables, FindsFormsWhoseLinesAreDots) {
+    Tests::CDrawnPage page({1500, 1200});
+    page.Write(Story, 150, 150);
+    for (const int y : {500, 560, 1000}) {
+        for (int x = 150; x < 1300; x += y == 560 ? 5 : 17) {
+            page.Fill({x, y, x + 2, y + 1}, 0);
+        }
+    }
+    for (const int x : {150, 500, 900, 1300}) {
+        for (int y = 500; y < 1000; y += y % 90 < 40 ? 7 : 40) {
+            page.Fill({x, y, x + 1, y + 2}, 0);
+        }
+    }
+    page.Write("Date", 200, 540);
+    page.Write("Reason", 600, 540);
+    page.Write("Amount", 1000, 540);
     CWork work(page);
     work.Analyze();
     work.Recognize();
-    EXPECT_EQ(Describe(work), "Animal|Sound / Horse|neighs / Goose|honks");
+    EXPECT_THAT(Describe(work), testing::EndsWith("; Date|Reason|Amount / ||"));
 }
 
 /// Only the head has a line below the names, which would else be one high cell.

@@ -69,6 +69,30 @@ CPix FindBlackLines(PIX* binary, int32_t resolution) {
     return lines;
 }
 
+/// The light grains of black grounds, which are thicker than the strokes of letters.
+CPix FindLightGrains(PIX* binary, int32_t resolution) {
+    constexpr int32_t darkest = 55;  // of a tint
+    constexpr int32_t palest = 190;
+    const int32_t largest = std::max(resolution / 60, 1);
+    const int32_t thick = resolution / 12;
+    const int32_t letter = resolution / 5;
+    const CPix light = Checked(pixInvert(nullptr, binary));
+    CPix grains =
+        Checked(pixSelectBySize(light.get(), largest, largest, 4, L_SELECT_IF_BOTH, L_SELECT_IF_LTE, nullptr));
+    const CPix whole = Checked(pixOr(nullptr, binary, grains.get()));
+    const CPix solid = FindBricks(whole.get(), thick, thick);
+    const CPix grounds = Checked(pixSeedfillBinary(nullptr, solid.get(), whole.get(), 4));
+    pixCloseSafeBrick(grounds.get(), grounds.get(), letter, letter);  // also inside light letters
+    pixAnd(grains.get(), grains.get(), grounds.get());
+    // Grounds that are tints, or go on as such, have about as many light ones as dark ones.
+    const CPix half = Checked(pixGenerateMaskByBand(Checked(pixScaleToGray8(binary)).get(), darkest, palest, 1, 0));
+    const CPix tints = FindBricks(half.get(), letter / Block, letter / Block);
+    const CPix tinted = AsLargeAs(tints, binary);
+    pixAnd(tinted.get(), tinted.get(), grounds.get());
+    pixSubtract(grains.get(), grains.get(), Checked(pixSeedfillBinary(nullptr, tinted.get(), grounds.get(), 4)).get());
+    return grains;
+}
+
 }  // namespace
 
 CPix ClearGrains(PIX* gray, int32_t resolution) {
@@ -77,22 +101,26 @@ CPix ClearGrains(PIX* gray, int32_t resolution) {
         return nullptr;
     }
     const CPix binary = Checked(pixThresholdToBinary(gray, 128));
+    CPix clear = Checked(pixCopy(nullptr, gray));
+    const CPix lightGrains = FindLightGrains(binary.get(), resolution);
+    pixSetMasked(clear.get(), lightGrains.get(), 0);
+    pixOr(binary.get(), binary.get(), lightGrains.get());
     const CPix tints = FindTints(binary.get(), resolution);
     if (FindShapes(tints.get()).empty()) {
-        return nullptr;
+        return clear;
     }
     // A tint ends with its last grains, not with a block.
     const CPix places = AsLargeAs(Checked(pixDilateBrick(nullptr, tints.get(), 3, 3)), binary.get());
     pixAnd(places.get(), places.get(), Checked(pixCloseSafeBrick(nullptr, binary.get(), 5, 5)).get());
     pixOr(places.get(), places.get(), AsLargeAs(tints, binary.get()).get());
 
-    const CPix blurred = Checked(pixBlockconvGray(Checked(pixBlockconvGray(gray, nullptr, 1, 1)).get(), nullptr, 1, 1));
+    const CPix blurred =
+        Checked(pixBlockconvGray(Checked(pixBlockconvGray(clear.get(), nullptr, 1, 1)).get(), nullptr, 1, 1));
     const CPix letters = FindLightLetters(blurred.get(), resolution);
     pixDilateBrick(letters.get(), letters.get(), 3, 3);
     pixInvert(blurred.get(), blurred.get());
     pixGammaTRC(blurred.get(), blurred.get(), 1, 0, 255 - palest);
 
-    CPix clear = Checked(pixCopy(nullptr, gray));
     pixSetMasked(clear.get(), places.get(), 255);
     pixAnd(letters.get(), letters.get(), places.get());
     pixCombineMasked(clear.get(), blurred.get(), letters.get());

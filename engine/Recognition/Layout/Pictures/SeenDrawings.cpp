@@ -63,6 +63,7 @@ private:
     bool IsTable(const CTableGrid& table) const;
     VObj::CRect BetweenLines(const VObj::CRect& chart) const;
     void RemoveIn(const VObj::CRect& place);
+    bool IsGroundOfChart(const CPlace& photo) const;
     void AddKnown();
     double MeasureLetters(VObj::CRect line) const;
     void AddWords(std::span<const CPiece> ofLine);
@@ -261,11 +262,21 @@ void CDrawingSeeker::RemoveIn(const VObj::CRect& place) {
     });
 }
 
+/// The ground of a chart may have as many colours as a photo, but labels stand around it in its frame.
+bool CDrawingSeeker::IsGroundOfChart(const CPlace& photo) const {
+    const auto measure = [](const CPlace& place) { return Drawings::Width(place) * Drawings::Height(place); };
+    return std::ranges::any_of(seen, [&](const CDrawnShape& shape) {
+        return shape.kind == EKind::Outline && Drawings::Holds(shape.place, photo) &&
+               3 * measure(photo) > measure(shape.place);
+    });
+}
+
 /// In place of what was seen there.
 void CDrawingSeeker::AddKnown() {
     for (const VObj::CRect& photo : known.photos) {
+        const CPlace place = ToPoints(photo);
         RemoveIn(photo);
-        seen.push_back({EKind::Picture, ToPoints(photo)});  // it may reach the edge of the page
+        seen.push_back({IsGroundOfChart(place) ? EKind::Drawing : EKind::Picture, place});  // may reach the page's edge
     }
     const auto charts =
         std::ranges::stable_partition(known.tables, [this](const CTableGrid& table) { return IsTable(table); });

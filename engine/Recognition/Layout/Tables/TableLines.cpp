@@ -7,9 +7,39 @@
 
 namespace Recognition {
 
+/// The upright lines of which a black-and-white scan has left but dots. Nothing else on clean paper lies in such long
+/// rows away from letters, without dots beside it.
+static CPix FindDottedLinesDown(PIX* rules, PIX* letters, int32_t inch) {
+    constexpr float cleanest = 0.003f;
+    const int32_t beside = inch / 25;
+    const CPix apart =
+        Checked(pixSubtract(nullptr, rules, Checked(pixDilateBrick(nullptr, letters, inch / 10 | 1, 5)).get()));
+    constexpr int32_t thickest = 2;  // the dashes of empty cells are wider
+    const CPix dots =
+        Checked(pixSelectBySize(apart.get(), thickest, inch / 3, 8, L_SELECT_IF_BOTH, L_SELECT_IF_LTE, nullptr));
+    CPix lines = Checked(pixCreateTemplate(rules));
+    if (GetBlackShare(dots.get()) > cleanest) {
+        return lines;
+    }
+    const auto count = [&](const VObj::CRect& place) {
+        l_int32 black = 0;
+        pixCountPixels(Cut(dots.get(), place).get(), &black, nullptr);
+        return black;
+    };
+    const CPix joined = Checked(pixDilateBrick(nullptr, dots.get(), 3, 1));  // they may slope a little
+    pixCloseSafeBrick(joined.get(), joined.get(), 1, inch * 2 / 5);
+    for (const VObj::CRect& line : FindShapes(FindBricks(joined.get(), 1, inch).get())) {
+        if (Width(line) < 2 * beside && 4 * count(Widened(line, beside, 0)) < 5 * count(line)) {
+            Fill(lines.get(), line, PIX_SET);
+        }
+    }
+    return lines;
+}
+
 /// What is long and thin on a page of half the size, also where it is lighter than any ink.
 static CPix FindRules(PIX* gray, PIX* ink, int32_t resolution) {
     constexpr int32_t ground = 200;
+    constexpr int32_t white = 254;
     constexpr int32_t faintest = 12;
     constexpr int32_t thickest = 7;
     constexpr int32_t leastInch = 50;
@@ -26,9 +56,9 @@ static CPix FindRules(PIX* gray, PIX* ink, int32_t resolution) {
     // The soft edges of letters would join to lines. What is thinner than a letter is a piece of one, and a corner
     // where two meet fills less of its place.
     const CPix filled = Checked(pixSelectByAreaFraction(ink, 0.1f, 8, L_SELECT_IF_GTE, nullptr));
-    const CPix thick = Checked(pixSelectBySize(filled.get(), 3, 3, 8, L_SELECT_IF_BOTH, L_SELECT_IF_GT, nullptr));
+    const CPix whole = Checked(pixSelectBySize(filled.get(), 3, 3, 8, L_SELECT_IF_BOTH, L_SELECT_IF_GT, nullptr));
     const CPix letters =
-        Checked(pixSelectBySize(thick.get(), inch / 2, inch / 2, 8, L_SELECT_IF_BOTH, L_SELECT_IF_LT, nullptr));
+        Checked(pixSelectBySize(whole.get(), inch / 2, inch / 2, 8, L_SELECT_IF_BOTH, L_SELECT_IF_LT, nullptr));
     const auto withoutLetters = [&](int32_t width) {
         const CPix wider = Checked(pixDilateBrick(nullptr, letters.get(), width, 3));
         return Checked(pixSubtract(nullptr, rules.get(), wider.get()));
@@ -37,10 +67,17 @@ static CPix FindRules(PIX* gray, PIX* ink, int32_t resolution) {
     CPix down = withoutLetters(1);  // may stand close to the letters of narrow cells
     // Grain and what shows through the paper would be many short lines.
     const CPix joined = Checked(pixCloseSafeBrick(nullptr, across.get(), 5, 5));
-    const CPix areas = FindBricks(joined.get(), inch / 25, inch / 25);
+    const int32_t thick = inch / 25;
+    const CPix areas = FindBricks(joined.get(), thick, thick);
     pixDilateBrick(areas.get(), areas.get(), 5, 5);
-    pixSubtract(across.get(), across.get(), areas.get());
-    pixSubtract(down.get(), down.get(), areas.get());
+    const auto removeGrain = [&](PIX* lines, int32_t width, int32_t height) {  // a tinted head is full of it
+        const CPix sure = FindBricks(lines, width, height);
+        pixSubtract(sure.get(), sure.get(), FindBricks(ink, thick, thick).get());
+        pixSubtract(sure.get(), areas.get(), sure.get());
+        pixSubtract(lines, lines, sure.get());
+    };
+    removeGrain(across.get(), inch / 3, 1);
+    removeGrain(down.get(), 1, inch / 3);
     pixCloseSafeBrick(across.get(), across.get(), 5, 3);
     across = FindBricks(across.get(), inch / 5, 1);
     // Upright strokes of letters above and below a line would join with it.
@@ -48,6 +85,12 @@ static CPix FindRules(PIX* gray, PIX* ink, int32_t resolution) {
     pixCloseSafeBrick(down.get(), down.get(), 3, 5);
     down = FindBricks(down.get(), 1, inch / 5);
     pixOr(across.get(), across.get(), down.get());
+    if (GetBlackShare(Checked(pixThresholdToBinary(gray, white)).get()) < 0.5f) {  // grey ones have no white paper
+        pixOr(across.get(), across.get(), FindDottedLinesDown(rules.get(), letters.get(), inch).get());
+        const auto turn = [](PIX* page, int32_t quarters) { return Checked(pixRotateOrth(page, quarters)); };
+        const CPix dotted = FindDottedLinesDown(turn(rules.get(), 1).get(), turn(letters.get(), 1).get(), inch);
+        pixOr(across.get(), across.get(), turn(dotted.get(), 3).get());
+    }
     return across;
 }
 
