@@ -778,6 +778,29 @@ TEST(RecognizedTables, FindsFormsWhoseLinesAreDots) {
     EXPECT_THAT(Describe(work), testing::EndsWith("; Date|Reason|Amount / ||"));
 }
 
+/// The figures of a column may stand so far from the middle of its head that texts alone would part the two.
+TEST(RecognizedTables, KeepsColumnsThatOnlyTheHeadHasLinesBetween) {
+    Tests::CDrawnPage page({1500, 900});
+    DrawGrid(page, {150, 1350}, {200, 280, 620});
+    for (const int x : {700, 900, 1120}) {
+        page.Fill({x, 200, x + 3, 283}, 0);
+    }
+    for (const auto& [x, texts] : {std::pair(300, std::array{"Item", "Rope", "Lamp", "Basket"}),
+                                   {760, {"Pieces", "", "", ""}},
+                                   {960, {"Price", "", "", ""}},
+                                   {1180, {"Sum", "30.00", "21.50", "94.00"}},
+                                   {710, {"", "4", "1", "2"}},
+                                   {1020, {"", "7.50", "21.50", "47.00"}}}) {
+        for (std::size_t i = 0; i < texts.size(); ++i) {
+            page.Write(texts[i], x, 255 + static_cast<int>(i) * 100);
+        }
+    }
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_EQ(Describe(work), "Item|Pieces|Price|Sum / Rope|4|7.50|30.00 / Lamp|1|21.50|21.50 / Basket|2|47.00|94.00");
+}
+
 /// Only the head has a line below the names, which would else be one high cell.
 TEST(RecognizedTables, KeepsRowsWhoseNamesStandBesideTheLines) {
     Tests::CDrawnPage page({1500, 900});

@@ -247,8 +247,10 @@ void AddLinesOfHead(CTableGrid& grid, const VObj::CArray<CShortLine>& drawn, con
         }
         CTableGrid divided = grid;
         const auto column = divided.columns.insert(std::ranges::upper_bound(divided.columns, place), place);
-        if (column != divided.columns.begin() && column + 1 != divided.columns.end() &&
-            CountDivided(divided, words, static_cast<std::size_t>(column - divided.columns.begin())) >= fewest) {
+        const auto index = static_cast<std::size_t>(column - divided.columns.begin());
+        CTableGrid lines = divided;
+        DivideRows(lines, words);  // there may be no others below the head
+        if (index > 0 && index + 1 < divided.columns.size() && CountDivided(lines, words, index) >= fewest) {
             grid = std::move(divided);
             grid.hasLines = false;  // the other rows may have some, which are looked for
         }
