@@ -33,10 +33,14 @@ static VObj::CUnicodeString GetText(const TextLayout::CRecognizedText& text, con
     return text.text.substr(static_cast<std::size_t>(part.begin), static_cast<std::size_t>(part.end - part.begin));
 }
 
+static VObj::CUnicodeString InSmallLetters(VObj::CUnicodeString word) {
+    std::ranges::transform(word, word.begin(), TextLayout::ToSmallLetter);
+    return word;
+}
+
 /// Whatever is written with capitals because of where it stands.
 static bool IsKnown(const VObj::CUnicodeString& word, const CDictionary& dictionary) {
-    VObj::CUnicodeString small = word;
-    std::ranges::transform(small, small.begin(), TextLayout::ToSmallLetter);
+    const VObj::CUnicodeString small = InSmallLetters(word);
     return dictionary(word) || (small != word && dictionary(small));
 }
 
@@ -130,8 +134,11 @@ static VObj::COptional<VObj::CUnicodeString> ReadAlone(const VObj::CUnicodeStrin
             return std::nullopt;
         }
         const TextLayout::CRecognizedText& text = reading->text;
-        const VObj::CUnicodeString found =
+        VObj::CUnicodeString found =
             text.words.size() == 1 ? GetText(text, FindLetters(text, text.words.front())) : VObj::CUnicodeString();
+        if (InSmallLetters(found) == InSmallLetters(word)) {  // only its line tells how large a letter is
+            found = word;
+        }
         const bool isAlike = AreAlike(word, found);
         const int32_t least = std::max(found.size() < word.size() ? likelier : likely, confidence + 1);
         if (isAlike && reading->isKnown && reading->confidence >= least) {
