@@ -503,6 +503,12 @@ CReadWord CTextReader::ReadWord(const CReadPlace& place) const {
     word.ink = ink;
     word.isKnown = place.WordIsFromDictionary();
     word.nextBegin = FindNextBegin(place);
+    if (word.nextBegin) {
+        CReadPlace next(place);
+        next.Next(RIL_WORD);
+        const VObj::CUnicodeString text = TakeText(next.GetUTF8Text(RIL_WORD));
+        word.isBeforeSmallLetter = !text.empty() && TextLayout::IsSmallLetter(text[0]);
+    }
     word.baseline = GetBaseline(place);
     word.smallLetterHeight = GetSmallLetterHeight(place);
     return word;

@@ -192,11 +192,13 @@ static bool IsLow(const VObj::CRect& mark, const CReadWord& word) {
            !IsLonger(Height(mark), word, 0.6f);
 }
 
-/// Small ones are taken for points, or in numbers for strokes, though they are low.
+/// Small ones are taken for points, or in numbers for strokes, though they are low. On a poor print nothing may be left
+/// below the line, but no sentence ends before a small letter.
 static void TellCommas(CReadWord& word) {
-    constexpr uint8_t likely = 50;
+    constexpr uint8_t likely = 40;
     constexpr uint8_t likelier = 60;
     constexpr uint8_t asLikely = 70;
+    constexpr std::size_t longestAbbreviation = 7;
     VObj::CArray<CReadLetter>& letters = word.letters;
     const bool arePlaced = letters.size() == word.shapes.size();
     for (std::size_t i = 1; i < letters.size(); ++i) {
@@ -211,7 +213,9 @@ static void TellCommas(CReadWord& word) {
         const bool isComma = isInNumber
                                  ? (arePlaced && HasTail(word.shapes[i], word.shapes[i - 1], word.shapes[i + 1])) ||
                                        (DividesThousands(word, i) && letter.MayBe(u",", asLikely))
-                                 : letter.MayBe(u",", likelier) && IsLow(letter.found.rect, word);
+                                 : (letter.MayBe(u",", likelier) && IsLow(letter.found.rect, word)) ||
+                                       (letter.MayBe(u",", asLikely) && word.isBeforeSmallLetter &&
+                                        i + 1 == letters.size() && i >= longestAbbreviation);
         if (isComma) {
             letters[i].text = u",";
         }
