@@ -101,7 +101,8 @@ VObj::CArray<VObj::CRect> CLayoutFinder::FindLetters(const CThings& things, cons
     VObj::CArray<VObj::CRect> inside = letters;
     std::erase_if(inside, isAtEdge);
     std::erase_if(letters, [&](const VObj::CRect& letter) {
-        return (isAtEdge(letter) || straight.placement.ReachesEdge(letter)) && !GoesOnWithLine(letter, inside);
+        const bool isCorner = Height(letter) > straight.resolution / 3 && straight.placement.ReachesEdge(letter);
+        return (isAtEdge(letter) || isCorner) && !GoesOnWithLine(letter, inside);
     });
     return letters;
 }
