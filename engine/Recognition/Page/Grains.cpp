@@ -90,6 +90,12 @@ CPix FindLightGrains(PIX* binary, int32_t resolution) {
     const CPix tinted = AsLargeAs(tints, binary);
     pixAnd(tinted.get(), tinted.get(), grounds.get());
     pixSubtract(grains.get(), grains.get(), Checked(pixSeedfillBinary(nullptr, tinted.get(), grounds.get(), 4)).get());
+    // Where letters are more, these are their points.
+    const CPix letters =
+        Checked(pixSubtract(nullptr, Checked(pixAnd(nullptr, light.get(), grounds.get())).get(), grains.get()));
+    if (FindShapes(grains.get()).size() < FindShapes(letters.get()).size()) {
+        pixClearAll(grains.get());
+    }
     return grains;
 }
 
