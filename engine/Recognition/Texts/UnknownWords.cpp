@@ -77,13 +77,24 @@ static VObj::CUnicodeString FindOnlyKnown(const VObj::CUnicodeString& word, cons
 }
 
 CUnknownWords FindUnknownWords(const TextLayout::CRecognizedText& text, const CDictionary& dictionary) {
+    constexpr int32_t enough = 20;
     CUnknownWords unknown;
+    int32_t count = 0;
+    int32_t unknownCount = 0;
     for (const TextLayout::CRecognizedWord& each : text.words) {
         const VObj::CUnicodeString word = GetText(text, FindLetters(text, each));
-        if (!word.empty() && !unknown.contains(word) && !std::ranges::binary_search(text.knownWords, each.begin) &&
-            !IsKnown(word, dictionary)) {
-            unknown.emplace(word, FindOnlyKnown(word, dictionary));
+        count += word.empty() ? 0 : 1;
+        if (!word.empty() && (unknown.contains(word) || (!std::ranges::binary_search(text.knownWords, each.begin) &&
+                                                         !IsKnown(word, dictionary)))) {
+            unknown.emplace(word, VObj::CUnicodeString());
+            ++unknownCount;
         }
+    }
+    if (count >= enough && 2 * unknownCount > count) {
+        return {};
+    }
+    for (auto& [word, only] : unknown) {
+        only = FindOnlyKnown(word, dictionary);
     }
     return unknown;
 }

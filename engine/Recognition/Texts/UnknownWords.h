@@ -11,7 +11,8 @@ namespace Recognition {
 /// there is just one.
 using CUnknownWords = VObj::CMap<VObj::CUnicodeString, VObj::CUnicodeString>;
 
-/// Those of three letters or more. Parts of words that are divided at the end of a line are none.
+/// Those of three letters or more. Parts of words that are divided at the end of a line are none, nor are any where
+/// most words are unknown: they are of another language.
 CUnknownWords FindUnknownWords(const TextLayout::CRecognizedText& text, const CDictionary& dictionary);
 
 /// What the engine sees in the place of one word.
