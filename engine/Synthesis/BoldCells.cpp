@@ -119,9 +119,11 @@ bool HasPlainName(const CCells& cells, const CCell& own, double least) {
     });
 }
 
-/// A short cell is as bold as its row is on average, and figures among others are as those of their row or column. Any
-/// other is as its own letters and those of its row or column say together, of whichever is more like it; without any
-/// of its own, as those of its row. What stands alone in its row is often a heading.
+/// A short cell is as bold as its row is on average, unless it surely isn't, and figures among others are as those of
+/// their row or column. Names of columns that hardly differ look alike, and no short cell alone is bold in its row and
+/// its column: a line touches it. Any other is as its own letters and those of its row or column say together, of
+/// whichever is more like it; without any of its own, as those of its row. What stands alone in its row is often a
+/// heading.
 bool IsBold(const CCells& cells, const CCell& own, double least, double leastOfFigures) {
     constexpr int32_t few = 4;
     constexpr int32_t most = 10;  // more letters are not measured better
@@ -132,7 +134,8 @@ bool IsBold(const CCells& cells, const CCell& own, double least, double leastOfF
     const auto isInColumn = [&](const CCell& other) { return other.column == own.column; };
     const int32_t count = own.boldness > 0 ? std::min(own.letterCount, most) : 0;
     const double ofRow = FindMean(cells, enough, isInRow);
-    if (count < 2 * few && ofRow > leastOfFigures) {
+    const bool isClearlyPlain = count > 0 && own.boldness < leastOfFigures - verySure;
+    if (count < 2 * few && ofRow > leastOfFigures && !isClearlyPlain) {
         return true;
     }
     if (own.isFigure && !own.isFirst && count > 0 && ofRow > 0) {
@@ -141,6 +144,13 @@ bool IsBold(const CCells& cells, const CCell& own, double least, double leastOfF
         return own.boldness > leastOfFigures + (isLikeColumn ? 0 : verySure);
     }
     const double needed = own.isFigure ? leastOfFigures : least;
+    if (own.isName && ofRow > 0 && std::abs(own.boldness - ofRow) < 2 * sure) {
+        return ofRow > needed;
+    }
+    const auto isBesideInColumn = [&](const CCell& other) { return isInColumn(other) && &other != &own; };
+    if (count < 2 * few && !own.isFirst && !own.isName && ofRow > 0 && FindMean(cells, 1, isBesideInColumn) < needed) {
+        return false;
+    }
     const double row = FindMean(cells, 1, isInRow);
     const double column = FindMean(cells, 1, isInColumn);
     if (own.isFirst && row == 0 && count > few && own.boldness > needed + sure) {

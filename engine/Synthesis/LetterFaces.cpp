@@ -97,9 +97,10 @@ void TakeTypedFaces(CDocumentFacts& facts) {
 
 /// A few letters don't tell it: then it is that of most others that are as bold and as high, since headings have a face
 /// of their own, and so has what fills in a form. Where those contradict each other, it is that of the letters beside
-/// them, of all that are as bold, or the usual one. Cells look like the others of their table. Nor do many letters tell
-/// it that are struck out or worn, if nearly all that are as high and as wide have another face. A few that tell it are
-/// believed where small letters are as high as in their own face rather than in the one that they would get.
+/// them, of all that are as bold, or the usual one. Cells look like the others of their table, if enough of these tell
+/// it. Nor do many letters tell it that are struck out or worn, if nearly all that are as high and as wide have another
+/// face. A few that tell it are believed where small letters are as high as in their own face rather than in the one
+/// that they would get.
 VObj::CArray<EFace> FindFaces(const CDocumentFacts& facts, const std::vector<char>& isBold,
                               const VObj::COptional<EFace>& known) {
     constexpr int32_t enough = 8;
@@ -136,6 +137,7 @@ VObj::CArray<EFace> FindFaces(const CDocumentFacts& facts, const std::vector<cha
     for (std::size_t i = 0; i < facts.paragraphs.size(); ++i) {
         const CLetterFacts& letters = facts.paragraphs[i].letters;
         const CVotes& beside = ofTexts[{texts[i], isBold[i]}];
+        const CVotes& otherBeside = ofTexts[{texts[i], !isBold[i]}];
         const CVotes& alike = ofHeights[{GetHeight(letters), isBold[i]}];
         const CVotes& shaped = ofShapes[{GetHeight(letters), GetWidth(letters)}];
         const CVotes& all = ofAll[isBold[i] ? 1 : 0];
@@ -146,12 +148,14 @@ VObj::CArray<EFace> FindFaces(const CDocumentFacts& facts, const std::vector<cha
                              std::ranges::max(shaped) > 4 * shaped[static_cast<std::size_t>(*letters.face)];
         const bool isSure = letters.fileSize != 0 ? TellsFace(letters) : isMeasured && !isAlone;
         const bool isInTable = IsInTable(facts.TextOf(facts.paragraphs[i]).place);
-        if (isTyped || isSure || (isInTable && Count(beside) >= enough)) {
+        const bool isBesideSure = Count(beside) >= enough && (!isInTable || FindMost(beside) == EFace::Monospaced ||
+                                                              Count(beside) + Count(otherBeside) >= 3 * enough);
+        if (isTyped || isSure || (isInTable && isBesideSure)) {
             faces.push_back(isTyped ? usual : isSure ? *letters.face : FindMost(beside));
             continue;
         }
         const EFace found = 2 * std::ranges::max(alike) - Count(alike) >= enough    ? FindMost(alike)
-                            : Count(beside) >= enough                               ? FindMost(beside)
+                            : isBesideSure                                          ? FindMost(beside)
                             : 2 * std::ranges::max(all) - Count(all) >= enoughOfAll ? FindMost(all)
                                                                                     : usual;
         const auto isFrom = [&](EFace face) {

@@ -351,8 +351,8 @@ CWordLooks FindWordLooks(const TextLayout::CParagraph& paragraph, const CParagra
                          {0, std::min(boldness, 2.0), count},
                          {std::clamp(steeper, -1.0, 1.5) * uprights, static_cast<double>(slant), uprights}});
     });
-    const VObj::COptional<double> ofLabel =
-        own.isBold ? std::nullopt : FindBoldnessOfLabel(words, isAfterBold ? 0.15 : 0.22);
+    const double leastOfLabel = isAfterBold ? 0.15 : 0.22;
+    const VObj::COptional<double> ofLabel = own.isBold ? std::nullopt : FindBoldnessOfLabel(words, leastOfLabel);
     DecideBold(words, std::min(classes.GetLeastBoldness(), ofLabel.value_or(HUGE_VAL)), own.isBold || isAfterBold);
     if (own.isBold || std::ranges::any_of(words, [](const CWord& word) { return word.bold.isMarked; })) {
         // What is bold against the texts around it stays so.
@@ -363,10 +363,10 @@ CWordLooks FindWordLooks(const TextLayout::CParagraph& paragraph, const CParagra
     }
     JoinLeaning(words, paragraph.text);
     Decide(words, &CWord::italic, own.isItalic, 2);
-    if (facts.letters.stroke > 0 && !ofLabel) {
+    if (facts.letters.stroke > 0) {
         const bool isAllBold =
             words.size() > 1 && std::ranges::all_of(words, [](const CWord& word) { return word.bold.isMarked; });
-        Even(words, &CWord::bold, own.isBold || isAllBold, 0.25);
+        Even(words, &CWord::bold, own.isBold || isAllBold, ofLabel ? leastOfLabel : 0.25);
     }
     Even(words, &CWord::italic, own.isItalic, 5);
     return {Spread(words, &CWord::bold, paragraph.GetLength()), Spread(words, &CWord::italic, paragraph.GetLength())};

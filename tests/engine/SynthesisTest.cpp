@@ -1288,6 +1288,35 @@ TEST_F(Synthesis, NamesOfColumnsAreBoldTogether) {
     }
 }
 
+/// As where the lines of a table touch some of its words.
+TEST_F(Synthesis, WordsInTablesLookLikeThoseBesideThem) {
+    struct CRow {
+        std::array<double, 4> weights;
+        bool isBold;
+    };
+    constexpr CRow rows[] = {
+        {{1.3, 1.4, 1.55, 1.4}, true}, {{1, 1, 1.25, 1}, false}, {{1, 1, 1, 1}, false}, {{1, 1, 1, 1}, false}};
+    Tests::CComposedPage& page = document->AddPage();
+    int block = 0;
+    for (const CRow& row : rows) {
+        const double top = 400 + 50 * (block / 4);
+        for (const double weight : row.weights) {
+            page.MoveTo(top);
+            const bool hasSerifs = block == 9;  // too few letters to tell another face than that of the page
+            page.AddBlock(++block, hasSerifs ? u"still ill lilt" : u"Waken",
+                          {.hasSerifs = hasSerifs, .weight = weight});
+        }
+    }
+    PutIntoTable(page, 4);
+    page.AddBlock(block + 1, Body, {.hasSerifs = false});
+    Run();
+    for (int number = 1; number <= block; ++number) {
+        const CCharParams look = Paragraph(1, number).params.At(0);
+        EXPECT_EQ(look.isBold, rows[(number - 1) / 4].isBold) << number;
+        EXPECT_EQ(look.fontName, Paragraph(1, block + 1).params.At(0).fontName) << number;
+    }
+}
+
 /// As on scans of faces whose bold letters are hardly thicker than the plain ones of others.
 TEST_F(Synthesis, HeadingsMayBeHardlyBold) {
     Tests::CComposedPage& page = document->AddPage();
