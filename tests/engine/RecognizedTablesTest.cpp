@@ -1413,6 +1413,35 @@ TEST(RecognizedTables, TakesNoValuesOnLinesOfTheirOwnForCells) {
     }
 }
 
+TEST(RecognizedTables, KeepsLinesToWriteOnBehindTheirLastColumn) {
+    const char* const rows[][2] = {{"Did you eat anything before bed", "what?"},
+                                   {"Did you drink any water", "how much?"},
+                                   {"Did you listen to soothing music", ""},
+                                   {"Did you watch any pictures", "what?"},
+                                   {"Did you take a warm bath", ""},
+                                   {"Did you read before you slept", ""}};
+    Tests::CDrawnPage page({1700, 800});
+    int y = 200;
+    for (const auto& [question, detail] : rows) {
+        page.Write(question, 100, y);
+        page.Write("yes", 900, y);
+        page.Write("no", 1020, y);
+        page.Write(detail, 1130, y);
+        if (*detail != 0) {
+            page.Fill({1135 + page.Measure(detail), y + 2, 1600, y + 4}, 0);
+        }
+        y += 42;
+    }
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    ASSERT_NE(work.Find<ITableBlock>(), nullptr);
+    const VObj::CString text = work.GetRows();
+    for (const char* const answer : {"what? __________", "how much? __________"}) {
+        EXPECT_NE(text.find(answer), text.npos) << text;
+    }
+}
+
 TEST(RecognizedTables, EndsTablesWhereLinesOfTextFollow) {
     Tests::CDrawnPage page({1500, 700});
     const char* const rows[][2] = {

@@ -469,9 +469,15 @@ static bool IsToSign(const CTableGrid& names, const VObj::CRect& line, int32_t r
            std::abs(line.top - place.top) < resolution / 15;
 }
 
-/// The line to write on that begins close behind a text's last word, or in its place, belongs to the text.
+/// The line to write on that begins close behind a text's last word, or in its place, belongs to the text, which may be
+/// the last column of a table.
 static void WidenToBlanks(CDividedBlock& text, const VObj::CArray<CPageItem>& items,
                           const VObj::CArray<CDividedBlock>& divided, int32_t resolution) {
+    VObj::CArray<VObj::CRect> rects = text.rects;
+    if (text.table) {
+        rects = {text.table->GetRect()};
+        rects.front().left = *(text.table->columns.end() - 2);
+    }
     const int32_t close = resolution / 8;
     for (const CPageItem& item : items) {
         const VObj::CRect& line = item.rect;
@@ -479,16 +485,22 @@ static void WidenToBlanks(CDividedBlock& text, const VObj::CArray<CPageItem>& it
             return line.left > rect.left && line.left < rect.right + close && line.right > rect.right &&
                    line.top > rect.top && line.top < rect.bottom + close / 4;
         };
-        const auto rect = std::ranges::find_if(text.rects, isBehind);
-        if (item.kind != CPageItem::EKind::Rule || Width(line) <= Height(line) || rect == text.rects.end()) {
+        const auto rect = std::ranges::find_if(rects, isBehind);
+        if (item.kind != CPageItem::EKind::Rule || Width(line) <= Height(line) || rect == rects.end()) {
             continue;
         }
-        const VObj::CRect rest{rect->right, line.top - close, line.right, line.bottom};
+        const VObj::CRect rest{rect->right, text.table ? rect->top : line.top - close, line.right,
+                               text.table ? rect->bottom : line.bottom};
         if (std::ranges::none_of(divided, [&](const CDividedBlock& other) {
                 return &other != &text && !other.thing && !Common(other.GetFrame(), rest).IsEmpty();
             })) {
-            rect->right = line.right;
+            rect->right = line.right + (text.table ? resolution / 30 : 0);  // a cell's edge is not read
         }
+    }
+    if (text.table) {
+        text.table->columns.back() = rects.front().right;
+    } else {
+        text.rects = std::move(rects);
     }
 }
 
@@ -512,7 +524,8 @@ void CLayoutFinder::AddDivided(VObj::CArray<CDividedBlock> divided, const CThing
                 }
             }
             FitToDrawnEdges(straight, others, *block.table);
-        } else if (!block.table && !block.thing) {
+        }
+        if (!block.thing && !(block.table && block.table->isToSign)) {
             WidenToBlanks(block, things.items, divided, straight.resolution);
         }
     }

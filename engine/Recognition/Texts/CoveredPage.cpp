@@ -182,6 +182,22 @@ void ClearLines(PIX* pix, const VObj::CRect& cell) {
     }
 }
 
+/// The lines to write on in a cell: they begin right behind a word that stands as low, and not at the cell's edge.
+VObj::CArray<VObj::CRect> FindBlanks(PIX* ink, const VObj::CRect& cell) {
+    VObj::CArray<VObj::CRect> blanks = FindShapes(ink);
+    const VObj::CArray<VObj::CRect> shapes = blanks;
+    std::erase_if(blanks, [&](const VObj::CRect& line) {
+        const auto standsBefore = [&](const VObj::CRect& letter) {
+            const int32_t height = Height(letter);
+            return height > border && height * 4 > Height(cell) && letter.right <= line.left + 2 &&
+                   line.left - letter.right < height && std::abs(line.top - letter.bottom) * 3 < height;
+        };
+        return Width(line) < 20 * Height(line) || Width(line) * 4 < Width(cell) ||
+               line.top < (cell.top + cell.bottom) / 2 || std::ranges::none_of(shapes, standsBefore);
+    });
+    return blanks;
+}
+
 /// Takes away lines that cross, as those of a table: the engine takes them for a picture, with all that they surround.
 void ClearGrid(PIX* pix) {
     const CPix ink = Checked(pixConvertTo1(pix, 128));
@@ -269,15 +285,21 @@ CCoveredPage CutOutCell(const VObj::CRect& cell, PIX* page, int32_t resolution) 
     pixSetBlackOrWhite(pix.get(), L_SET_WHITE);
     pixRasterop(pix.get(), 0, 0, Width(part), Height(part), PIX_SRC, page, part.left, part.top);
     CPix ink = Checked(pixConvertTo1(pix.get(), pale));
+    const VObj::CRect own = Widened(BoundsOf(pix.get()), -margin, -margin);
+    const VObj::CArray<VObj::CRect> blanks = FindBlanks(ink.get(), own);
     constexpr int32_t sides = 4;
     for (int32_t i = 0; i < sides; ++i) {
         ClearUpperSide(pix.get(), ink.get(), margin, furthest, resolution / 4);
         pix = Checked(pixRotateOrth(pix.get(), 1));
         ink = Checked(pixRotateOrth(ink.get(), 1));
     }
-    ClearLines(pix.get(), Widened(BoundsOf(pix.get()), -margin, -margin));
+    ClearLines(pix.get(), own);
     ClearGrid(pix.get());
     ClearSpecks(pix.get());
+    for (const VObj::CRect& blank : blanks) {
+        pixRasterop(pix.get(), blank.left, blank.top, Width(blank), Height(blank), PIX_SRC, page, part.left + blank.left,
+                    part.top + blank.top);
+    }
     return {std::move(pix), part};
 }
 
