@@ -303,6 +303,29 @@ TEST(RecognizedPictures, TellsDrawingsWithCrossingLinesFromTables) {
     EXPECT_FALSE(other.Find<IRasterPictureBlock>());
 }
 
+TEST(RecognizedPictures, TellsFormsWithTintedFieldsFromCharts) {
+    constexpr int rows = 8;
+    Tests::CDrawnPage page({1700, 1200});
+    for (int i = 0; i < rows; ++i) {
+        const int y = 200 + 90 * i;
+        const bool isWide = i == 3;  // across a line
+        page.Fill({520, y + 20, isWide ? 1180 : 830, y + 70}, 205);
+        page.Fill({1220, y + 20, 1530, y + 70}, 205);
+        page.Write("Name of town", 170, y + 55);
+        page.Write(isWide ? "" : "Its harbour", 870, y + 55);
+    }
+    for (const int x : {150, 500, 850, 1200, 1550}) {
+        page.Fill({x, 200, x + 3, 203 + 90 * rows}, 0);
+    }
+    for (int i = 0; i <= rows; ++i) {
+        page.Fill({150, 200 + 90 * i, 1553, 203 + 90 * i}, 0);
+    }
+    CWork work(page);
+    work.Analyze();
+    EXPECT_TRUE(work.Find<ITableBlock>());
+    EXPECT_FALSE(work.Find<IRasterPictureBlock>());
+}
+
 TEST(RecognizedPictures, TakesBoxesThatStandApartInRowsForDrawings) {
     const auto drawBox = [](Tests::CDrawnPage& page, const VObj::CRect& box) {
         page.Fill(box, 0);

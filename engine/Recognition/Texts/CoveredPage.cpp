@@ -297,8 +297,8 @@ CCoveredPage CutOutCell(const VObj::CRect& cell, PIX* page, int32_t resolution) 
     ClearGrid(pix.get());
     ClearSpecks(pix.get());
     for (const VObj::CRect& blank : blanks) {
-        pixRasterop(pix.get(), blank.left, blank.top, Width(blank), Height(blank), PIX_SRC, page, part.left + blank.left,
-                    part.top + blank.top);
+        pixRasterop(pix.get(), blank.left, blank.top, Width(blank), Height(blank), PIX_SRC, page,
+                    part.left + blank.left, part.top + blank.top);
     }
     return {std::move(pix), part};
 }

@@ -213,7 +213,8 @@ void CDrawingSeeker::FindShapesOfDrawings(PIX* ground, int32_t scale) {
 }
 
 /// The bars of a chart end between the lines of its grid, and the highest ones cross some. Tinted cells are so as a
-/// whole, and what shows between bold letters that touch each other lies in one cell.
+/// whole, and what shows between bold letters that touch each other lies in one cell. So do the tinted fields of forms,
+/// but for the few whose cells weren't told apart.
 bool CDrawingSeeker::IsTable(const CTableGrid& table) const {
     constexpr std::ptrdiff_t fewestBars = 3;
     constexpr double smallest = 7;
@@ -235,7 +236,8 @@ bool CDrawingSeeker::IsTable(const CTableGrid& table) const {
                    return Drawings::Holds(Drawings::Widened(ToPoints(table.GetPlace(cell)), near), shape.place);
                });
     };
-    return std::ranges::count_if(seen, isBar) < fewestBars || std::ranges::none_of(seen, crossesLine);
+    const std::ptrdiff_t barCount = std::ranges::count_if(seen, isBar);
+    return barCount < fewestBars || std::ranges::count_if(seen, crossesLine) * 10 < barCount;
 }
 
 /// A chart from its first long line to its last. Strokes of a text below its frame may seem to be lines that go on.
@@ -360,8 +362,7 @@ void CDrawingSeeker::FindWords() {
         begin = end;
     }
     std::erase_if(words, [this](const CPlace& word) {
-        return std::ranges::any_of(faded,
-                                   [&](const CPlace& ground) { return Drawings::HoldsMiddle(ground, word); });
+        return std::ranges::any_of(faded, [&](const CPlace& ground) { return Drawings::HoldsMiddle(ground, word); });
     });
     TakeNamesOfLogos(0.9 * usual * 72 / resolution);
     RemoveNamesOfBanners();
