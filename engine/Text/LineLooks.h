@@ -363,9 +363,11 @@ private:
             const VObj::CRect& before = text.chars[static_cast<std::size_t>(i) - 1].rect;
             const VObj::CRect& rect = text.chars[static_cast<std::size_t>(i)].rect;
             const char16_t letter = text.text[static_cast<std::size_t>(i)];
-            const bool areFigures = IsDigit(letter) && IsDigit(text.text[static_cast<std::size_t>(i) - 1]);
-            if (IsSquareLetter(letter) || areFigures ||  // which all take the same room in any face
-                letter == u'_') {                        // a line to write on was perhaps none of letters
+            const char16_t last = text.text[static_cast<std::size_t>(i) - 1];
+            const bool areFigures = IsDigit(letter) && IsDigit(last);
+            const bool isOfLeader = IsMark(letter) && letter == last;
+            if (IsSquareLetter(letter) || areFigures || isOfLeader ||  // which all take the same room in any face
+                letter == u'_') {                                      // a line to write on was perhaps none of letters
                 continue;
             }
             steps.push_back((rect.left + rect.right - before.left - before.right) / 2.0);

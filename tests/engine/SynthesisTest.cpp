@@ -1408,6 +1408,18 @@ TEST_F(Synthesis, FindsBoldAndItalicWords) {
     EXPECT_FALSE(plain.params.At(static_cast<int32_t>(plain.text.find(u"faster"))).isItalic);
 }
 
+TEST_F(Synthesis, ContentsArentTypedForTheirLeaders) {
+    Tests::CComposedPage& page = document->AddPage();
+    page.BeginBlock(1);
+    for (const VObj::CUnicodeStringView title :
+         {u"Links", u"Outlines", u"Contents", u"Floats", u"Images", u"Colours"}) {
+        page.AddParagraph(VObj::CUnicodeString(title) + VObj::CUnicodeString(60, u'.') + u" 4");
+    }
+    page.EndBlock();
+    Run();
+    EXPECT_EQ(Paragraph(1, 1).params.At(0).fontName, u"Times New Roman");
+}
+
 /// Letters of some italics lean further than the others do, and those of some only a little.
 TEST_F(Synthesis, ItalicsMayLeanLittleOrFar) {
     Tests::CComposedPage& page = document->AddPage();
