@@ -33,7 +33,7 @@ bool IsRound(PIX* binary, const VObj::CRect& frame, int32_t resolution, bool isW
 bool IsFilledSquare(PIX* part, int32_t resolution) {
     constexpr float filled = 0.88f;
     constexpr float filledInside = 0.99f;  // bold letters have a gap there
-    const auto [shorter, longer] = std::minmax(pixGetWidth(part), pixGetHeight(part));
+    const auto [shorter, longer] = std::minmax({pixGetWidth(part), pixGetHeight(part)});
     const VObj::CRect inside = Widened(BoundsOf(part), -shorter / 8, -shorter / 8);
     return shorter > resolution / 9 && longer < resolution / 3 && longer * 5 < shorter * 6 &&
            GetBlackShare(part) > filled && GetBlackShare(Cut(part, inside).get()) > filledInside;
