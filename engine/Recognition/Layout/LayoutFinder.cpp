@@ -304,7 +304,8 @@ bool CLayoutFinder::IsText(const VObj::CRect& picture, const CKnownPlaces& known
         const CPix rules = FindBricks(ink.get(), straight.resolution / 3, 1);
         return lines.size() > 1 && (others - GetBlackShare(rules.get())) * 8 < all;
     };
-    return !isSign && covered * 8 >= Area(picture) && (others * 3 <= all || areOthersRules()) && reader.HasSureWord(lines);
+    return !isSign && covered * 8 >= Area(picture) && (others * 3 <= all || areOthersRules()) &&
+           reader.HasSureWord(lines);
 }
 
 /// Pictures have lines that look like tables, and tables have dark cells: the larger one counts, and comes first. A
