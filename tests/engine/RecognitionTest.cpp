@@ -844,7 +844,7 @@ TEST(Recognition, KeepsFilledBoxesAndTheLettersInOthers) {
     CWork work(page);
     work.Analyze();
     work.Recognize();
-    EXPECT_THAT(work.GetText(), testing::HasSubstr("\u2610 Caracas\n\u25A0 Cairo\n\u2610 Conakry"));
+    EXPECT_THAT(work.GetText(), testing::HasSubstr("\u2610 Caracas\n\u2612 Cairo\n\u2610 Conakry"));
     EXPECT_THAT(work.GetText(), testing::EndsWith("A Ankara\nB Accra"));
 }
 

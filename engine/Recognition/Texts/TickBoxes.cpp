@@ -39,6 +39,18 @@ bool IsFilledSquare(PIX* part, int32_t resolution) {
            GetBlackShare(part) > filled && GetBlackShare(Cut(part, inside).get()) > filledInside;
 }
 
+/// Filled squares that are as large as the frames of others are answers to the same questions.
+void TakeFilledForTicked(VObj::CArray<CTickBox>& boxes) {
+    for (CTickBox& box : boxes) {
+        const auto isFrameLikeIt = [&](const CTickBox& other) {
+            const auto [smaller, larger] = std::minmax({Height(box.rect), Height(other.rect)});
+            return !other.isFilled && larger * 4 < smaller * 5;
+        };
+        box.isTicked |= box.isFilled && std::ranges::any_of(boxes, isFrameLikeIt);
+    }
+    std::ranges::for_each(boxes, [](CTickBox& box) { box.isFilled &= !box.isTicked; });
+}
+
 /// Nothing when it touches the frame, or fills all of it.
 VObj::CRect FindInside(const VObj::CRect& frame, const VObj::CArray<VObj::CRect>& shapes) {
     const VObj::CRect inner = Widened(frame, -Width(frame) / 20, -Height(frame) / 20);
@@ -105,6 +117,7 @@ VObj::CArray<CTickBox> FindTickBoxes(PIX* ink, const VObj::CArray<VObj::CRect>& 
                              .inside = FindInside(place, shapes)});
         }
     }
+    TakeFilledForTicked(boxes);
     return boxes;
 }
 

@@ -12,7 +12,7 @@ VObj::CArray<VObj::CRect> FindCheckmarkFrames(PIX* binary, int32_t resolution, b
 struct CTickBox {
     VObj::CRect rect;
     bool isTicked = false;
-    /// Black all over, as answers are marked for machines; it may also be a large bullet.
+    /// Black all over without empty ones on its page: a large bullet, or an answer as it is marked for machines.
     bool isFilled = false;
     /// What stands in it and doesn't touch it: a tick, or the letter of an answer. Mostly empty.
     VObj::CRect inside = {};
