@@ -1193,6 +1193,22 @@ TEST_F(DigitalPages, HaveTheTicksThatAreOnlyDrawn) {
               Story + "\n\u2610 Friends \u2612 Family\n\u2612 Adults \u2612 Children\n7 Number");
 }
 
+TEST_F(DigitalPages, HaveLettersInBoxesBeforeAnswersAndNoTableOfThem) {
+    params.page.suppressCheckmarks = true;
+    std::string content = Write(Story, 60, 260);
+    std::string text = Story;
+    int y = 150;
+    for (const auto& [letter, answer] :
+         {std::pair("A", "The Soviet Union launches Salyut"), std::pair("B", "The first commercial flight takes off"),
+          std::pair("C", "Death of Louis Armstrong"), std::pair("D", "Apollo lands on the Moon")}) {
+        const std::string place = std::to_string(y - 3);
+        content += "58 " + place + " 12 12 re S " + Write(letter, 60, y, 10) + Write(answer, 75, y, 10);
+        text += std::string("\n") + letter + " " + answer;
+        y -= 16;
+    }
+    EXPECT_EQ(Read({.content = content, .entries = Page}), text);
+}
+
 TEST_F(DigitalPages, HaveTheirTextOnceInsideTheRemainsOfAFrame) {
     const VObj::CString pieces = "30 262 5 25 re 30 162 5 25 re 400 112 5 32 re 30 112 5 4 re f ";
     EXPECT_EQ(Read({.content = pieces + Write(Story, 60, 250), .entries = Page}), Story);

@@ -2,6 +2,7 @@
 #include "Recognition/Layout/Pictures/FilePictures.h"
 #include "Recognition/Layout/Tables/TableHeads.h"
 #include "Recognition/Layout/Tables/TextRows.h"
+#include "Recognition/Texts/TickBoxes.h"
 
 #include <algorithm>
 
@@ -51,12 +52,23 @@ const CFileText* CLayoutFinder::GetTellingFile(const VObj::CRect& part) const {
                : nullptr;
 }
 
+/// The letters of answers stand in small boxes before these, as bullets do.
+static void TellLettersInBoxes(const CStraightPage& page, VObj::CArray<CPageItem>& items) {
+    const VObj::CArray<VObj::CRect> frames = FindCheckmarkFrames(page.pix.binary.get(), page.resolution);
+    for (CPageItem& item : items) {
+        item.beginsItem |=
+            item.kind == CPageItem::EKind::Word && item.letterCount == 1 &&
+            std::ranges::any_of(frames, [&](const VObj::CRect& frame) { return CoversMost(frame, item.rect); });
+    }
+}
+
 /// Where the file tells the words, it also tells which of them stand together, better than any picture. What else was
 /// found stays, in its place among the texts.
 void CLayoutFinder::DivideByFile(const CFileText& file, const VObj::CRect& part) {
     const CThings things = MakeThings(part);
     VObj::CArray<CPageItem> items = things.items;
     std::ranges::move(file.GetItemsBeside(things.items, part), std::back_inserter(items));
+    TellLettersInBoxes(straight, items);
     AddDivided(DivideIntoBlocks(MakePieces(items), {file.IsRightToLeft(), CanHaveTables()}), things);
     AddTurnedTexts(file, part);
     AddUnwrittenTexts(file, things, part);
