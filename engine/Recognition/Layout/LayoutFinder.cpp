@@ -245,7 +245,8 @@ void CLayoutFinder::AddSigns(const VObj::CArray<VObj::CRect>& titles, VObj::CArr
             const auto isLargePart = [&](const VObj::CRect& part) {
                 return std::min(Width(part), Height(part)) > smallest && CoversMost(word.rect, part);
             };
-            return word.letterCount <= mostParts && std::ranges::any_of(shapes, isLargePart) &&
+            const bool isNumberOfPage = 2 * Height(word.rect) > 3 * word.size;  // beside the lines of a footer
+            return word.letterCount <= mostParts && !isNumberOfPage && std::ranges::any_of(shapes, isLargePart) &&
                    reader.MeasureReading(word.rect, 0) == 0 && reader.CountSureLetters(word.rect) == 0;
         };
         const auto signs = std::ranges::stable_partition(words, std::not_fn(isIllegible));
