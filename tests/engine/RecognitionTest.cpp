@@ -1011,6 +1011,37 @@ TEST(Recognition, FindsThinLinesWhole) {
     EXPECT_GT(line->region->GetBoundingRect().right, 1340);
 }
 
+/// On grainy scans a part of a thin line may be nothing but dashes.
+TEST(Recognition, FindsBrokenLinesOnce) {
+    Tests::CDrawnPage page({1500, 1000});
+    page.Write("The old clock on the wall had stopped long ago.", 150, 200);
+    page.Fill({150, 300, 1350, 303}, 180);
+    for (int x = 150; x < 1350; x += 20) {
+        page.Fill({x, 300, x + (x < 400 ? 20 : 14), 303}, 60);
+    }
+    CWork work(page);
+    work.Analyze();
+    EXPECT_EQ(std::ranges::count(work.layout->root->children, EBlockKind::Separator,
+                                 [](const VObj::CPtr<IBlock>& block) { return block->GetKind(); }),
+              1);
+}
+
+TEST(Recognition, FindsNoLinesInHugeTitles) {
+    Tests::CDrawnPage page({2400, 1000});
+    constexpr int pen = 16;
+    for (int x = 200; x < 2000; x += 250) {  // "EFEFEFEF"
+        page.Fill({x, 300, x + pen, 500}, 0);
+        page.Fill({x, 300, x + 170, 300 + pen}, 0);
+        page.Fill({x, 390, x + 150, 390 + pen}, 0);
+        if (x % 500 == 200) {
+            page.Fill({x, 500 - pen, x + 170, 500}, 0);
+        }
+    }
+    CWork work(page);
+    work.Analyze();
+    EXPECT_FALSE(work.Find<ISeparatorBlock>());
+}
+
 TEST(Recognition, LeavesLinesToSignToThemselves) {
     Tests::CDrawnPage page({1500, 1200});
     page.Write("The old clock on the wall had stopped long ago.\nNobody in the village knew how to mend it.", 150, 200);

@@ -374,6 +374,16 @@ static bool RunsThrough(const VObj::CArray<VObj::CRect>& words, const VObj::CRec
     return covered * 2 > Width(line);
 }
 
+/// Whether a line belongs to a letter of a huge title.
+bool CLayoutFinder::IsStroke(const VObj::CRect& line) const {
+    const int32_t edge = straight.resolution / 100;
+    return std::ranges::any_of(shapes, [&](const VObj::CRect& shape) {
+        return std::max(Width(shape), Height(shape)) < straight.resolution &&
+               Widened(shape, edge, edge).IncludesRect(line) &&
+               StandsInLine(straight.pix.binary.get(), shape, shapes);
+    });
+}
+
 /// The lines that are drawn between texts.
 void CLayoutFinder::FindRules(CThings& things, const VObj::CRect& part) const {
     if (params.page.prohibitSeparatorDetection) {
@@ -412,7 +422,6 @@ void CLayoutFinder::FindRules(CThings& things, const VObj::CRect& part) const {
             add(line);
         }
     };
-    std::ranges::for_each(dashed.lines, addLine);
     for (const VObj::CRect& sign : dashed.signs) {
         things.Add({sign, CPageItem::EKind::Rule}, nullptr);
     }
@@ -423,7 +432,14 @@ void CLayoutFinder::FindRules(CThings& things, const VObj::CRect& part) const {
             const VObj::CRect own = isLevel ? Widened(line, 0, -1) : Widened(line, -1, 0);
             line = own.IsEmpty() ? line : own;
         }
-        std::erase_if(lines, [&](const VObj::CRect& line) { return RunsThrough(words, line); });
+        std::erase_if(lines, [&](const VObj::CRect& line) { return RunsThrough(words, line) || IsStroke(line); });
+        if (isLevel) {
+            lines.insert(lines.end(), dashed.lines.begin(), dashed.lines.end());
+        }
+        std::erase_if(lines, [found = lines](const VObj::CRect& line) {  // grain breaks a part of a thin one into dashes
+            return std::ranges::any_of(
+                found, [&](const VObj::CRect& other) { return other != line && other.IncludesRect(line); });
+        });
         std::ranges::for_each(lines, addLine);
     }
 }

@@ -74,6 +74,7 @@ private:
     bool IsText(const VObj::CRect& picture, const CKnownPlaces& known) const;
     VObj::CArray<CSolid> FindTablesAndPictures();
     CThings MakeThings(const VObj::CRect& part) const;
+    bool IsStroke(const VObj::CRect& line) const;
     void FindRules(CThings& things, const VObj::CRect& part) const;
     void PutLeftPageFirst();
     CBlockMaker::CBlock MakeBlock(const CDividedBlock& block) const;
