@@ -489,6 +489,22 @@ struct CReadPart {
     VObj::CArray<CUnsureLine> unsureLines;
     CUnknownWords unknownWords;
 };
+
+/// A cell that only has stars, which the engine takes for letters. Answers whether it is one.
+static bool AddStars(PIX* page, PIX* ink, const CRecognizerSession::CReading& reading, CReadPart& part) {
+    if (reading.hasSquareLetters || reading.mayRunToLeft || !HasNetworkForMarks()) {
+        return false;
+    }
+    const VObj::CArray<CReadLetter> stars = ReadStars(page, FindShapes(ink), ReadMark);
+    if (!stars.empty()) {
+        part.text.AddLine(FindInked(ink, BoundsOf(ink)));
+        part.text.AddWord(reading.languages.begin()->second);
+        std::ranges::for_each(stars, [&](const CReadLetter& star) { part.text.AddChar(star.text, star.found); });
+        part.confidence = SeenConfidence;
+    }
+    return !stars.empty();
+}
+
 static VObj::COptional<CReadPart> ReadPart(const CRecognizerSession::CReading& reading, const CCoveredPage& covered,
                                            int32_t resolution, bool isCell, tesseract::PageSegMode mode,
                                            const Ocr::CProgress& progress) {
@@ -496,6 +512,11 @@ static VObj::COptional<CReadPart> ReadPart(const CRecognizerSession::CReading& r
     const CPix ink(covered.pix ? pixConvertTo1(covered.pix.get(), 128) : nullptr);
     if (ink == nullptr || GetBlackShare(ink.get()) == 0) {
         part.confidence = 100;
+        return part;
+    }
+    const auto toPage = [&](const VObj::CRect& rect) { return Moved(rect, covered.part.left, covered.part.top); };
+    if (isCell && AddStars(covered.pix.get(), ink.get(), reading, part)) {
+        MapRects(part.text, toPage);
         return part;
     }
     const CSigns signs = FindSigns(covered.pix.get(), ink.get(), resolution, covered.scale, reading);
@@ -531,10 +552,10 @@ static VObj::COptional<CReadPart> ReadPart(const CRecognizerSession::CReading& r
         constexpr float unsureNumber = 91;
         part.unsureLines = FindUnsureLines(*start, isCell ? unsureNumber : unsure);
         for (CUnsureLine& line : part.unsureLines) {
-            line.rect = Moved(line.rect, covered.part.left, covered.part.top);
+            line.rect = toPage(line.rect);
         }
     }
-    MapRects(part.text, [&](const VObj::CRect& rect) { return Moved(rect, covered.part.left, covered.part.top); });
+    MapRects(part.text, toPage);
     return part;
 }
 

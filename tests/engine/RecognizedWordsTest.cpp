@@ -546,15 +546,20 @@ TEST(RecognizedWords, ReadsSignsThatTheModelDoesNotKnow) {
     EXPECT_THAT(work.GetText(), testing::EndsWith("Children aged \u226518 years"));
 }
 
+/// With six ends, 16 pixels wide and high.
+void DrawStar(int x, int y, Tests::CDrawnPage& page) {
+    const int ends[][2] = {{8, 0}, {8, 16}, {0, 4}, {16, 12}, {16, 4}, {0, 12}};
+    for (int i = 0; i < 6; i += 2) {
+        pixRenderLine(page.Get(), x + ends[i][0], y + ends[i][1], x + ends[i + 1][0], y + ends[i + 1][1], 3,
+                      L_CLEAR_PIXELS);
+    }
+}
+
 TEST(RecognizedWords, ReadsTheStarsBetweenThePartsOfAText) {
     Tests::CDrawnPage page({1500, 1000});
     page.Write(Story, 150, 150);
     for (int x = 600; x < 700; x += 40) {
-        const int ends[][2] = {{0, 8}, {16, 8}, {4, 0}, {12, 16}, {12, 0}, {4, 16}};
-        for (int i = 0; i < 6; i += 2) {
-            pixRenderLine(page.Get(), x + ends[i][0], 640 + ends[i][1], x + ends[i + 1][0], 640 + ends[i + 1][1], 3,
-                          L_CLEAR_PIXELS);
-        }
+        DrawStar(x, 640, page);
     }
     page.Write("Nobody in the village went to the tower", 150, 800);
     CWork work(page);
@@ -708,6 +713,16 @@ TEST(RecognizedWords, ReadsBulletsAndDashesThatStandAlone) {
     EXPECT_EQ(ReadCells("Done", drawSmallDash), "Work|Done / Walls|- / Floors|- / Doors|-");
     const auto drawBullet = [](Tests::CDrawnPage& page, int y) { page.DrawRing({510, y - 20, 524, y - 6}, 7); };
     EXPECT_EQ(ReadCells("Done", drawBullet), "Work|Done / Walls|\u2022 / Floors|\u2022 / Doors|\u2022");
+}
+
+TEST(RecognizedWords, ReadsTheStarsOfUnknownValues) {
+    const auto drawStars = [](Tests::CDrawnPage& page, int y) {
+        DrawStar(510, y - 30, page);
+        DrawStar(532, y - 30, page);
+        page.Fill({552, y - 4, 556, y}, 0);
+        DrawStar(560, y - 30, page);
+    };
+    EXPECT_EQ(ReadCells("Done", drawStars), "Work|Done / Walls|**.* / Floors|**.* / Doors|**.*");
 }
 
 TEST(RecognizedWords, ReadsAccentsOfShortTextsInAnyOfTheLanguages) {

@@ -270,6 +270,37 @@ VObj::CArray<CShiftedMark> FindShiftedMarks(PIX* page, PIX* pale, VObj::CArray<V
     return marks;
 }
 
+VObj::CArray<CReadLetter> ReadStars(PIX* page, VObj::CArray<VObj::CRect> shapes, const CReadMark& read) {
+    constexpr std::ptrdiff_t most = 8;
+    constexpr int32_t least = 6;  // smaller ones are specks and points
+    constexpr int32_t pale = 192;
+    if (shapes.empty() || std::ssize(shapes) > most) {
+        return {};
+    }
+    std::ranges::sort(shapes, {}, &VObj::CRect::left);
+    const VObj::CRect first = shapes.front();
+    const int32_t close = Height(first) / 4;
+    const CPix ink = Checked(pixConvertTo1(page, pale));
+    VObj::CArray<CReadLetter> letters;
+    for (const VObj::CRect& shape : shapes) {
+        if (!letters.empty() && shape.top >= first.bottom && Height(shape) * 2 < Height(first)) {
+            letters.push_back(MakeSeenLetter(u".", shape));
+            continue;
+        }
+        const bool isInRow = std::abs(shape.top - first.top) <= close && std::abs(shape.bottom - first.bottom) <= close;
+        const bool mayBeStar = isInRow && Height(shape) >= least && Width(shape) * 4 > Height(shape) * 3;
+        const VObj::CUnicodeString text =
+            mayBeStar ? read(Draw({shape}, page, ink.get()).get()) : VObj::CUnicodeString();
+        if (text.empty() || text.find_first_not_of(u'*') != text.npos) {
+            return {};
+        }
+        VObj::CRect letter = shape;
+        letter.bottom += Height(shape);  // they hang from the height of capitals, and are half as high
+        std::ranges::move(GetLetters({letter, text}), std::back_inserter(letters));
+    }
+    return letters;
+}
+
 VObj::CArray<CReadLetter> GetLetters(const CShiftedMark& mark) {
     VObj::CArray<CReadLetter> letters;
     const auto count = static_cast<int32_t>(mark.text.size());
