@@ -20,6 +20,7 @@
 
 #include <algorithm>
 #include <numeric>
+#include <ranges>
 #include <thread>
 
 namespace Recognition {
@@ -615,6 +616,53 @@ static bool HasAllOfLine(const TextLayout::CRecognizedText& reading, const TextL
             (std::ssize(reading.words) == wordCount && CountDigits(reading.text) >= CountDigits(GetText(text, line))));
 }
 
+/// How many letters stand beside each other. Points and accents stand above them, and specks are much smaller.
+static std::ptrdiff_t CountColumns(PIX* page) {
+    const CPix ink(page != nullptr ? pixConvertTo1(page, 128) : nullptr);
+    VObj::CArray<VObj::CRect> shapes = ink != nullptr ? FindShapes(ink.get()) : VObj::CArray<VObj::CRect>();
+    std::ranges::sort(shapes, {}, &VObj::CRect::left);
+    VObj::CArray<VObj::CRect> columns;
+    for (const VObj::CRect& shape : shapes) {
+        if (!columns.empty() && shape.left < columns.back().right) {
+            columns.back() = Joined(columns.back(), shape);
+        } else {
+            columns.push_back(shape);
+        }
+    }
+    const auto getHeight = [](const VObj::CRect& column) { return Height(column); };
+    const int32_t tallest = columns.empty() ? 0 : std::ranges::max(columns | std::views::transform(getHeight));
+    return std::ranges::count_if(columns, [=](int32_t height) { return height * 2 > tallest; }, getHeight);
+}
+
+static bool IsNumberOrWord(VObj::CUnicodeStringView text) {
+    const auto isLatin = [](char16_t unit) { return unit < u'\u0250' && TextLayout::IsLetter(unit); };
+    return std::ranges::all_of(text, TextLayout::IsDigit) || std::ranges::all_of(text, isLatin);
+}
+
+/// Whether the engine may have lost letters of a text, or taken a "1" for one.
+static bool MayBeMisreadNumber(VObj::CUnicodeStringView text) {
+    constexpr std::size_t longest = 3;
+    const auto mayBeDigit = [](char16_t unit) { return TextLayout::IsDigit(unit) || unit == u'I' || unit == u'l'; };
+    return text.size() <= longest && (IsNumberOrWord(text) || std::ranges::all_of(text, mayBeDigit));
+}
+
+/// Of a number that stands alone, as those of pages do, the engine may lose figures, or all of them: "11" becomes "1".
+/// It finds them when it doesn't look for the line first. Nothing unless that has as many as one sees.
+template <class Function>
+static VObj::COptional<CReadPart> ReadMisreadNumber(VObj::CUnicodeStringView text, const CCoveredPage& line,
+                                                    const Function& read) {
+    constexpr std::ptrdiff_t most = 4;
+    constexpr int32_t sure = 75;
+    const std::ptrdiff_t count = CountColumns(line.pix.get());
+    if (count > most || (std::ssize(text) >= count && IsNumberOrWord(text))) {
+        return std::nullopt;
+    }
+    VObj::COptional<CReadPart> other = read(line, tesseract::PSM_RAW_LINE);
+    const bool isWhole = other && other->confidence >= sure && other->text.words.size() == 1 &&
+                         std::ssize(other->text.text) == count && IsNumberOrWord(other->text.text);
+    return isWhole ? std::move(other) : std::nullopt;
+}
+
 /// Has unsure lines read by themselves, and small ones also at twice their size: the engine often finds there what it
 /// has lost among others, and the points and ones of numbers in cells. False when it was stopped.
 template <class Function>
@@ -623,13 +671,17 @@ static bool ReadUnsureLines(const CCoveredPage& block, bool isCell, const Functi
     constexpr int32_t legible = 60;
     TextLayout::CRecognizedText text;
     for (const TextLayout::CRecognizedLine& line : part.text.lines) {
+        const VObj::CUnicodeStringView found = GetText(part.text, line);
         const auto unsure = std::ranges::find_if(part.unsureLines, [&](const CUnsureLine& each) {
             return line.rect.IncludesRect(each.rect);  // with its bullet, it is longer
         });
         const bool isToBeReadAnew =
-            unsure != part.unsureLines.end() && IsToBeReadAnew(*unsure, GetText(part.text, line), isCell);
+            unsure != part.unsureLines.end() && IsToBeReadAnew(*unsure, found, isCell);
         VObj::COptional<CReadPart> best;
-        for (int32_t scale = isCell ? 2 : 1; isToBeReadAnew && scale <= 2; ++scale) {
+        if (MayBeMisreadNumber(found)) {
+            best = ReadMisreadNumber(found, CutOutLine(block, line.rect, part.text.lines, 1), read);
+        }
+        for (int32_t scale = isCell ? 2 : 1; !best && isToBeReadAnew && scale <= 2; ++scale) {
             const CCoveredPage own = CutOutLine(block, line.rect, part.text.lines, scale);
             if (scale > 1 && Height(own.part) > small * scale) {
                 break;
@@ -693,7 +745,12 @@ static VObj::COptional<TextLayout::CRecognizedText> ReadLines(const CRecognizerS
             best = std::move(line);
         }
     }
-    if (best && !best->unsureLines.empty() && !ReadUnsureLines(cover(), isCell, read, *best)) {
+    if (best && best->text.text.empty() && best->confidence < sure) {
+        if (VObj::COptional<CReadPart> number = ReadMisreadNumber({}, CutToInk(cover(), 4), read)) {
+            best = std::move(number);
+        }
+    }
+    if (best && !ReadUnsureLines(cover(), isCell, read, *best)) {
         return std::nullopt;
     }
     if (best && !best->unknownWords.empty()) {
