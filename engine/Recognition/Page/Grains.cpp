@@ -38,8 +38,16 @@ CPix FindTints(PIX* binary, int32_t resolution) {
     CPix tints = Checked(pixThresholdToBinary(Checked(pixScaleToGray8(binary)).get(), palest));
     pixAnd(tints.get(), tints.get(), FindChanges(binary, 1, 0).get());
     pixAnd(tints.get(), tints.get(), FindChanges(binary, 0, 1).get());
+    const CPix grains = Checked(pixCopy(nullptr, tints.get()));
     pixCloseSafeBrick(tints.get(), tints.get(), letter, letter);  // over light letters
-    return FindBricks(tints.get(), lowest, lowest);
+    tints = FindBricks(tints.get(), lowest, lowest);
+    // Where small black letters are close to each other, some change as often, but few of them.
+    for (const VObj::CRect& tint : FindShapes(tints.get())) {
+        if (GetBlackShare(Cut(grains.get(), tint).get()) < 0.5f * GetBlackShare(Cut(tints.get(), tint).get())) {
+            Fill(tints.get(), tint, PIX_CLR);
+        }
+    }
+    return tints;
 }
 
 /// What was found on the small page, as large as the page.
