@@ -73,12 +73,15 @@ bool CPartFinder::AreOne(const CDrawing& one, const CDrawing& other) {
     const bool areInRow = std::min(side(one), side(other)) > picture && std::abs(one.place.top - other.place.top) < 1 &&
                           std::abs(one.place.bottom - other.place.bottom) < 1 &&
                           std::abs(Width(one.place) - Width(other.place)) < 2;  // each above a text of its own
+    const bool isInChart =
+        (one.isChart && Holds(one.place, other.place)) || (other.isChart && Holds(other.place, one.place));
     const bool isLegend = room >= near && room < larger && legends.AreAll(part) && legends.MayBelongTo(drawing, part);
     const bool isNear =
         ((isLegend && !(one.isFramed && other.isFramed)) || (room < near && !one.isFramed && !other.isFramed)) &&
         !areInColumn && !areInRow && !one.isRaster && !other.isRaster;
     return (isOver || (isNear && !page.texts.IsBullet(part, drawing))) && !page.ReachesTable(drawing, part) &&
-           (isOver || !page.ReachesText(drawing, part)) && !page.texts.HoldText(Joined(one.place, other.place));
+           (isOver || !page.ReachesText(drawing, part)) &&
+           (isInChart || !page.texts.HoldText(Joined(one.place, other.place)));
 }
 
 /// Whether a line runs along one side of a drawing, as a floor below it or its measure does, with no text between. What

@@ -310,7 +310,8 @@ static bool EndsAtOthers(const CPlace& line, const std::vector<CDrawnShape>& sha
     return isTouched(first) && isTouched(last);
 }
 
-bool HoldScale(const std::vector<CDrawnShape>& shapes, CEffort& effort) {
+/// The marks of scales: short lines in a row, apart from each other.
+static std::vector<CPlace> FindScaleMarks(const std::vector<CDrawnShape>& shapes, CEffort& effort) {
     constexpr std::ptrdiff_t fewest = 3;
     constexpr double shortest = 2;  // dots lead from a name to its price
     constexpr double longest = 11;
@@ -325,16 +326,26 @@ bool HoldScale(const std::vector<CDrawnShape>& shapes, CEffort& effort) {
         }
     }
     effort.Add(marks.size() * marks.size());
-    return std::ranges::any_of(marks, [&](const CPlace& mark) {
-        const bool isLevel = Width(mark) > Height(mark);
-        const auto begin = isLevel ? &CPlace::left : &CPlace::top;
-        const auto end = isLevel ? &CPlace::right : &CPlace::bottom;
+    std::vector<CPlace> inRows;
+    std::ranges::copy_if(marks, std::back_inserter(inRows), [&](const CPlace& mark) {
+        const auto begin = IsLevel(mark) ? &CPlace::left : &CPlace::top;
+        const auto end = IsLevel(mark) ? &CPlace::right : &CPlace::bottom;
         const auto isInRow = [&](const CPlace& other) {
             return std::abs(other.*begin - mark.*begin) < 1 && std::abs(other.*end - mark.*end) < 1 &&
                    RoomBetween(mark, other) > mark.*end - mark.*begin;
         };
         return std::ranges::count_if(marks, isInRow) >= fewest - 1;
     });
+    return inRows;
+}
+
+bool HoldScale(const std::vector<CDrawnShape>& shapes, CEffort& effort) {
+    return !FindScaleMarks(shapes, effort).empty();
+}
+
+bool HoldTwoScales(const std::vector<CDrawnShape>& shapes, CEffort& effort) {
+    const std::vector<CPlace> marks = FindScaleMarks(shapes, effort);
+    return std::ranges::any_of(marks, IsLevel) && !std::ranges::all_of(marks, IsLevel);
 }
 
 bool HaveAxes(const std::vector<CDrawnShape>& shapes, const CPlace& place) {

@@ -31,6 +31,9 @@ bool AreNoTable(const std::vector<CDrawnShape>& shapes, const CPlace& whole, CEf
 /// its corners.
 bool HoldScale(const std::vector<CDrawnShape>& shapes, CEffort& effort);
 
+/// Whether there are such marks of an upright scale and of a level one, as charts have.
+bool HoldTwoScales(const std::vector<CDrawnShape>& shapes, CEffort& effort);
+
 /// Whether one line runs along the left side of a place and another along its foot, and none along the others.
 bool HaveAxes(const std::vector<CDrawnShape>& shapes, const CPlace& place);
 

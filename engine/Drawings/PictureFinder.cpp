@@ -122,6 +122,7 @@ private:
     bool HoldsLabels(const CPlace& frame, const std::vector<CDrawing>& inside);
     bool IsPlan(const CDrawnShape& ground, const std::vector<CDrawnShape>& drawn);
     bool HoldsMoreThanPhoto(const std::vector<CDrawnShape>& drawn);
+    bool IsGroundOfChart(const CPlace& ground, const std::vector<CDrawing>& inside);
     bool IsGroundOf(const CDrawnShape& ground, const std::vector<CDrawing>& inside);
     void GrowToGrounds();
     std::vector<CFoundPicture> Take();
@@ -405,7 +406,7 @@ void CPictureFinder::AddDrawing(const std::vector<CDrawnShape>& group) {
         return;
     }
     effort.Add(isRaster ? shapes.size() : 0);
-    const bool isChart = isRaster && HaveAxes(shapes, place);
+    const bool isChart = isRaster ? HaveAxes(shapes, place) : HoldTwoScales(group, effort);
     // Bars among texts may be the empty cells of their table.
     if (sure && !isChart &&
         texts.HoldText(isDrawn ? place : whole)) {  // nothing grows over the bars with headings in a page's frame
@@ -589,6 +590,17 @@ bool CPictureFinder::HoldsMoreThanPhoto(const std::vector<CDrawnShape>& drawn) {
     return count >= fewest;
 }
 
+/// Whether a chart takes most of a ground. It may have long names inside, and a few lines below that tell its source.
+bool CPictureFinder::IsGroundOfChart(const CPlace& ground, const std::vector<CDrawing>& inside) {
+    const auto chart = std::ranges::find_if(
+        inside, [&](const CDrawing& drawing) { return drawing.isChart && 2 * Area(drawing.place) > Area(ground); });
+    effort.Add(texts.GetLines().size());
+    return chart != inside.end() && std::ranges::count_if(texts.GetLines(), [&](const CPlace& line) {
+                                        return HoldsMiddle(ground, line) && !HoldsMiddle(chart->place, line) &&
+                                               Width(line) > CPageTexts::LongestLabel * Height(line);
+                                    }) <= CPageTexts::MostLines;
+}
+
 /// Whether what was found on a ground is one drawing with all else that lies there. A ground may also be that of a
 /// text, of a list or of several drawings, but not when there are no words at all. What has a ground of its own is a
 /// drawing by itself, unless it is one small thing among others.
@@ -601,7 +613,8 @@ bool CPictureFinder::IsGroundOf(const CDrawnShape& ground, const std::vector<CDr
     for (const CDrawing& picture : inside) {
         whole = Joined(whole, picture.place);
     }
-    if (texts.HaveHeadline(ground.place, whole)) {
+    const bool isOfChart = IsGroundOfChart(ground.place, inside);
+    if (!isOfChart && texts.HaveHeadline(ground.place, whole)) {
         return false;
     }
     const std::vector<CDrawnShape> drawn = GetShapes(Widened(ground.place, IsBox(ground) ? -1 : 1));
@@ -625,7 +638,8 @@ bool CPictureFinder::IsGroundOf(const CDrawnShape& ground, const std::vector<CDr
     return ((isLarge && isOne) || (framed < 2 && texts.GetWords(ground.place).empty())) &&
            (std::ranges::none_of(inside, &CDrawing::isRaster) || HoldScale(drawn, effort) ||
             HoldsMoreThanPhoto(drawn)) &&
-           !texts.HoldText(ground.place) && !texts.HaveTitle(ground.place, whole) &&
+           (isOfChart || !texts.HoldText(ground.place)) &&
+           !texts.HaveTitle(ground.place, whole) &&
            !HoldsTextBeside(ground.place, whole, framed != 0);
 }
 
@@ -647,7 +661,9 @@ void CPictureFinder::GrowToGrounds() {
         if (!IsGroundOf(ground, inside)) {
             continue;
         }
-        CDrawing joined{inside.front().place, false, !IsBox(ground) || HoldsLabels(ground.place, inside)};
+        CDrawing joined{.place = inside.front().place,
+                        .isFramed = !IsBox(ground) || HoldsLabels(ground.place, inside),
+                        .isChart = IsGroundOfChart(ground.place, inside)};
         const auto join = [&](const CPlace& place) {
             const bool isBehind = Holds(place, Widened(ground.place, 1));
             if (HoldsMiddle(ground.place, place) && !isBehind) {

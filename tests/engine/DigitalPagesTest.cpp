@@ -1268,6 +1268,9 @@ TEST_F(DrawingsOnDigitalPages, AreWholeWithTheirLabels) {
     const VObj::CString labels = Write("North", 108, 48, 8) + Write("South", 148, 48, 8) + Write("East", 192, 48, 8) +
                                  Write("20", 88, 126, 8) + Write("Visitors of the museum", 112, 160, 10);
     const VObj::CString axes = "100 60 m 100 155 l 100 60 m 230 60 l S ";
+    const VObj::CString scales =
+        "110 70 m 110 190 l 110 70 m 340 70 l 106 90 m 110 90 l 106 130 m 110 130 l 106 170 m 110 170 l 150 66 m 150 "
+        "70 l 220 66 m 220 70 l 290 66 m 290 70 l 110 80 m 200 150 l 330 90 l S ";
     VObj::CString strokes;
     for (int i = 0; i < 200; ++i) {
         const int x = 100 + i % 20 * 8;
@@ -1445,6 +1448,17 @@ TEST_F(DrawingsOnDigitalPages, AreWholeWithTheirLabels) {
                    120, 120, 8) +
              Write("Low", 120, 30, 8) + Write("Middle", 220, 30, 8) + Write("High", 350, 30, 8),
          {88, 130, 400, 272}},
+        {"a curve between two scales, with long names of its colours",
+         scales + Write("Visitors of the museum in the years before it was closed\nVisitors of the old gardens and of "
+                        "the castle in them",
+                        120, 170, 7),
+         {106, 110, 340, 234}},
+        {"a curve between two scales, on a ground that also has its source",
+         ".9 g 60 20 300 190 re f 0 g " + scales +
+             Write("Source: what all of the visitors told us in the last summer\nWhoever had been here before is not "
+                   "counted another time",
+                   110, 45, 7),
+         {60, 90, 360, 280}},
         {"a disc with names at its edge, close below each other",
          "150 60 m 177 60 200 83 200 110 c 200 137 177 160 150 160 c 123 160 100 137 100 110 c 100 83 123 60 150 60 c "
          "f " +
