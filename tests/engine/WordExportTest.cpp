@@ -237,6 +237,27 @@ TEST(WordExport, ShortTextsSideBySideStandInCells) {
     EXPECT_EQ(docx.FindAll("w:pBdr").size(), 0u);
 }
 
+TEST(WordExport, LongCaptionsSideBySideInAColumnStandInCells) {
+    const auto document = VObj::Make<CExportedDocument>();
+    auto& page = document->AddPage();
+    int id = 0;
+    const auto add = [&](const char16_t* line, int left, int top, int count) {
+        std::vector<Tests::CSampleLine> lines;
+        for (int i = 0; i < count; ++i) {
+            lines.push_back({line, left, top + 50 * i});
+        }
+        page.AddParagraph(++id, lines);
+    };
+    add(u"The first column is a long text", 200, 300, 20);
+    page.AddPicture(++id, {1200, 300, 2000, 600});
+    add(u"A house", 1200, 640, 6);
+    add(u"A garden", 1600, 640, 5);
+    const CXmlElement docx = WriteDocx(*document);
+    ASSERT_EQ(docx.FindAll("w:tbl").size(), 1u);
+    EXPECT_THAT(GetTexts(docx.FindAll("w:tc")), ElementsAre("A house A house A house A house A house A house",
+                                                            "A garden A garden A garden A garden A garden"));
+}
+
 /// What an item is may stand above its price. Names and dates beside each other are no such rows.
 TEST(WordExport, AmountsBelowEachOtherStandInCells) {
     const auto document = VObj::Make<CExportedDocument>();

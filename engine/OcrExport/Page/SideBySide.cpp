@@ -31,8 +31,7 @@ int32_t GetCommonHeight(const CBlock& block) {
     return (line.bottom - line.top) / 3;
 }
 
-bool IsShortText(const CBlock& block) {
-    constexpr std::size_t most = 4;
+bool IsShortText(const CBlock& block, std::size_t most) {
     std::size_t lineCount = 0;
     std::ranges::for_each(block.paragraphs, [&](const CParagraph& each) { lineCount += each.lines.size(); });
     return (IsPlainText(block) || IsField(block)) && !block.isAside && lineCount <= most;
@@ -205,26 +204,30 @@ bool AreLines(const CBlocks& part) {
     return std::ranges::all_of(part, [](const CBlock* block) { return block->IsLevelLine(); });
 }
 
-/// Whether there are short texts, and nothing else but lines.
-bool AreShortTexts(const CBlocks& part) {
-    const auto canBe = [](const CBlock* block) { return IsShortText(*block) || block->IsLevelLine(); };
-    return std::ranges::count_if(part, [](const CBlock* block) { return IsShortText(*block); }) > 1 &&
-           std::ranges::all_of(part, canBe);
+/// Whether there are short texts, and nothing else but lines. Right below pictures they are captions, which may be
+/// longer.
+bool AreShortTexts(const CBlocks& part, bool isBelowPicture) {
+    const std::size_t most = isBelowPicture ? 12 : 4;
+    const auto isShort = [=](const CBlock* block) { return IsShortText(*block, most); };
+    const auto canBe = [=](const CBlock* block) { return isShort(block) || block->IsLevelLine(); };
+    return std::ranges::count_if(part, isShort) > 1 && std::ranges::all_of(part, canBe);
 }
 
 /// Rows right below each other are one table, with the lines between them.
 VObj::CArray<CBlocks> JoinRows(const CPage& page, const VObj::CArray<CBlocks>& parts) {
     const int32_t near = page.resolution / 6;
     const auto getBottom = [](const CBlock* block) { return block->rect.bottom; };
+    const auto isPicture = [](const CBlock* block) { return block->content == EContent::Picture; };
     VObj::CArray<CBlocks> rows;
     CBlocks lines;
     int32_t bottom = 0;
     bool isOpen = false;
+    bool isBelowPicture = false;
     for (const CBlocks& part : parts) {
         isOpen = isOpen && !part.empty() && part.front()->rect.top - bottom < near;
         if (isOpen && AreLines(part)) {
             lines.insert(lines.end(), part.begin(), part.end());
-        } else if (!AreShortTexts(part)) {
+        } else if (!AreShortTexts(part, isBelowPicture)) {
             isOpen = false;
         } else if (std::exchange(isOpen, true)) {
             rows.back().insert(rows.back().end(), lines.begin(), lines.end());
@@ -235,6 +238,7 @@ VObj::CArray<CBlocks> JoinRows(const CPage& page, const VObj::CArray<CBlocks>& p
             lines.clear();
         }
         bottom = part.empty() ? 0 : (*std::ranges::max_element(part, {}, getBottom))->rect.bottom;
+        isBelowPicture = !part.empty() && std::ranges::all_of(part, isPicture);
     }
     return rows;
 }
