@@ -991,6 +991,21 @@ TEST(RecognizedTables, FindsTheColumnsOfFewRowsThatOnlyHaveLinesBetweenThem) {
     EXPECT_EQ(Describe(work), "Services|40.25 / Charges|40.25 / Credits|40.25 / Taxes|40.25 / Total|40.25");
 }
 
+TEST(RecognizedTables, FindsARowThatGoesOnOverleaf) {
+    Tests::CDrawnPage page({1500, 900});
+    page.Write("Address", 170, 250);
+    page.Write("The place where the", 770, 250);
+    page.Write("letters are sent to", 770, 310);
+    page.Fill({150, 195, 1402, 198}, 0);
+    for (const int x : {150, 750, 1400}) {
+        page.Fill({x, 195, x + 3, 340}, 0);
+    }
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_EQ(Describe(work), "Address|The place where the letters are sent to");
+}
+
 /// The other rows only have lines between them, and too few texts to tell the columns.
 TEST(RecognizedTables, FindsColumnsThatOnlyTheHeadDivides) {
     Tests::CDrawnPage page({1500, 900});

@@ -403,6 +403,9 @@ private:
         DropSecondLines(grid.rows, resolution / 20);
         const CPix region = Cut(binary.get(), place);
         const CPix text = WithoutLines(region.get(), across.get(), down.get());
+        if (grid.rows.size() == 1 && grid.columns.size() > 2) {  // the row goes on overleaf
+            AddOpenSides(grid.rows, {margin, Height(place) - margin}, resolution / 5);
+        }
         // There may be a single one between two columns.
         if (!grid.columns.empty() && HasLinesAcross(grid.rows, across.get()) &&
             !HasOpenColumns(grid, text.get(), resolution)) {
