@@ -685,7 +685,7 @@ TEST_F(DigitalPages, HaveHeadsOverTheColumnsOfFramesWithLinesBetweenRows) {
     ASSERT_EQ(layout->root->children.size(), 1u);
     const auto table = VObj::As<ITableBlock>(layout->root->children.front());
     ASSERT_TRUE(table);
-    EXPECT_EQ(table->GetColumnCount(), 3);
+    EXPECT_EQ(table->GetCells().size(), 12u);
 }
 
 TEST_F(DigitalPages, HaveAllThatStandsBetweenTheLinesOfTheirTables) {
@@ -763,7 +763,7 @@ TEST_F(DigitalPages, HaveTheCellsOfTablesThatOnlyGroundsTell) {
     ASSERT_EQ(layout->root->children.size(), 1u);
     const auto table = VObj::As<ITableBlock>(layout->root->children.front());
     ASSERT_TRUE(table);
-    EXPECT_EQ(table->GetColumnCount(), 3);
+    EXPECT_EQ(table->GetCells().size(), 12u);
     EXPECT_EQ(table->GetRowCount(), 8);
     EXPECT_EQ(table->GetCell(0, 0).place, (VObj::CRect{0, 0, 1, 2}));
     EXPECT_EQ(table->GetCell(1, 0).place, (VObj::CRect{1, 0, 3, 1}));
@@ -955,6 +955,23 @@ TEST_F(DigitalPages, HaveTheTextOfProgramsLineByLine) {
     letter.font = "/Subtype /Type1 /BaseFont /Courier";
     Read(letter);
     EXPECT_TRUE(VObj::As<ITableBlock>(layout->root->children.front()));
+}
+
+TEST_F(DigitalPages, HaveWholeCellsInTypedTablesBesideOtherFonts) {
+    VObj::CString typed = Write("1 - 2 years    0.0287   6,493\n"
+                                "3 - 5 years    0.0419   9,483\n"
+                                "6 - 8 years    0.0920   8,834\n"
+                                "7 - 9 years    0.1418   3,113",
+                                60, 160, 10);
+    for (std::size_t at = typed.find("/F "); at != VObj::CString::npos; at = typed.find("/F ")) {
+        typed.replace(at, 3, "/T ");
+    }
+    Read({.content = Write("All that we know of them so far", 60, 260) + typed,
+          .entries = Page,
+          .font = "/Subtype /Type1 /BaseFont /Helvetica >> /T << /Type /Font /Subtype /Type1 /BaseFont /Courier"});
+    const auto table = VObj::As<ITableBlock>(layout->root->children.back());
+    ASSERT_TRUE(table);
+    EXPECT_EQ(table->GetCells().size(), 12u);
 }
 
 TEST_F(DigitalPages, HaveLargeBulletsBeforeTheirOwnLines) {

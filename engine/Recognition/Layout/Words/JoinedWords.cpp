@@ -173,7 +173,8 @@ CPieces JoinWords(CPieces words) {
     }
     CPieces parts;
     for (const CWords line : lines) {
-        const double least = FindLeastRoom(line, usual);
+        const double typed = line.front().pitch / line.front().size;  // a blank is as wide as any letter
+        const double least = FindLeastRoom(line, std::max(usual, typed));
         const bool isStretched = IsStretched(line, lines);
         parts.push_back(line.front());
         for (const CPiece& word : line.subspan(1)) {
