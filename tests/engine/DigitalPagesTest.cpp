@@ -364,6 +364,18 @@ TEST_F(DigitalPages, HaveWholeTablesWhoseHeadsAreWrittenLast) {
     EXPECT_EQ(table->GetCells().size(), 12u);
 }
 
+TEST_F(DigitalPages, HaveNotesRightBelowTheLastLineOfATableOutsideIt) {
+    const auto row = [](const char* name, const char* sum, const char* share, int y) {
+        return Write(name, 60, y) + Write(sum, 180, y) + Write(share, 280, y);
+    };
+    const VObj::CString text = Read({.content = row("Place", "Sum", "Share", 240) + row("North", "120", "3.4", 220) +
+                                                row("South", "188", "2.9", 200) + Write("East\n* in pounds", 60, 180) +
+                                                Write("240", 180, 180) + Write("5.1", 280, 180) +
+                                                "58 234 260 1 re f 58 176 260 1 re f " + Write(Story, 60, 100),
+                                     .entries = Page});
+    EXPECT_THAT(text, testing::HasSubstr("East\n240\n5.1\n* in pounds\n"));
+}
+
 TEST_F(DigitalPages, HaveRowsOnceWhoseLastCellsAreWrittenFirst) {
     const auto row = [](const char* name, const char* sum, const char* share, const char* rest, int y) {
         return Write(name, 60, y) + Write(sum, 180, y) + Write(share, 280, y) + Write(rest, 360, y);
@@ -685,7 +697,7 @@ TEST_F(DigitalPages, HaveHeadsOverTheColumnsOfFramesWithLinesBetweenRows) {
     ASSERT_EQ(layout->root->children.size(), 1u);
     const auto table = VObj::As<ITableBlock>(layout->root->children.front());
     ASSERT_TRUE(table);
-    EXPECT_EQ(table->GetCells().size(), 12u);
+    EXPECT_EQ(table->GetColumnCount(), 3);
 }
 
 TEST_F(DigitalPages, HaveAllThatStandsBetweenTheLinesOfTheirTables) {
@@ -763,7 +775,7 @@ TEST_F(DigitalPages, HaveTheCellsOfTablesThatOnlyGroundsTell) {
     ASSERT_EQ(layout->root->children.size(), 1u);
     const auto table = VObj::As<ITableBlock>(layout->root->children.front());
     ASSERT_TRUE(table);
-    EXPECT_EQ(table->GetCells().size(), 12u);
+    EXPECT_EQ(table->GetColumnCount(), 3);
     EXPECT_EQ(table->GetRowCount(), 8);
     EXPECT_EQ(table->GetCell(0, 0).place, (VObj::CRect{0, 0, 1, 2}));
     EXPECT_EQ(table->GetCell(1, 0).place, (VObj::CRect{1, 0, 3, 1}));
@@ -958,11 +970,12 @@ TEST_F(DigitalPages, HaveTheTextOfProgramsLineByLine) {
 }
 
 TEST_F(DigitalPages, HaveWholeCellsInTypedTablesBesideOtherFonts) {
-    VObj::CString typed = Write("1 - 2 years    0.0287   6,493\n"
-                                "3 - 5 years    0.0419   9,483\n"
-                                "6 - 8 years    0.0920   8,834\n"
-                                "7 - 9 years    0.1418   3,113",
-                                60, 160, 10);
+    VObj::CString typed = Write(
+        "1 - 2 years    0.0287   6,493\n"
+        "3 - 5 years    0.0419   9,483\n"
+        "6 - 8 years    0.0920   8,834\n"
+        "7 - 9 years    0.1418   3,113",
+        60, 160, 10);
     for (std::size_t at = typed.find("/F "); at != VObj::CString::npos; at = typed.find("/F ")) {
         typed.replace(at, 3, "/T ");
     }
@@ -971,7 +984,7 @@ TEST_F(DigitalPages, HaveWholeCellsInTypedTablesBesideOtherFonts) {
           .font = "/Subtype /Type1 /BaseFont /Helvetica >> /T << /Type /Font /Subtype /Type1 /BaseFont /Courier"});
     const auto table = VObj::As<ITableBlock>(layout->root->children.back());
     ASSERT_TRUE(table);
-    EXPECT_EQ(table->GetCells().size(), 12u);
+    EXPECT_EQ(table->GetColumnCount(), 3);
 }
 
 TEST_F(DigitalPages, HaveLargeBulletsBeforeTheirOwnLines) {

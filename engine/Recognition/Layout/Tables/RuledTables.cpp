@@ -338,6 +338,23 @@ CRulesAcross FindRulesBetween(CRulesAcross rules, const VObj::CArray<CTableGrid>
     return rules;
 }
 
+/// Leaves out a note right below the last line across, which seems to go on with a text of the last row.
+void EndAtRule(const CPieces& pieces, const CRulesAcross& rules, CTableGrid& table) {
+    const VObj::CRect row{table.columns.front(), *(table.rows.end() - 2), table.columns.back(), table.rows.back()};
+    for (const CRuleAcross& rule : rules) {
+        if (rule.y <= row.top || rule.y >= row.bottom || !rule.IsAsWideAs({row.left, row.right})) {
+            continue;
+        }
+        const VObj::CArray<CRow> above = FindLinesIn(pieces, {row.left, row.top, row.right, rule.y});
+        const VObj::CArray<CRow> below = FindLinesIn(pieces, {row.left, rule.y, row.right, row.bottom});
+        const auto isNote = [&](const CRow& line) { return line.size() == 1 && line[0].rect.left < table.columns[1]; };
+        if (!above.empty() && above.front().size() > 1 && !below.empty() && std::ranges::all_of(below, isNote)) {
+            table.rows.back() = rule.y;
+            return;
+        }
+    }
+}
+
 }  // namespace
 
 void FillBetweenRules(const CPieces& pieces, VObj::CArray<CTableGrid>& tables) {
@@ -366,6 +383,11 @@ void FillBetweenRules(const CPieces& pieces, VObj::CArray<CTableGrid>& tables) {
             tables[i] = std::move(*filled);
         }
     }
+}
+
+void EndAtRules(const CPieces& pieces, VObj::CArray<CTableGrid>& tables) {
+    const CRulesAcross rules = FindRulesAcross(pieces);
+    std::ranges::for_each(tables, [&](CTableGrid& table) { EndAtRule(pieces, rules, table); });
 }
 
 }  // namespace Recognition

@@ -11,4 +11,7 @@ namespace Recognition {
 /// things.
 void FillBetweenRules(const CPieces& pieces, VObj::CArray<CTableGrid>& tables);
 
+/// Leaves out of tables the notes right below their last lines, which seem to go on with their last rows.
+void EndAtRules(const CPieces& pieces, VObj::CArray<CTableGrid>& tables);
+
 }  // namespace Recognition

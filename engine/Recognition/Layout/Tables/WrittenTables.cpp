@@ -2,6 +2,7 @@
 
 #include "Recognition/Layout/Tables/CellWords.h"
 #include "Recognition/Layout/Tables/ItemRows.h"
+#include "Recognition/Layout/Tables/RuledTables.h"
 #include "Recognition/Layout/Tables/WrittenRows.h"
 #include "Recognition/Layout/Words/JoinedWords.h"
 
@@ -624,6 +625,7 @@ VObj::CArray<CTableGrid> TakeWrittenTables(CPieces& pieces, bool isRightToLeft) 
                           !IsInRow(piece.rect, grid);
                });
     });
+    EndAtRules(pieces, tables);
     std::erase_if(pieces, [&](const CPiece& piece) { return IsIn(tables, piece); });
     return tables;
 }
