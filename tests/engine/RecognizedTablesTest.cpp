@@ -1477,6 +1477,26 @@ TEST(RecognizedTables, EndsTablesWhereLinesOfTextFollow) {
 }
 
 /// Each has rows of its own, which stand between those of the other.
+TEST(RecognizedTables, ReadsTextsRightBelowTheirMarginOnce) {
+    Tests::CDrawnPage page({2000, 900});
+    const char* const address[] = {"Orange Demo Inc.", "23 Main Street", "Central City", "Marineville", "Ashford"};
+    for (int i = 0; i < 5; ++i) {
+        page.Write(address[i], 150, 200 + 54 * i);
+    }
+    const char* const rows[][2] = {{"Amount due", "273.13"}, {"Due date", "June 3"}, {"Amount enclosed", ""}};
+    const int baselines[] = {204, 261, 333};
+    for (int i = 0; i < 3; ++i) {
+        page.Write(rows[i][0], 1000, baselines[i]);
+        page.Write(rows[i][1], 1400, baselines[i]);
+    }
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_EQ(work.GetRows(),
+              "Orange Demo Inc. Amount due 273.13\n23 Main Street Due date June 3\nCentral City Amount enclosed\n"
+              "Marineville\nAshford");
+}
+
 TEST(RecognizedTables, TellsListsOfPricesBesideEachOtherApart) {
     Tests::CDrawnPage page({1500, 900});
     const auto write = [&](std::initializer_list<const char*> names, int x, int y) {

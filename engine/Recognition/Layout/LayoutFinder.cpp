@@ -522,6 +522,19 @@ static void WidenToBlanks(CDividedBlock& text, const VObj::CArray<CPageItem>& it
     }
 }
 
+/// The margin below a table's texts may reach into the first line of another text, which would be read twice.
+static void LeaveOutTextBelow(const VObj::CArray<CDividedBlock>& divided, int32_t resolution, CTableGrid& grid) {
+    const int32_t unread = resolution / 80;  // along a cell's edge
+    const int32_t lastRow = (grid.rows.back() + *(grid.rows.end() - 2)) / 2;
+    for (const CDividedBlock& other : divided) {
+        for (const VObj::CRect& text : other.rects) {
+            if (text.top > lastRow && !Common(text, grid.GetRect()).IsEmpty()) {
+                grid.rows.back() = std::min(grid.rows.back(), text.top + unread);
+            }
+        }
+    }
+}
+
 void CLayoutFinder::AddDivided(VObj::CArray<CDividedBlock> divided, const CThings& things) {
     for (const CPageItem& item : things.items) {
         for (CDividedBlock& block : divided) {
@@ -542,6 +555,7 @@ void CLayoutFinder::AddDivided(VObj::CArray<CDividedBlock> divided, const CThing
                 }
             }
             FitToDrawnEdges(straight, others, *block.table);
+            LeaveOutTextBelow(divided, straight.resolution, *block.table);
         }
         if (!block.thing && !(block.table && block.table->isToSign)) {
             WidenToBlanks(block, things.items, divided, straight.resolution);
