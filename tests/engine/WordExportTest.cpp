@@ -1371,6 +1371,14 @@ TEST(WordExport, PlacesToFillInAreTabsWithLines) {
     draw(245, 1622, 420);
     page.AddParagraph(22, {{u"Signed:            Jane Miller", 200, 1700}});
     draw(280, 1722, 900);
+    TextLayout::CParagraphStyle heading;
+    heading.id = Tests::IdOf(99);
+    heading.role = TextLayout::EStyleRole::Heading;
+    heading.level = 1;
+    document->global->GetStyles()->AddParagraphStyle(heading);
+    page.AddParagraph(23, {{u"Table: the first line is close", 200, 1800}},
+                      WithLooks([](auto& looks) { looks.style = Tests::IdOf(99); }));
+    draw(275, 1822, 1000);
     const auto write = [&](EFormat format, const char* part) {
         const auto params = MakeParams<Export::CWordParams>([](auto& changed) {
             changed.layout = Word::Columns;
@@ -1396,7 +1404,7 @@ TEST(WordExport, PlacesToFillInAreTabsWithLines) {
     }
     EXPECT_THAT(filledIn, ElementsAre("Name: |_", "Born on  in |__", "|__", "Town: Ashford Street: Mill Lane|Ashford_",
                                       "Age: 47Born in: Ashford|47_", "Signed: Jane Miller|_Jane Miller_"));
-    EXPECT_EQ(docx.FindAll("w:pBdr").size(), 3u);  // those below the title and the names
+    EXPECT_EQ(docx.FindAll("w:pBdr").size(), 4u);  // those below the titles and the names
 }
 
 /// So they stay side by side when somebody types. A name and its value may be one line of text.

@@ -295,7 +295,9 @@ VObj::COptional<CFilledIn> FindFilledIn(const CRect& drawn, std::span<const CBlo
             const CParagraph& paragraph = blocks[i].paragraphs[j];
             const bool isChanged =
                 std::ranges::any_of(paragraph.runs, [](const CRun& run) { return run.change != EChange::None; });
-            if (paragraph.lines.size() == 1 && !isChanged && paragraph.GetText() == paragraph.lines.front().text) {
+            const bool isHeading = paragraph.level >= 0;  // as the title of a table, close above its first line
+            if (paragraph.lines.size() == 1 && !isHeading && !isChanged &&
+                paragraph.GetText() == paragraph.lines.front().text) {
                 if (const auto value = FindValue(drawn, paragraph.lines.front(), blocks[i], blocks)) {
                     return CFilledIn{i, j, value->first, value->second};
                 }
