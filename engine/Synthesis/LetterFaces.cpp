@@ -22,13 +22,18 @@ EFace FindMost(const CVotes& votes) {
 }
 
 /// Slanted strokes are as wide as if they had serifs, so italic letters don't tell their face. Nor do the arms of a few
-/// capitals, which seem to be feet.
+/// capitals, which seem to be feet, nor a few wide letters among others that take less room.
 bool TellsFace(const CLetterFacts& letters) {
     constexpr int32_t enoughCapitals = 40;
+    constexpr int32_t enoughWide = 8;
+    if (!letters.face || letters.fileSize != 0) {
+        return letters.face.has_value();
+    }
+    if (*letters.face == EFace::Monospaced) {
+        return letters.havePitch || letters.tellingCount >= enoughWide;
+    }
     const bool areCapitals = letters.heights.small == 0 && letters.tellingCount < enoughCapitals;
-    return letters.face &&
-           (letters.fileSize != 0 || *letters.face == EFace::Monospaced ||
-            (letters.slant < TextLayout::LeastSlant && !(areCapitals && *letters.face == EFace::Serif)));
+    return letters.slant < TextLayout::LeastSlant && !(areCapitals && *letters.face == EFace::Serif);
 }
 
 /// In steps that are hardly seen.
@@ -58,10 +63,28 @@ VObj::CArray<int32_t> FindTexts(const CDocumentFacts& facts) {
     return texts;
 }
 
-/// Whether letters on a scan are those of a typed document: many that each take another room aren't.
-bool CanBeTyped(const CLetterFacts& letters) {
+/// Many letters on a scan that each take another room were not typed.
+bool AreOfPrint(const CLetterFacts& letters) {
     constexpr int32_t many = 64;
-    return letters.fileSize == 0 && (letters.count < many || letters.havePitch);
+    return letters.fileSize != 0 || (letters.count >= many && !letters.havePitch);
+}
+
+/// The face of longer texts that were not typed, if they have most letters: typed lines may stand between them, as
+/// those of a program do.
+VObj::COptional<EFace> FindPrintedFace(const CDocumentFacts& facts) {
+    CVotes votes{};
+    int32_t typedCount = 0;
+    for (const CParagraphFacts& paragraph : facts.paragraphs) {
+        const CLetterFacts& letters = paragraph.letters;
+        (AreOfPrint(letters) && letters.face ? votes[static_cast<std::size_t>(*letters.face)] : typedCount) +=
+            letters.count;
+    }
+    return Count(votes) > typedCount ? VObj::COptional(FindMost(votes)) : std::nullopt;
+}
+
+/// Whether letters on a scan are those of a typed document, told the face of its longer texts.
+bool CanBeTyped(const CLetterFacts& letters, const VObj::COptional<EFace>& printed) {
+    return !AreOfPrint(letters) && (letters.havePitch || !printed || letters.face != printed);
 }
 
 }  // namespace
@@ -87,8 +110,9 @@ bool IsTyped(const CDocumentFacts& facts) {
 
 void TakeTypedFaces(CDocumentFacts& facts) {
     if (IsTyped(facts)) {
+        const VObj::COptional<EFace> printed = FindPrintedFace(facts);
         for (CParagraphFacts& paragraph : facts.paragraphs) {
-            if (CanBeTyped(paragraph.letters)) {
+            if (CanBeTyped(paragraph.letters, printed)) {
                 paragraph.letters.face = EFace::Monospaced;
             }
         }
@@ -127,6 +151,7 @@ VObj::CArray<EFace> FindFaces(const CDocumentFacts& facts, const std::vector<cha
             }
         }
     }
+    const VObj::COptional<EFace> printed = FindPrintedFace(facts);
     const EFace usual = known            ? *known
                         : IsTyped(facts) ? EFace::Monospaced
                                          : FindMost(ofAll[Count(ofAll[0]) > 0 ? 0 : 1]);
@@ -142,7 +167,7 @@ VObj::CArray<EFace> FindFaces(const CDocumentFacts& facts, const std::vector<cha
         const CVotes& shaped = ofShapes[{GetHeight(letters), GetWidth(letters)}];
         const CVotes& all = ofAll[isBold[i] ? 1 : 0];
         // Some letters of typewriters have serifs, and some have none.
-        const bool isTyped = usual == EFace::Monospaced && CanBeTyped(letters);
+        const bool isTyped = usual == EFace::Monospaced && CanBeTyped(letters, printed);
         const bool isMeasured = TellsFace(letters) && letters.tellingCount >= 5 * enough;
         const bool isAlone = isMeasured && *letters.face != EFace::Monospaced &&
                              std::ranges::max(shaped) > 4 * shaped[static_cast<std::size_t>(*letters.face)];

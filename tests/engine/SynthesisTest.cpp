@@ -1018,6 +1018,34 @@ TEST_F(Synthesis, KnowsTheLettersOfTills) {
     }
 }
 
+/// As in a name beside the address of a letter.
+TEST_F(Synthesis, AFewWideLettersAreNoTypewriters) {
+    Tests::CComposedPage& page = document->AddPage();
+    page.AddBlock(1, u"Paul Hall of Ely", {.isBold = true, .hasSerifs = false, .hasBows = true, .hasFeet = true});
+    page.AddBlock(2, Body, {.hasSerifs = false, .hasFeet = true});
+    Run();
+    EXPECT_EQ(Paragraph(1, 1).params.At(0).fontName, Paragraph(1, 2).params.At(0).fontName);
+}
+
+/// The lines of a program may be as many as those of the text that explains it.
+TEST_F(Synthesis, TellsTitlesFromTheTypedLinesBelow) {
+    Tests::CComposedPage& page = document->AddPage();
+    const Tests::CSetting text{.hasSerifs = false, .hasFeet = true};
+    page.AddBlock(1, u"How foxes are filed in winter", {.size = 16, .hasSerifs = false, .hasFeet = true});
+    page.AddBlock(2, Body, text);
+    int block = 2;
+    for (const auto* const line : {u"open the file", u"find the name of it", u"print all lines", u"until it ends",
+                                   u"close the file", u"tell the result"}) {
+        page.AddBlock(++block, line, {.hasSerifs = false, .pitch = 0.48, .hasFeet = true});
+    }
+    page.AddBlock(++block, Body, text);
+    Run();
+    for (int number = 1; number <= block; ++number) {
+        const bool isTyped = number > 2 && number < block;
+        EXPECT_EQ(Paragraph(1, number).params.At(0).fontName == u"Courier New", isTyped) << number;
+    }
+}
+
 /// Slanted strokes take more room than upright ones, but not that of a typewriter's wide "i".
 TEST(LetterFaces, AreNoTypewritersForTheirSlant) {
     const auto findFace = [](int32_t slant) {
