@@ -165,6 +165,25 @@ TEST(RecognizedPictures, KeepsSmallDarkSigns) {
     EXPECT_TRUE(sign->region->GetBoundingRect().IncludesRect({160, 710, 340, 735}));
 }
 
+TEST(RecognizedPictures, KeepsBadgesTooSmallForATextOnThem) {
+    Tests::CDrawnPage page({1500, 1000});
+    page.Fill({150, 90, 230, 132}, 40);
+    for (int x = 162; x < 215; x += 20) {
+        page.Fill({x, 100, x + 14, 122}, 230);
+        page.Fill({x + 5, 105, x + 14, 109}, 40);
+        page.Fill({x + 5, 113, x + 14, 117}, 40);
+    }
+    page.Fill({238, 90, 246, 132}, 40);
+    page.Write(Story, 150, 300);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_EQ(work.GetText(), Story);
+    const auto badge = work.Find<IRasterPictureBlock>();
+    ASSERT_TRUE(badge);
+    EXPECT_TRUE(badge->region->GetBoundingRect().IncludesRect({152, 92, 244, 130}));
+}
+
 TEST(RecognizedPictures, KeepsNamesInStrokesTooThickForAFont) {
     Tests::CDrawnPage page({1500, 1000});
     page.DrawRing({150, 120, 230, 200}, 25);

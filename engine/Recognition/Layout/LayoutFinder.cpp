@@ -225,6 +225,8 @@ VObj::CArray<VObj::CRect> CLayoutFinder::FindSeenPictures(CLinedTables& lined) {
     pictures.erase(texts.begin(), texts.end());
     std::ranges::copy_if(straight.invertedZones, std::back_inserter(pictures),
                          [this](const VObj::CRect& zone) { return IsBadge(zone); });
+    std::ranges::copy_if(FindPlates(straight.pix.binary.get(), shapes), std::back_inserter(pictures),
+                         [this](const VObj::CRect& plate) { return !reader.HasSureWord({plate}); });
     std::ranges::copy(FindBarPatterns(straight.pix.binary.get(), straight.resolution), std::back_inserter(pictures));
     AddDarkEnds(straight, pictures);
     AddSigns(known.titles, pictures);

@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cmath>
 #include <iterator>
+#include <numeric>
 
 namespace Recognition {
 
@@ -82,6 +83,30 @@ VObj::CArray<VObj::CRect> FindHeavyNames(PIX* binary, const VObj::CArray<VObj::C
         }
     }
     return names;
+}
+
+/// Whether the letters are holes in a shape, and no ink ends above, below or between them.
+static bool IsPlate(PIX* shape) {
+    constexpr std::size_t fewest = 3;
+    const int32_t rim = std::max(pixGetHeight(shape) / 10, 1);
+    const VObj::CRect whole = BoundsOf(shape);
+    const auto isFull = [&](int32_t top) {
+        return GetBlackShare(Cut(shape, {0, top, whole.right, top + rim}).get()) > 0.8f;
+    };
+    return isFull(rim) && isFull(whole.bottom - 2 * rim) &&
+           FindShapes(Checked(pixHolesByFilling(shape, 4)).get()).size() >= fewest;
+}
+
+VObj::CArray<VObj::CRect> FindPlates(PIX* binary, const VObj::CArray<VObj::CRect>& shapes) {
+    constexpr int32_t lowest = 16;
+    VObj::CArray<VObj::CRect> plates;
+    for (const VObj::CRect& shape : shapes) {
+        if (Height(shape) >= lowest && 2 * Width(shape) > 3 * Height(shape) && IsPlate(Cut(binary, shape).get())) {
+            const VObj::CArray<VObj::CRect> parts = FindWord(shape, shapes, IsApart);
+            plates.push_back(std::accumulate(parts.begin(), parts.end(), shape, Joined));
+        }
+    }
+    return plates;
 }
 
 /// They have one baseline or height, or the letter reaches a little further both ways, as "f" and "Q" do in some fonts.

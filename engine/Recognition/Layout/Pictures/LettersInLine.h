@@ -15,4 +15,7 @@ VObj::CArray<VObj::CRect> FindHeavyNames(PIX* binary, const VObj::CArray<VObj::C
 /// of the page.
 bool StandsInLine(PIX* binary, const VObj::CRect& letter, const VObj::CArray<VObj::CRect>& shapes);
 
+/// Dark plates with light letters, each with what else is printed as close to it as the letters of a word are.
+VObj::CArray<VObj::CRect> FindPlates(PIX* binary, const VObj::CArray<VObj::CRect>& shapes);
+
 }  // namespace Recognition
