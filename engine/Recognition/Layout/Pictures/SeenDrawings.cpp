@@ -314,7 +314,7 @@ double CDrawingSeeker::MeasureLetters(VObj::CRect line) const {
 }
 
 /// They are as high as their font. What is huge and lies on something drawn is none, nor is a large sign that stands
-/// alone there, also in two parts among strokes, nor a part of an upright line.
+/// alone there, also in two parts among strokes, nor a part of an upright line or of the shaded edge of a picture.
 void CDrawingSeeker::AddWords(std::span<const CPiece> ofLine) {
     constexpr double largest = 40;
     constexpr double largestAlone = 20;
@@ -328,8 +328,9 @@ void CDrawingSeeker::AddWords(std::span<const CPiece> ofLine) {
                                        word.rect.right, static_cast<int32_t>(word.baseline + 0.22 * size)});
         const bool isAlone = size > FromPoints(largestAlone) && word.letterCount <= 2;
         const auto isOver = [&](const CDrawnShape& shape) {
-            const bool isUpright =
-                shape.kind == EKind::Line && Drawings::Height(shape.place) > 3 * Drawings::Width(shape.place);
+            const bool isEdge = shape.kind == EKind::Area && Drawings::Width(shape.place) < 2 * Drawings::Width(place);
+            const bool isUpright = (shape.kind == EKind::Line || isEdge) &&
+                                   Drawings::Height(shape.place) > 3 * Drawings::Width(shape.place);
             const bool isPart = isAlone && (word.letterCount == 1 || shape.kind == EKind::Drawing);
             return (isLarge || isPart || (isUpright && word.letterCount == 1)) &&
                    Touch(Drawings::Widened(shape.place, 1), place);
