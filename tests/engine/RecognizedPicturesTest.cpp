@@ -447,6 +447,25 @@ TEST(RecognizedPictures, KeepsBarChartsOnUnevenGroundWhole) {
     EXPECT_TRUE(chart->region->GetBoundingRect().IncludesRect({180, 550, 1490, 1110}));
 }
 
+TEST(RecognizedPictures, KeepsNotesOverTheEdgeOfAGroundThatFadesAway) {
+    Tests::CDrawnPage page({1700, 2300});
+    page.Write(Story, 150, 150);
+    for (int x = 200; x < 1200; ++x) {
+        page.Fill({x, 600, x + 1, 1750}, static_cast<uint8_t>(60 + (x - 200) * 17 / 100));
+    }
+    page.Write("Old keys of the harbour", 500, 800);
+    page.Write("Clocks without a guard", 400, 1100);
+    page.Write("Strangers at the gate", 1000, 950);
+    page.Write(Story, 150, 1950);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_EQ(work.GetText(), VObj::CString(Story) + "\n" + Story);
+    const auto chart = work.Find<IRasterPictureBlock>();
+    ASSERT_TRUE(chart);
+    EXPECT_TRUE(chart->region->GetBoundingRect().IncludesRect({210, 610, 1290, 1740}));
+}
+
 TEST(RecognizedPictures, KeepsBannersWithTheNameOnThem) {
     Tests::CDrawnPage page({1700, 1200});
     for (int x = 150; x < 1550; ++x) {

@@ -71,6 +71,8 @@ private:
     void TakeNamesOfLogos(double usualHeight);
     void RemoveNamesOfBanners();
     bool IsSigned(const CPlace& place) const;
+    CPlace LineOf(const CPlace& word) const;
+    CPlace WithCutLabels(CPlace picture) const;
     VObj::CRect WithCutLines(VObj::CRect picture) const;
 };
 
@@ -416,6 +418,37 @@ bool CDrawingSeeker::IsSigned(const CPlace& place) const {
            std::ranges::any_of(words, isInside) && std::ranges::none_of(seen, isDrawn);
 }
 
+/// A word with those that stand before and behind it.
+CPlace CDrawingSeeker::LineOf(const CPlace& word) const {
+    CPlace line = word;
+    const auto join = [&](const CPlace& other) {
+        if (std::abs(other.bottom - word.bottom) < 1 && Drawings::RoomBetween(line, other) < Drawings::Height(word)) {
+            line = Drawings::Joined(line, other);
+        }
+    };
+    std::ranges::for_each(words, join);
+    std::for_each(words.rbegin(), words.rend(), join);
+    return line;
+}
+
+/// What is written over the edge of a ground that fades away is a label, too.
+CPlace CDrawingSeeker::WithCutLabels(CPlace picture) const {
+    constexpr double accent = 1.0 / 6;  // free above most letters
+    const auto isGround = [whole = Drawings::Widened(picture, 1)](const CPlace& ground) {
+        return Drawings::Holds(whole, ground);
+    };
+    if (std::ranges::any_of(faded, isGround)) {
+        const CPlace found = picture;
+        for (const CPlace& word : words) {
+            const double top = word.top + accent * Drawings::Height(word);
+            if (Touch(found, {word.left, top, word.right, word.bottom})) {
+                picture = Drawings::Joined(picture, LineOf(word));
+            }
+        }
+    }
+    return picture;
+}
+
 /// A picture with the rest of what lies on its edge, as a frame that slopes a little. Letters reach further.
 VObj::CRect CDrawingSeeker::WithCutLines(VObj::CRect picture) const {
     constexpr float specks = 0.002f;
@@ -452,7 +485,8 @@ VObj::CArray<VObj::CRect> CDrawingSeeker::Find(PIX* ground, int32_t scale) {
         return known.photos;
     }
     VObj::CArray<VObj::CRect> pictures;
-    for (const auto& [place, isRaster] : *found) {
+    for (const auto& [drawn, isRaster] : *found) {
+        const CPlace place = WithCutLabels(drawn);
         const VObj::CRect picture =
             Common({static_cast<int32_t>(place.left * pixels), static_cast<int32_t>(place.top * pixels),
                     static_cast<int32_t>(place.right * pixels) + 1, static_cast<int32_t>(place.bottom * pixels) + 1},
