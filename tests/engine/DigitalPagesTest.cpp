@@ -961,6 +961,13 @@ TEST_F(DigitalPages, HaveTheTextOfProgramsLineByLine) {
     const auto own = VObj::As<TextLayout::IText>(data->texts->FindElement(layout->root->children.back()->id));
     ASSERT_TRUE(own);
     EXPECT_EQ(own->GetParagraphs().size(), 6u);
+    // A picture beside its shorter lines is still there.
+    Tests::CSamplePage pictured = page;
+    pictured.content += "q 36 0 0 36 210 88 cm /I Do Q";
+    pictured.pictureData = "\x60";
+    EXPECT_EQ(Read(pictured), text);
+    ASSERT_EQ(layout->root->children.size(), 3u);
+    EXPECT_EQ(layout->root->children.back()->GetKind(), EBlockKind::RasterPicture);
     // Where all of a page was typed, such columns are a table.
     Tests::CSamplePage letter = page;
     letter.content = Write("Bread   2.50\nMilk    1.25\nApples  3.75\nCheese  4.00", 60, 160, 10);

@@ -62,8 +62,9 @@ VObj::CArray<VObj::CRect> TakeTypedTexts(CPieces& pieces) {
         }
         begin = end;
     }
-    std::erase_if(pieces, [&](const CPiece& piece) {  // also the strokes of letters that look like lines
-        return std::ranges::any_of(texts, [&](const VObj::CRect& text) { return CoversMost(text, piece.rect); });
+    std::erase_if(pieces, [&](const CPiece& piece) {  // the strokes of letters may look like lines
+        return (IsText(piece) || piece.isRule) &&
+               std::ranges::any_of(texts, [&](const VObj::CRect& text) { return CoversMost(text, piece.rect); });
     });
     return texts;
 }
