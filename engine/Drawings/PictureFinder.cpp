@@ -638,8 +638,7 @@ bool CPictureFinder::IsGroundOf(const CDrawnShape& ground, const std::vector<CDr
     return ((isLarge && isOne) || (framed < 2 && texts.GetWords(ground.place).empty())) &&
            (std::ranges::none_of(inside, &CDrawing::isRaster) || HoldScale(drawn, effort) ||
             HoldsMoreThanPhoto(drawn)) &&
-           (isOfChart || !texts.HoldText(ground.place)) &&
-           !texts.HaveTitle(ground.place, whole) &&
+           (isOfChart || !texts.HoldText(ground.place)) && !texts.HaveTitle(ground.place, whole) &&
            !HoldsTextBeside(ground.place, whole, framed != 0);
 }
 

@@ -381,8 +381,7 @@ bool CLayoutFinder::IsStroke(const VObj::CRect& line) const {
     const int32_t edge = straight.resolution / 100;
     return std::ranges::any_of(shapes, [&](const VObj::CRect& shape) {
         return std::max(Width(shape), Height(shape)) < straight.resolution &&
-               Widened(shape, edge, edge).IncludesRect(line) &&
-               StandsInLine(straight.pix.binary.get(), shape, shapes);
+               Widened(shape, edge, edge).IncludesRect(line) && StandsInLine(straight.pix.binary.get(), shape, shapes);
     });
 }
 
@@ -438,7 +437,7 @@ void CLayoutFinder::FindRules(CThings& things, const VObj::CRect& part) const {
         if (isLevel) {
             lines.insert(lines.end(), dashed.lines.begin(), dashed.lines.end());
         }
-        std::erase_if(lines, [found = lines](const VObj::CRect& line) {  // grain breaks a part of a thin one into dashes
+        std::erase_if(lines, [found = lines](const VObj::CRect& line) {  // grain breaks parts of thin ones into dashes
             return std::ranges::any_of(
                 found, [&](const VObj::CRect& other) { return other != line && other.IncludesRect(line); });
         });
