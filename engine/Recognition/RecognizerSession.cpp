@@ -631,7 +631,8 @@ static std::ptrdiff_t CountColumns(PIX* page) {
     }
     const auto getHeight = [](const VObj::CRect& column) { return Height(column); };
     const int32_t tallest = columns.empty() ? 0 : std::ranges::max(columns | std::views::transform(getHeight));
-    return std::ranges::count_if(columns, [=](int32_t height) { return height * 2 > tallest; }, getHeight);
+    return std::ranges::count_if(
+        columns, [=](int32_t height) { return height * 2 > tallest; }, getHeight);
 }
 
 static bool IsNumberOrWord(VObj::CUnicodeStringView text) {
@@ -665,8 +666,8 @@ static VObj::COptional<CReadPart> ReadMisreadNumber(VObj::CUnicodeStringView tex
 
 /// Has unsure lines read by themselves, and small ones also at twice their size: the engine often finds there what it
 /// has lost among others, and the points and ones of numbers in cells. False when it was stopped.
-template <class Function>
-static bool ReadUnsureLines(const CCoveredPage& block, bool isCell, const Function& read, CReadPart& part) {
+template <class Covering, class Function>
+static bool ReadUnsureLines(const Covering& getBlock, bool isCell, const Function& read, CReadPart& part) {
     constexpr int32_t small = 72;  // with the margins
     constexpr int32_t legible = 60;
     TextLayout::CRecognizedText text;
@@ -675,14 +676,13 @@ static bool ReadUnsureLines(const CCoveredPage& block, bool isCell, const Functi
         const auto unsure = std::ranges::find_if(part.unsureLines, [&](const CUnsureLine& each) {
             return line.rect.IncludesRect(each.rect);  // with its bullet, it is longer
         });
-        const bool isToBeReadAnew =
-            unsure != part.unsureLines.end() && IsToBeReadAnew(*unsure, found, isCell);
+        const bool isToBeReadAnew = unsure != part.unsureLines.end() && IsToBeReadAnew(*unsure, found, isCell);
         VObj::COptional<CReadPart> best;
         if (MayBeMisreadNumber(found)) {
-            best = ReadMisreadNumber(found, CutOutLine(block, line.rect, part.text.lines, 1), read);
+            best = ReadMisreadNumber(found, CutOutLine(getBlock(), line.rect, part.text.lines, 1), read);
         }
         for (int32_t scale = isCell ? 2 : 1; !best && isToBeReadAnew && scale <= 2; ++scale) {
-            const CCoveredPage own = CutOutLine(block, line.rect, part.text.lines, scale);
+            const CCoveredPage own = CutOutLine(getBlock(), line.rect, part.text.lines, scale);
             if (scale > 1 && Height(own.part) > small * scale) {
                 break;
             }
@@ -722,10 +722,12 @@ static VObj::COptional<TextLayout::CRecognizedText> ReadLines(const CRecognizerS
         return isCell && lines.size() == 1 ? CutOutCell(lines.front(), CPixView(page.pixels), page.resolution)
                                            : CoverAllBut(lines, CPixView(page.pixels));
     };
-    VObj::COptional<CReadPart> best = read(cover(), usual);
+    VObj::COptional<CReadPart> best = read(cover(), usual);  // which changes what it reads
+    VObj::COptional<CCoveredPage> block;
+    const auto getBlock = [&]() -> const CCoveredPage& { return block ? *block : block.emplace(cover()); };
     constexpr int32_t sure = 60;
     const auto readCloser = [&](int32_t border, tesseract::PageSegMode mode) {
-        VObj::COptional<CReadPart> other = read(CutToInk(cover(), border), mode);
+        VObj::COptional<CReadPart> other = read(CutToInk(getBlock(), border), mode);
         if (other && other->confidence >= sure && other->text.chars.size() >= best->text.chars.size()) {
             best = std::move(other);
         }
@@ -740,24 +742,23 @@ static VObj::COptional<TextLayout::CRecognizedText> ReadLines(const CRecognizerS
     }
     if (best && reading.mayRunToLeft && StandBesideEachOther(best->text.lines)) {
         // Arabic letters of one line reach over each other.
-        VObj::COptional<CReadPart> line = read(CutToInk(cover(), 10), tesseract::PSM_SINGLE_LINE);
+        VObj::COptional<CReadPart> line = read(CutToInk(getBlock(), 10), tesseract::PSM_SINGLE_LINE);
         if (line && line->confidence >= sure) {
             best = std::move(line);
         }
     }
     if (best && best->text.text.empty() && best->confidence < sure) {
-        if (VObj::COptional<CReadPart> number = ReadMisreadNumber({}, CutToInk(cover(), 4), read)) {
+        if (VObj::COptional<CReadPart> number = ReadMisreadNumber({}, CutToInk(getBlock(), 4), read)) {
             best = std::move(number);
         }
     }
-    if (best && !ReadUnsureLines(cover(), isCell, read, *best)) {
+    if (best && !ReadUnsureLines(getBlock, isCell, read, *best)) {
         return std::nullopt;
     }
     if (best && !best->unknownWords.empty()) {
-        const CCoveredPage block = cover();
         const auto readAlone = [&](const VObj::CRect& place, int32_t scale) {
             VObj::COptional<CReadPart> own =
-                read(CutOutLine(block, place, best->text.lines, scale), tesseract::PSM_SINGLE_LINE);
+                read(CutOutLine(getBlock(), place, best->text.lines, scale), tesseract::PSM_SINGLE_LINE);
             return own ? VObj::COptional<CLoneReading>(
                              {std::move(own->text), own->confidence, own->unknownWords.empty()})
                        : std::nullopt;
