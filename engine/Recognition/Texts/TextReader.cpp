@@ -106,11 +106,16 @@ static float MeasureBlank(const CReadPlace& place) {
     return static_cast<float>(TextLayout::MedianOf(std::move(blanks)));
 }
 
-/// Where the next word of the line begins; nothing behind the last one.
+/// The next word of the line; nothing behind the last one.
+static VObj::COptional<CReadPlace> FindNext(const CReadPlace& place) {
+    VObj::COptional<CReadPlace> next(place);
+    const bool isLast = !next->Next(RIL_WORD) || next->IsAtBeginningOf(RIL_TEXTLINE);
+    return isLast ? std::nullopt : std::move(next);
+}
+
 static VObj::COptional<int32_t> FindNextBegin(const CReadPlace& place) {
-    CReadPlace next(place);
-    const bool isLast = !next.Next(RIL_WORD) || next.IsAtBeginningOf(RIL_TEXTLINE);
-    return isLast ? VObj::COptional<int32_t>() : GetRect(next, RIL_WORD).left;
+    const VObj::COptional<CReadPlace> next = FindNext(place);
+    return next ? VObj::COptional<int32_t>(GetRect(*next, RIL_WORD).left) : std::nullopt;
 }
 
 static bool BeginsWithBullet(const TextLayout::CRecognizedText& text) {
@@ -502,11 +507,9 @@ CReadWord CTextReader::ReadWord(const CReadPlace& place) const {
     }
     word.ink = ink;
     word.isKnown = place.WordIsFromDictionary();
-    word.nextBegin = FindNextBegin(place);
-    if (word.nextBegin) {
-        CReadPlace next(place);
-        next.Next(RIL_WORD);
-        const VObj::CUnicodeString text = TakeText(next.GetUTF8Text(RIL_WORD));
+    if (const VObj::COptional<CReadPlace> next = FindNext(place)) {
+        word.nextBegin = GetRect(*next, RIL_WORD).left;
+        const VObj::CUnicodeString text = TakeText(next->GetUTF8Text(RIL_WORD));
         word.isBeforeSmallLetter = !text.empty() && TextLayout::IsSmallLetter(text[0]);
     }
     word.baseline = GetBaseline(place);
