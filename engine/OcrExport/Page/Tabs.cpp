@@ -118,10 +118,10 @@ bool CanHaveGaps(const CParagraph& paragraph) {
                paragraph.lines.front().text;
 }
 
-bool AreFarApart(const CPage& page, const CParagraph& paragraph, const CWord& word, const CWord& next) {
+double GetMostRoom(const CPage& page, const CParagraph& paragraph) {
     // The columns of a program's text are made of blanks.
-    const double farApart = !IsTyped(paragraph) ? 0.8 : page.isTyped ? MostTypedRoom : 24;
-    return page.ToTwips(next.rect.left - word.rect.right) > farApart * paragraph.lines.front().size;
+    const double most = !IsTyped(paragraph) ? 0.8 : page.isTyped ? MostTypedRoom : 24;
+    return most * paragraph.lines.front().size;
 }
 
 namespace {
@@ -144,12 +144,13 @@ static VObj::CArray<CGap> FindGaps(const CPage& page, const CParagraph& paragrap
         return (isBlank(word) || isBlank(next)) && next.rect.left <= word.rect.right;
     };
     const bool isTyped = IsTyped(paragraph);
+    const double mostRoom = GetMostRoom(page, paragraph);
     VObj::CArray<CGap> gaps(1);
     for (std::size_t i = 0; i < line.words.size(); ++i) {
         const CWord& word = line.words[i];
         CGap& gap = gaps.back();
         const int32_t room = i > 0 ? page.ToTwips(word.rect.left - line.words[i - 1].rect.right) : 0;
-        if (i > 0 && AreFarApart(page, paragraph, line.words[i - 1], word)) {
+        if (room > mostRoom) {
             gap.text += u'\t';
             tabs.push_back({"left", page.ToTwips(word.rect.left - left)});
         } else if (i > 0 && !isOnOneLine(line.words[i - 1], word)) {
