@@ -528,7 +528,7 @@ static CRunningTitles CountOn(CRunningTitles titles, int32_t pages) {
     return titles;
 }
 
-const CRunningTitles& Repeat(CLastTitles& last, CRunningTitles own) {
+CRunningTitles& Repeat(CLastTitles& last, CRunningTitles own) {
     for (std::size_t i = 0; i < last.size() && !own.lines.empty(); ++i) {
         CRunningTitles repeated = CountOn(last[i], static_cast<int32_t>(i) + 1);
         if (StandAlike(repeated, own) && AreAlike(GetSurelyRead(repeated), GetSurelyRead(own))) {

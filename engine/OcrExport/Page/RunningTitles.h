@@ -80,7 +80,7 @@ using CLastTitles = std::array<CRunningTitles, 2>;
 
 /// The titles of one of the last pages once more, with the number that follows, if those of this page say the same: a
 /// scan seldom reads a line twice with the same blanks, signs and zeros. The answer is the last one from now on.
-const CRunningTitles& Repeat(CLastTitles& last, CRunningTitles own);
+CRunningTitles& Repeat(CLastTitles& last, CRunningTitles own);
 
 /// Whether they say the same, but for what programs count.
 bool AreAlike(const CRunningTitles& titles, const CRunningTitles& others);

@@ -273,12 +273,15 @@ CSectionLooks CWordWriter::MakePageLooks(const CPage& wholePage, const CRect& fr
     const int32_t left = first.columns.front().left;
     const int32_t right = first.columns.back().right;
     const auto read = [&](bool isAbove) {
-        CRunningTitles titles = ReadTitles(wholePage, isAbove, left, right, tools.pageCount);
+        CRunningTitles& titles =
+            Repeat(isAbove ? lastHeaders : lastFooters, ReadTitles(wholePage, isAbove, left, right, tools.pageCount));
         for (CTitlePicture& each : titles.pictures) {
-            each.packed =
-                std::make_shared<const CPackedPicture>(PackPicture(wholePage, each.onPicture, *params.pictures));
+            if (each.packed == nullptr) {  // not yet for a page before
+                each.packed =
+                    std::make_shared<const CPackedPicture>(PackPicture(wholePage, each.onPicture, *params.pictures));
+            }
         }
-        return Repeat(isAbove ? lastHeaders : lastFooters, std::move(titles));
+        return titles;
     };
     CSectionLooks looks{wholePage.paper, {}, {}, true, read(true), read(false)};
     looks.margins = {std::max(wholePage.ToTwips(left), 0), GetTop(wholePage, first),
