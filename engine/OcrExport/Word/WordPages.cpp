@@ -23,9 +23,10 @@ static void MovePage(CPage& page, int32_t x) {
     page.pictureRect.right += x;
 }
 
-/// Whether it begins with the rest of a paragraph.
-static bool GoesOn(const CBlock& block) {
-    return !block.paragraphs.empty() && block.paragraphs.front().format.goesOn;
+/// Whether a page begins with the rest of a paragraph.
+static bool GoesOn(const CBand& first) {
+    const VObj::CArray<const CBlock*>& blocks = first.columns.front().blocks;
+    return !blocks.empty() && !blocks.front()->paragraphs.empty() && blocks.front()->paragraphs.front().format.goesOn;
 }
 
 /// Scans of one paper lie a little more to the left or to the right, but their texts have the same edges. Those of a
@@ -59,8 +60,7 @@ void CWordWriter::KeepEdges(CPage& page, CPage& wholePage, VObj::CArray<CBand>& 
         right += shift;
     }
     // The last page often has only short lines. What reaches out of a text that goes on, as a box does, doesn't cut it.
-    const VObj::CArray<const CBlock*>& blocks = bands.front().columns.front().blocks;
-    const int32_t outside = !blocks.empty() && GoesOn(*blocks.front()) ? 2 * tolerated : tolerated;
+    const int32_t outside = GoesOn(bands.front()) ? 2 * tolerated : tolerated;
     const bool isInside = left >= lastLeft - outside && right <= lastRight + outside;
     lastLeft = isInside || std::abs(left - lastLeft) <= tolerated ? lastLeft : left;
     lastRight = isInside || std::abs(right - lastRight) <= 2 * tolerated ? lastRight : right;
@@ -132,8 +132,7 @@ bool CWordWriter::BelongsToSection(const CPage& page, const CBand& first, const 
         (section->overleaf && looks.margins.top + MuchLower < section->overleaf->top)) {
         return false;
     }
-    const CBlock* const begin = first.columns.front().blocks.empty() ? nullptr : first.columns.front().blocks.front();
-    if (FindBottom(page) >= pageEnd->most && (begin == nullptr || !GoesOn(*begin))) {
+    if (FindBottom(page) >= pageEnd->most && !GoesOn(first)) {
         return false;
     }
     const int32_t number = std::max(looks.header.pageNumber, looks.footer.pageNumber);
@@ -165,7 +164,7 @@ int32_t CWordWriter::TurnPage(const CPage& page, CBand& first, const CSectionLoo
     const CParagraph* const paragraph = !column.blocks.empty() && !column.blocks.front()->paragraphs.empty()
                                             ? &column.blocks.front()->paragraphs.front()
                                             : nullptr;
-    const bool goesOn = paragraph != nullptr && paragraph->format.goesOn;
+    const bool goesOn = GoesOn(first);
     if (!section->overleaf) {
         section->overleaf = looks.GetFirstPage();
         if (!goesOn && looks.margins.top > section->margins.top + MuchLower &&
