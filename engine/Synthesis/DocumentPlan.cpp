@@ -92,12 +92,11 @@ void CDocumentPlan::FindRunningTitles(VObj::CArray<TextLayout::CRunningTitle> kn
     for (std::size_t i = 0; i < plans.size(); ++i) {
         const CParagraphFacts& paragraph = facts.paragraphs[i];
         const double height = facts.pages[static_cast<std::size_t>(paragraph.page)].height;
-        const bool isUsual = CanBe(i, TAllowedParagraphType::RunningTitle) &&
-                             (classes.Find(i)->size < 1.3 * classes.GetBody().size ||
-                              (IsNumberOfPage(paragraph.beginning) && paragraph.GetTop() > height / 2));
-        canBeTitle[i] = isUsual                                         ? ECanBeTitle::Yes
-                        : CanBe(i, TAllowedParagraphType::RunningTitle) ? ECanBeTitle::BesideOthers
-                                                                        : ECanBeTitle::No;
+        if (CanBe(i, TAllowedParagraphType::RunningTitle)) {
+            const bool isUsual = classes.Find(i)->size < 1.3 * classes.GetBody().size ||
+                                 (IsNumberOfPage(paragraph.beginning) && paragraph.GetTop() > height / 2);
+            canBeTitle[i] = isUsual ? ECanBeTitle::Yes : ECanBeTitle::BesideOthers;
+        }
     }
     const CRunningTitles found(facts, std::move(canBeTitle), std::move(known));
     for (std::size_t i = 0; i < plans.size(); ++i) {
