@@ -8,6 +8,17 @@
 namespace DocumentProcessing {
 namespace {
 
+/// Whether a page is read as some texts and a picture that covers a place.
+void ExpectPicture(const Tests::CDrawnPage& page, const VObj::CString& texts, const VObj::CRect& place) {
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_EQ(work.GetText(), texts);
+    const auto picture = work.Find<IRasterPictureBlock>();
+    ASSERT_TRUE(picture);
+    EXPECT_TRUE(picture->region->GetBoundingRect().IncludesRect(place));
+}
+
 TEST(RecognizedPictures, TakesNothingThatShowsThroughForADrawing) {
     constexpr uint8_t light = 120;
     Tests::CDrawnPage page({1700, 1000});
@@ -138,13 +149,7 @@ TEST(RecognizedPictures, KeepsSolidSignsWithTheLettersDrawnCloseToThem) {
     }
     page.WriteHeading("Boxes", 268, 225, 0, 20);
     page.Write(Story, 150, 450);
-    CWork work(page);
-    work.Analyze();
-    work.Recognize();
-    EXPECT_EQ(work.GetText(), Story);
-    const auto logo = work.Find<IRasterPictureBlock>();
-    ASSERT_TRUE(logo);
-    EXPECT_TRUE(logo->region->GetBoundingRect().IncludesRect({152, 135, 400, 270}));
+    ExpectPicture(page, Story, {152, 135, 400, 270});
 }
 
 TEST(RecognizedPictures, KeepsSmallDarkSigns) {
@@ -156,13 +161,7 @@ TEST(RecognizedPictures, KeepsSmallDarkSigns) {
         page.Fill({x + 4, 714, x + 22, 732}, 40);
         page.Fill({x + 8, 718, x + 18, 728}, 230);
     }
-    CWork work(page);
-    work.Analyze();
-    work.Recognize();
-    EXPECT_EQ(work.GetText(), Story);
-    const auto sign = work.Find<IRasterPictureBlock>();
-    ASSERT_TRUE(sign);
-    EXPECT_TRUE(sign->region->GetBoundingRect().IncludesRect({160, 710, 340, 735}));
+    ExpectPicture(page, Story, {160, 710, 340, 735});
 }
 
 TEST(RecognizedPictures, KeepsBadgesTooSmallForATextOnThem) {
@@ -175,13 +174,7 @@ TEST(RecognizedPictures, KeepsBadgesTooSmallForATextOnThem) {
     }
     page.Fill({238, 90, 246, 132}, 40);
     page.Write(Story, 150, 300);
-    CWork work(page);
-    work.Analyze();
-    work.Recognize();
-    EXPECT_EQ(work.GetText(), Story);
-    const auto badge = work.Find<IRasterPictureBlock>();
-    ASSERT_TRUE(badge);
-    EXPECT_TRUE(badge->region->GetBoundingRect().IncludesRect({152, 92, 244, 130}));
+    ExpectPicture(page, Story, {152, 92, 244, 130});
 }
 
 TEST(RecognizedPictures, KeepsNamesInStrokesTooThickForAFont) {
@@ -192,13 +185,7 @@ TEST(RecognizedPictures, KeepsNamesInStrokesTooThickForAFont) {
     page.DrawRing({310, 120, 390, 200}, 25);
     page.Write("Receipt", 450, 170);
     page.Write(Story, 150, 400);
-    CWork work(page);
-    work.Analyze();
-    work.Recognize();
-    EXPECT_EQ(work.GetText(), VObj::CString("Receipt\n") + Story);
-    const auto logo = work.Find<IRasterPictureBlock>();
-    ASSERT_TRUE(logo);
-    EXPECT_TRUE(logo->region->GetBoundingRect().IncludesRect({152, 122, 388, 198}));
+    ExpectPicture(page, VObj::CString("Receipt\n") + Story, {152, 122, 388, 198});
 }
 
 TEST(RecognizedPictures, KeepsNamesWithTheSignsInTheirLines) {
@@ -225,13 +212,7 @@ TEST(RecognizedPictures, KeepsBarcodesThatNobodyCanRead) {
     }
     page.Write("3620011", 300, 270);
     page.Write(Story, 150, 450);
-    CWork work(page);
-    work.Analyze();
-    work.Recognize();
-    EXPECT_EQ(work.GetText(), VObj::CString("3620011\n") + Story);
-    const auto code = work.Find<IRasterPictureBlock>();
-    ASSERT_TRUE(code);
-    EXPECT_TRUE(code->region->GetBoundingRect().IncludesRect({205, 155, 590, 225}));
+    ExpectPicture(page, VObj::CString("3620011\n") + Story, {205, 155, 590, 225});
 }
 
 TEST(RecognizedPictures, TakesSpacedLettersOfTitlesForNoDrawings) {
@@ -261,13 +242,7 @@ TEST(RecognizedPictures, KeepsPlansOfBoxesWhole) {
     page.DrawRing({590, 920, 638, 968}, 24);  // a point
     page.Write("here", 660, 960);
     page.Write(Story, 150, 1200);
-    CWork work(page);
-    work.Analyze();
-    work.Recognize();
-    EXPECT_EQ(work.GetText(), VObj::CString(Story) + "\n" + Story);
-    const auto plan = work.Find<IRasterPictureBlock>();
-    ASSERT_TRUE(plan);
-    EXPECT_TRUE(plan->region->GetBoundingRect().IncludesRect({210, 610, 1290, 1090}));
+    ExpectPicture(page, VObj::CString(Story) + "\n" + Story, {210, 610, 1290, 1090});
 }
 
 TEST(RecognizedPictures, ReadsTitlesWithDashesBesideASignOnTheirBand) {
@@ -410,13 +385,7 @@ TEST(RecognizedPictures, KeepsFramedChartsWithTheirTitles) {
         page.Write(std::to_string(50 - 10 * i), 340, 730 + 86 * i);
     }
     page.Write(Story, 150, 1290);
-    CWork work(page);
-    work.Analyze();
-    work.Recognize();
-    EXPECT_EQ(work.GetText(), VObj::CString(Story) + "\n" + Story);
-    const auto chart = work.Find<IRasterPictureBlock>();
-    ASSERT_TRUE(chart);
-    EXPECT_TRUE(chart->region->GetBoundingRect().IncludesRect({310, 540, 1310, 1200}));
+    ExpectPicture(page, VObj::CString(Story) + "\n" + Story, {310, 540, 1310, 1200});
 }
 
 /// The labels beside it would be a text by themselves.
@@ -438,13 +407,7 @@ TEST(RecognizedPictures, KeepsBarChartsOnUnevenGroundWhole) {
         page.Write(std::to_string(x - 700), x, 1110);
     }
     page.Write(Story, 150, 1290);
-    CWork work(page);
-    work.Analyze();
-    work.Recognize();
-    EXPECT_EQ(work.GetText(), VObj::CString(Story) + "\n" + Story);
-    const auto chart = work.Find<IRasterPictureBlock>();
-    ASSERT_TRUE(chart);
-    EXPECT_TRUE(chart->region->GetBoundingRect().IncludesRect({180, 550, 1490, 1110}));
+    ExpectPicture(page, VObj::CString(Story) + "\n" + Story, {180, 550, 1490, 1110});
 }
 
 TEST(RecognizedPictures, KeepsNotesOverTheEdgeOfAGroundThatFadesAway) {
@@ -457,13 +420,7 @@ TEST(RecognizedPictures, KeepsNotesOverTheEdgeOfAGroundThatFadesAway) {
     page.Write("Clocks without a guard", 400, 1100);
     page.Write("Strangers at the gate", 1000, 950);
     page.Write(Story, 150, 1950);
-    CWork work(page);
-    work.Analyze();
-    work.Recognize();
-    EXPECT_EQ(work.GetText(), VObj::CString(Story) + "\n" + Story);
-    const auto chart = work.Find<IRasterPictureBlock>();
-    ASSERT_TRUE(chart);
-    EXPECT_TRUE(chart->region->GetBoundingRect().IncludesRect({210, 610, 1290, 1740}));
+    ExpectPicture(page, VObj::CString(Story) + "\n" + Story, {210, 610, 1290, 1740});
 }
 
 TEST(RecognizedPictures, KeepsBannersWithTheNameOnThem) {
@@ -938,13 +895,7 @@ TEST(RecognizedPictures, KeepsLegendsInAFrameBelowTheirChart) {
     page.Fill({840, 1118, 940, 1122}, 0);
     page.Write("all of the children", 955, 1130);
     page.Write("none of the others", 445, 1175);
-    CWork work(page);
-    work.Analyze();
-    work.Recognize();
-    EXPECT_EQ(work.GetText(), Story);
-    const auto chart = work.Find<IRasterPictureBlock>();
-    ASSERT_TRUE(chart);
-    EXPECT_TRUE(chart->region->GetBoundingRect().IncludesRect({312, 600, 1387, 1190}));
+    ExpectPicture(page, Story, {312, 600, 1387, 1190});
 }
 
 TEST(RecognizedPictures, KeepsSolidShapesWithTheArrowsAroundThem) {
@@ -962,13 +913,7 @@ TEST(RecognizedPictures, KeepsSolidShapesWithTheArrowsAroundThem) {
             page.Fill({x - half, 900 + y, x + half, 901 + y}, 0);
         }
     }
-    CWork work(page);
-    work.Analyze();
-    work.Recognize();
-    EXPECT_EQ(work.GetText(), Story);
-    const auto drawing = work.Find<IRasterPictureBlock>();
-    ASSERT_TRUE(drawing);
-    EXPECT_TRUE(drawing->region->GetBoundingRect().IncludesRect({402, 702, 998, 1098}));
+    ExpectPicture(page, Story, {402, 702, 998, 1098});
 }
 
 TEST(RecognizedPictures, KeepsChartsWithThinBars) {
