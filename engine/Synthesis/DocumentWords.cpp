@@ -14,12 +14,6 @@ bool IsInWord(char16_t unit) {
            (unit >= u'\u00C0' && unit < u'\u2000');
 }
 
-VObj::CUnicodeString ToSmall(VObj::CUnicodeStringView word) {
-    VObj::CUnicodeString small(word);
-    std::ranges::transform(small, small.begin(), TextLayout::ToSmallLetter);
-    return small;
-}
-
 /// A hyphen that ends a line or the text. It may already be marked as one that only the line's end asked for.
 bool IsHyphenAtEnd(VObj::CUnicodeStringView text, std::size_t index) {
     return index < text.size() && (text[index] == u'-' || text[index] == u'\u00AC') &&
@@ -41,7 +35,7 @@ void CDocumentWords::Add(VObj::CUnicodeStringView text) {
         const bool isBroken =
             IsHyphenAtEnd(text, begin - 2) || IsHyphenAtEnd(text, end - 1) || IsHyphenAtEnd(text, end);
         if (end > begin && !isBroken) {
-            const VObj::CUnicodeString word = ToSmall(text.substr(begin, end - begin));
+            const VObj::CUnicodeString word = TextLayout::ToSmallLetters(text.substr(begin, end - begin));
             words.insert(word);
             if (const std::size_t hyphen = word.find(u'-'); hyphen != word.npos) {
                 words.insert(word.substr(0, hyphen + 1));
@@ -72,8 +66,10 @@ static bool IsLinked(VObj::CUnicodeStringView first, VObj::CUnicodeStringView se
 
 bool CDocumentWords::IsOnlyAtLineEnd(VObj::CUnicodeStringView before, VObj::CUnicodeStringView after) const {
     const auto firstOf = [](auto begin, auto end) { return std::find_if_not(begin, end, IsInWord); };
-    const VObj::CUnicodeString first = ToSmall({firstOf(before.rbegin(), before.rend()).base(), before.end()});
-    const VObj::CUnicodeString second = ToSmall({after.begin(), firstOf(after.begin(), after.end())});
+    const VObj::CUnicodeString first =
+        TextLayout::ToSmallLetters({firstOf(before.rbegin(), before.rend()).base(), before.end()});
+    const VObj::CUnicodeString second =
+        TextLayout::ToSmallLetters({after.begin(), firstOf(after.begin(), after.end())});
     if (words.contains(first + second)) {
         return true;
     }

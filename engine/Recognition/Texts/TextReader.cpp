@@ -544,8 +544,9 @@ VObj::CArray<CReadLetter> CTextReader::ReadLetters(const CReadPlace& place) cons
 
 VObj::CUnicodeString CTextReader::InWantedCase(VObj::CUnicodeString letters) const {
     if (params.caseRecognitionMode == Kavari::TCaseRecognitionMode::SmallCase) {
-        std::ranges::transform(letters, letters.begin(), TextLayout::ToSmallLetter);
-    } else if (params.caseRecognitionMode == Kavari::TCaseRecognitionMode::CapitalCase) {
+        return TextLayout::ToSmallLetters(letters);
+    }
+    if (params.caseRecognitionMode == Kavari::TCaseRecognitionMode::CapitalCase) {
         std::ranges::transform(letters, letters.begin(), TextLayout::ToCapital);
     }
     return letters;

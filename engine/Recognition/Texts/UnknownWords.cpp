@@ -1,5 +1,7 @@
 #include "Recognition/Texts/UnknownWords.h"
 
+#include "Recognition/Texts/TextComparison.h"
+
 #include <TextLayout/Letters.h>
 
 #include <algorithm>
@@ -33,14 +35,9 @@ static VObj::CUnicodeString GetText(const TextLayout::CRecognizedText& text, con
     return text.text.substr(static_cast<std::size_t>(part.begin), static_cast<std::size_t>(part.end - part.begin));
 }
 
-static VObj::CUnicodeString InSmallLetters(VObj::CUnicodeString word) {
-    std::ranges::transform(word, word.begin(), TextLayout::ToSmallLetter);
-    return word;
-}
-
 /// Whatever is written with capitals because of where it stands.
 static bool IsKnown(const VObj::CUnicodeString& word, const CDictionary& dictionary) {
-    const VObj::CUnicodeString small = InSmallLetters(word);
+    const VObj::CUnicodeString small = TextLayout::ToSmallLetters(word);
     return dictionary(word) || (small != word && dictionary(small));
 }
 
@@ -99,21 +96,6 @@ CUnknownWords FindUnknownWords(const TextLayout::CRecognizedText& text, const CD
     return unknown;
 }
 
-/// Whether two readings of a word have most letters in common, in their order.
-static bool AreAlike(VObj::CUnicodeStringView word, VObj::CUnicodeStringView other) {
-    VObj::CArray<std::size_t> common(other.size() + 1);  // of the word so far, and of so much of the other one
-    for (const char16_t letter : word) {
-        std::size_t before = 0;
-        for (std::size_t i = 0; i < other.size(); ++i) {
-            const std::size_t without = common[i + 1];
-            common[i + 1] = letter == other[i] ? before + 1 : std::max(without, common[i]);
-            before = without;
-        }
-    }
-    const std::size_t longest = std::max(word.size(), other.size());
-    return (longest - common.back()) * 3 <= longest;
-}
-
 /// As high as its line, and half of the way to the words beside it: the frames of letters aren't exact.
 static VObj::CRect GetPlace(const TextLayout::CRecognizedText& text, std::size_t word) {
     const auto getLetter = [&](int32_t position) { return text.chars[static_cast<std::size_t>(position)].rect; };
@@ -136,6 +118,7 @@ static VObj::COptional<VObj::CUnicodeString> ReadAlone(const VObj::CUnicodeStrin
     constexpr int32_t likely = 50;
     constexpr int32_t likelier = 75;  // where letters are missing, which may have been cut off
     constexpr int32_t sure = 80;
+    constexpr double alike = 2.0 / 3;
     VObj::CUnicodeString best;
     int32_t confidence = 0;
     bool isAlwaysAlike = true;
@@ -147,10 +130,11 @@ static VObj::COptional<VObj::CUnicodeString> ReadAlone(const VObj::CUnicodeStrin
         const TextLayout::CRecognizedText& text = reading->text;
         VObj::CUnicodeString found =
             text.words.size() == 1 ? GetText(text, FindLetters(text, text.words.front())) : VObj::CUnicodeString();
-        if (InSmallLetters(found) == InSmallLetters(word)) {  // only its line tells how large a letter is
+        // Only its line tells how large a letter is.
+        if (TextLayout::ToSmallLetters(found) == TextLayout::ToSmallLetters(word)) {
             found = word;
         }
-        const bool isAlike = AreAlike(word, found);
+        const bool isAlike = GetCommonShare(word, found) >= alike;
         const int32_t least = std::max(found.size() < word.size() ? likelier : likely, confidence + 1);
         if (isAlike && reading->isKnown && reading->confidence >= least) {
             best = found;
