@@ -70,9 +70,10 @@ static CPix FindRules(PIX* gray, PIX* ink, int32_t resolution) {
     const int32_t thick = inch / 25;
     const CPix areas = FindBricks(joined.get(), thick, thick);
     pixDilateBrick(areas.get(), areas.get(), 5, 5);
+    const CPix solid = FindBricks(ink, thick, thick);
     const auto removeGrain = [&](PIX* lines, int32_t width, int32_t height) {  // a tinted head is full of it
         const CPix sure = FindBricks(lines, width, height);
-        pixSubtract(sure.get(), sure.get(), FindBricks(ink, thick, thick).get());
+        pixSubtract(sure.get(), sure.get(), solid.get());
         pixSubtract(sure.get(), areas.get(), sure.get());
         pixSubtract(lines, lines, sure.get());
     };
