@@ -110,6 +110,12 @@ inline void Clear(PIX* pix, const VObj::CRect& place) {
     Fill(pix, place, pixGetDepth(pix) == 1 ? PIX_CLR : PIX_SET);
 }
 
+/// How many pixels of a place are black.
+inline int64_t CountBlack(PIX* binary, const VObj::CRect& place) {
+    const CPix cut = Cut(binary, place);
+    l_int32 count = 0;
+    return cut && pixCountPixels(cut.get(), &count, nullptr) == 0 ? count : 0;
+}
 /// The share of black pixels.
 inline float GetBlackShare(PIX* binary) {
     l_float32 share = 0;

@@ -111,12 +111,6 @@ CPix FindColoredInk(const CWhitePage& page, int32_t step) {
     return Checked(pixSeedfillBinary(nullptr, sure.get(), colored.get(), 8));
 }
 
-int64_t CountBlack(PIX* binary, const VObj::CRect& part) {
-    const CPix cut = Cut(binary, part);
-    l_int32 count = 0;
-    return cut && pixCountPixels(cut.get(), &count, nullptr) == 0 ? count : 0;
-}
-
 /// The level that some part of the masked pixels doesn't reach.
 int32_t GetLevel(PIX* gray, PIX* mask, float rank) {
     const CNumbers levels(pixGetGrayHistogramMasked(gray, mask, 0, 0, 1));

@@ -24,9 +24,7 @@ bool IsRound(PIX* binary, const VObj::CRect& frame, int32_t resolution, bool isW
                                    {outer.left, inner.bottom, inner.left, outer.bottom},
                                    {inner.right, inner.bottom, outer.right, outer.bottom}};
     return std::ranges::any_of(corners, [&](const VObj::CRect& corner) {
-        l_int32 black = 0;
-        pixCountPixels(Cut(binary, corner).get(), &black, nullptr);
-        return black < 3;  // where the thinnest lines meet there are three
+        return CountBlack(binary, corner) < 3;  // where the thinnest lines meet there are three
     });
 }
 

@@ -21,11 +21,7 @@ static CPix FindDottedLinesDown(PIX* rules, PIX* letters, int32_t inch) {
     if (GetBlackShare(dots.get()) > cleanest) {
         return lines;
     }
-    const auto count = [&](const VObj::CRect& place) {
-        l_int32 black = 0;
-        pixCountPixels(Cut(dots.get(), place).get(), &black, nullptr);
-        return black;
-    };
+    const auto count = [&](const VObj::CRect& place) { return CountBlack(dots.get(), place); };
     const CPix joined = Checked(pixDilateBrick(nullptr, dots.get(), 3, 1));  // they may slope a little
     pixCloseSafeBrick(joined.get(), joined.get(), 1, inch * 2 / 5);
     for (const VObj::CRect& line : FindShapes(FindBricks(joined.get(), 1, inch).get())) {
