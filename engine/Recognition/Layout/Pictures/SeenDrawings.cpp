@@ -268,10 +268,9 @@ void CDrawingSeeker::RemoveIn(const VObj::CRect& place) {
 
 /// The ground of a chart may have as many colours as a photo, but labels stand around it in its frame.
 bool CDrawingSeeker::IsGroundOfChart(const CPlace& photo) const {
-    const auto measure = [](const CPlace& place) { return Drawings::Width(place) * Drawings::Height(place); };
     return std::ranges::any_of(seen, [&](const CDrawnShape& shape) {
         return shape.kind == EKind::Outline && Drawings::Holds(shape.place, photo) &&
-               3 * measure(photo) > measure(shape.place);
+               3 * Drawings::Area(photo) > Drawings::Area(shape.place);
     });
 }
 
