@@ -199,8 +199,8 @@ void CPartFinder::AddCutLabels() {
             const double middle = (line.top + line.bottom) / 2;
             const bool isCut = Touch(inner, line) && inner.top < middle && middle < inner.bottom;
             if (!drawing.isRaster && isCut && Height(line) < CPageTexts::LargestLabel &&
-                !page.texts.RunsOver(line, inner.left) && !page.texts.RunsOver(line, inner.right) &&
-                !page.ReachesTable(drawing.place, line) && !page.ReachesText(drawing.place, line)) {
+                !page.texts.RunsOverEdge(line, inner) && !page.ReachesTable(drawing.place, line) &&
+                !page.ReachesText(drawing.place, line)) {
                 drawing.place = Joined(drawing.place, line);
             }
         }

@@ -216,6 +216,12 @@ bool CPageTexts::RunsOver(const CPlace& line, double edge) const {
     return 2 * (behind - before) < height;
 }
 
+bool CPageTexts::RunsOverEdge(const CPlace& line, const CPlace& drawing) const {
+    const double middle = (line.top + line.bottom) / 2;
+    return middle > drawing.top && middle < drawing.bottom &&
+           (RunsOver(line, drawing.left) || RunsOver(line, drawing.right));
+}
+
 std::ptrdiff_t CPageTexts::CountRows(const CPlace& place) const {
     const std::vector<CPlace> side = FindLines(GetWords(place), effort);
     effort.Add(side.size() * side.size());

@@ -35,8 +35,9 @@ public:
     bool HaveHeadline(const CPlace& place, const CPlace& drawing) const;
     /// Whether a tiny mark stands before a text outside the drawing, as before the items of a list.
     bool IsBullet(const CPlace& mark, const CPlace& drawing) const;
-    /// Whether a line goes on beyond an upright edge, with no more room there than between two words.
-    bool RunsOver(const CPlace& line, double edge) const;
+    /// Whether a line of text goes on beyond the left or right side of a drawing, with no more room there than between
+    /// two words.
+    bool RunsOverEdge(const CPlace& line, const CPlace& drawing) const;
     /// How often several texts stand side by side.
     std::ptrdiff_t CountRows(const CPlace& place) const;
 
@@ -48,6 +49,7 @@ public:
 private:
     static bool AreLong(const std::vector<CPlace>& inside);
     static bool AreRows(const std::vector<CPlace>& inside);
+    bool RunsOver(const CPlace& line, double edge) const;
 
     const std::vector<CPlace>& words;
     CEffort& effort;

@@ -100,7 +100,6 @@ private:
     bool IsAsPage(const CPlace& place) const { return Area(Common(place, page)) > 0.8 * Area(page); }
     bool DecoratesPage(const CPlace& place) const;
     bool IsBehindText(const CDrawing& picture);
-    bool RunsOverEdge(const CPlace& line, const CPlace& drawing) const;
     void RemoveDrawingsOnText();
     std::size_t GroupOf(std::size_t shape);
     void JoinShapes();
@@ -192,14 +191,7 @@ bool CPictureFinder::IsBehindText(const CDrawing& picture) {
     const auto titles = isBand ? std::ranges::count_if(texts.GetLines(), isTitle) : 0;
     return (titles > 0 && titles <= mostTitles) || texts.HoldText(place) || DecoratesPage(place) ||
            (!picture.isRaster &&
-            std::ranges::any_of(texts.GetLines(), [&](const CPlace& line) { return RunsOverEdge(line, place); }));
-}
-
-/// Whether a line of text goes on beyond the left or right side of a drawing.
-bool CPictureFinder::RunsOverEdge(const CPlace& line, const CPlace& drawing) const {
-    const double middle = (line.top + line.bottom) / 2;
-    return middle > drawing.top && middle < drawing.bottom &&
-           (texts.RunsOver(line, drawing.left) || texts.RunsOver(line, drawing.right));
+            std::ranges::any_of(texts.GetLines(), [&](const CPlace& line) { return texts.RunsOverEdge(line, place); }));
 }
 
 /// Rings that somebody drew around a part of a text, and the like. They would take drawings beside them along.
@@ -209,7 +201,7 @@ void CPictureFinder::RemoveDrawingsOnText() {
         constexpr std::ptrdiff_t fewest = 3;
         return !picture.isRaster && std::ranges::count_if(texts.GetLines(), [&](const CPlace& line) {
                                         return Width(line) > CPageTexts::LongestLabel * Height(line) &&
-                                               RunsOverEdge(line, picture.place);
+                                               texts.RunsOverEdge(line, picture.place);
                                     }) >= fewest;
     });
 }
