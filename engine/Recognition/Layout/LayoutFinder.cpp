@@ -118,6 +118,13 @@ VObj::CArray<VObj::CRect> CLayoutFinder::FindPicturedFormulas(const VObj::CRect&
     return formulas;
 }
 
+VObj::CArray<VObj::CRect> CLayoutFinder::GetShapesIn(const VObj::CRect& place) const {
+    VObj::CArray<VObj::CRect> inside;
+    std::ranges::copy_if(shapes, std::back_inserter(inside),
+                         [&](const VObj::CRect& shape) { return CoversMost(place, shape); });
+    return inside;
+}
+
 /// Whether a mark, or a letter of it, stands in a line with others beside it, as only print does.
 static bool IsPrintedInLine(PIX* binary, const VObj::CRect& mark, const VObj::CArray<VObj::CRect>& shapes) {
     VObj::CArray<VObj::CRect> beside = shapes;
@@ -159,14 +166,12 @@ CLinedTables CLayoutFinder::FindDrawnTables() const {
         LeaveOutTitle(straight.invertedZones, grid);
         const VObj::CRect table = grid.GetRect();
         const auto findWords = [&](const VObj::CRect& place) {
-            VObj::CArray<VObj::CRect> letters = shapes;
-            const auto isInTable = [&](const VObj::CRect& letter) {
+            VObj::CArray<VObj::CRect> letters = GetShapesIn(place);
+            std::erase_if(letters, [&](const VObj::CRect& letter) {
                 return std::ranges::any_of(found.tables, [&](const CTableGrid& other) {
                     return &other != &grid && CoversMost(other.GetRect(), letter);
                 });
-            };
-            std::erase_if(letters,
-                          [&](const VObj::CRect& letter) { return !CoversMost(place, letter) || isInTable(letter); });
+            });
             return FindSeenWords(std::move(letters), straight.resolution);
         };
         const int32_t inch = straight.resolution;
@@ -240,9 +245,7 @@ void CLayoutFinder::AddSigns(const VObj::CArray<VObj::CRect>& titles, VObj::CArr
     constexpr int32_t mostParts = 3;
     const int32_t smallest = straight.resolution / 12;
     for (const VObj::CRect& title : titles) {
-        VObj::CArray<VObj::CRect> letters = shapes;
-        std::erase_if(letters, [&](const VObj::CRect& letter) { return !CoversMost(title, letter); });
-        CPieces words = FindSeenWords(std::move(letters), straight.resolution);
+        CPieces words = FindSeenWords(GetShapesIn(title), straight.resolution);
         const auto isIllegible = [&](const CPiece& word) {
             const auto isLargePart = [&](const VObj::CRect& part) {
                 return std::min(Width(part), Height(part)) > smallest && CoversMost(word.rect, part);
@@ -279,14 +282,13 @@ bool CLayoutFinder::IsText(const VObj::CRect& picture, const CKnownPlaces& known
     if (FindLetterBehind(picture, shapes) && reader.CountSureLetters(picture) == 1) {
         return true;
     }
-    VObj::CArray<VObj::CRect> letters = shapes;
+    VObj::CArray<VObj::CRect> letters = GetShapesIn(picture);
     const auto isSlab = [this](const VObj::CRect& shape) {  // with light letters, perhaps
         return std::min(Width(shape), Height(shape)) > straight.resolution / 4 &&
                GetBlackShare(Cut(straight.pix.binary.get(), shape).get()) > 0.6f;
     };
     std::erase_if(letters, [&](const VObj::CRect& letter) {
-        return !CoversMost(picture, letter) || std::ranges::find(known.solid, letter) != known.solid.end() ||
-               isSlab(letter);
+        return std::ranges::find(known.solid, letter) != known.solid.end() || isSlab(letter);
     });
     const auto isLetter = [this](const VObj::CRect& shape) {
         return Height(shape) >= LeastLetterHeight(straight.resolution);

@@ -211,9 +211,7 @@ void CLayoutFinder::AddTextsOnPictures() {
         if (solid.kind != CSolid::EKind::Picture) {
             continue;
         }
-        VObj::CArray<VObj::CRect> letters = shapes;
-        std::erase_if(letters, [&](const VObj::CRect& letter) { return !CoversMost(solid.place, letter); });
-        VObj::CArray<CDividedBlock> texts = Divide({}, FindWords(std::move(letters), {}));
+        VObj::CArray<CDividedBlock> texts = Divide({}, FindWords(GetShapesIn(solid.place), {}));
         RemoveIllegible(texts);
         for (const CDividedBlock& text : texts) {
             blocks.push_back(MakeBlock(text));
