@@ -2,7 +2,6 @@
 #include "Recognition/Layout/Pictures/FilePictures.h"
 #include "Recognition/Layout/Tables/TableHeads.h"
 #include "Recognition/Layout/Tables/TextRows.h"
-#include "Recognition/Texts/TickBoxes.h"
 
 #include <algorithm>
 
@@ -53,8 +52,7 @@ const CFileText* CLayoutFinder::GetTellingFile(const VObj::CRect& part) const {
 }
 
 /// The letters of answers stand in small boxes before these, as bullets do.
-static void TellLettersInBoxes(const CStraightPage& page, VObj::CArray<CPageItem>& items) {
-    const VObj::CArray<VObj::CRect> frames = FindCheckmarkFrames(page.pix.binary.get(), page.resolution);
+static void TellLettersInBoxes(const VObj::CArray<VObj::CRect>& frames, VObj::CArray<CPageItem>& items) {
     for (CPageItem& item : items) {
         item.beginsItem |=
             item.kind == CPageItem::EKind::Word && item.letterCount == 1 &&
@@ -68,7 +66,7 @@ void CLayoutFinder::DivideByFile(const CFileText& file, const VObj::CRect& part)
     const CThings things = MakeThings(part);
     VObj::CArray<CPageItem> items = things.items;
     std::ranges::move(file.GetItemsBeside(things.items, part), std::back_inserter(items));
-    TellLettersInBoxes(straight, items);
+    TellLettersInBoxes(smallFrames, items);
     AddDivided(DivideIntoBlocks(MakePieces(items), {file.IsRightToLeft(), CanHaveTables()}), things);
     AddTurnedTexts(file, part);
     AddUnwrittenTexts(file, things, part);

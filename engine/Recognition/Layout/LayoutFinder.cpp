@@ -42,6 +42,7 @@ CLayoutFinder::CBlocks CLayoutFinder::Find(const Image::IRegion* part, const Ima
         return {};
     }
     shapes = FindShapes(straight.pix.binary.get());
+    smallFrames = FindCheckmarkFrames(straight.pix.binary.get(), straight.resolution);
     FindSolids(searched, excluded);
     if (!report.GoOn(50)) {
         return {};
@@ -84,7 +85,7 @@ void CLayoutFinder::FindSolids(const VObj::CRect& part, const Image::IRegion* ex
         }
     }
     if (!params.page.suppressCheckmarks) {
-        for (const VObj::CRect& frame : FindCheckmarkFrames(straight.pix.binary.get(), straight.resolution)) {
+        for (const VObj::CRect& frame : smallFrames) {
             add({frame, CSolid::EKind::Checkmark});
         }
     }

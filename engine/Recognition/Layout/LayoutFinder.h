@@ -53,6 +53,8 @@ private:
     const CBlockMaker maker;
     const CPlaceReader& reader;
     VObj::CArray<VObj::CRect> shapes;
+    /// Boxes to tick, and those with a letter.
+    VObj::CArray<VObj::CRect> smallFrames;
     VObj::CArray<CSolid> solids;
     /// Of a scan.
     VObj::CArray<VObj::CRect> scribbles;
