@@ -174,8 +174,9 @@ CBlock MakePart(const CBlock& text, const CRow& row, const CWords& words, std::s
     using TextLayout::EAlignment;
     CBlock part = text;
     part.paragraphs = {CutOut(*row.paragraph, words)};
-    part.paragraphs.front().format.alignment =
-        IsAtRight(words, rows, GetHeight(row)) ? EAlignment::Right : EAlignment::Left;
+    TextLayout::CParagraphFormat& format = part.paragraphs.front().format;
+    format.alignment = IsAtRight(words, rows, GetHeight(row)) ? EAlignment::Right : EAlignment::Left;
+    format.indent = format.firstLineIndent = 0;
     FitToLines(part);
     return part;
 }

@@ -1,6 +1,7 @@
 #include "OcrExport/Page/DrawnLines.h"
 
 #include "OcrExport/Page/PageColors.h"
+#include "OcrExport/Page/Tabs.h"
 #include "Text/Colors.h"
 
 #include <cmath>
@@ -506,42 +507,6 @@ void EraseLines(CPage& page, const CRect& frame) {
     std::erase_if(page.blocks, [&](const CBlock& block) { return IsLineOf(page, frame, block); });
 }
 
-/// Some of the words of a paragraph that is a single line.
-CParagraph CutLine(const CParagraph& whole, std::size_t firstWord, std::size_t endWord) {
-    CParagraph part = whole;
-    const CLine& line = whole.lines.front();
-    const int32_t begin = line.words[firstWord].begin;
-    const int32_t end = line.words[endWord - 1].end;
-    const auto cut = [](auto& all, int32_t from, int32_t to) {
-        all = std::remove_reference_t<decltype(all)>(all.begin() + from, all.begin() + to);
-    };
-    CLine& own = part.lines.front();
-    cut(own.text, begin, end);
-    cut(own.chars, begin, end);
-    own.params = {};
-    cut(own.words, static_cast<int32_t>(firstWord), static_cast<int32_t>(endWord));
-    own.rect = {};
-    for (CWord& word : own.words) {
-        word.begin -= begin;
-        word.end -= begin;
-        Unite(own.rect, word.rect);
-    }
-    part.runs.clear();
-    int32_t runBegin = 0;
-    for (const CRun& run : whole.runs) {
-        const auto length = static_cast<int32_t>(run.text.size());
-        const int32_t from = std::clamp(begin - runBegin, 0, length);
-        const int32_t to = std::clamp(end - runBegin, from, length);
-        if (from < to) {
-            CRun& cutRun = part.runs.emplace_back(run);
-            cut(cutRun.text, from, to);
-            own.params.Append(to - from, run.params);
-        }
-        runBegin += length;
-    }
-    return part;
-}
-
 /// Whether a line of text runs into the box from outside.
 bool IsCrossed(const CPage& page, const CRect& frame) {
     bool isCrossed = false;
@@ -585,11 +550,10 @@ void PutValueApart(CPage& page, const CRect& frame) {
             std::prev(value)->rect.right > frame.left || whole.GetText() != line.text) {
             continue;
         }
-        const auto cut = static_cast<std::size_t>(value - line.words.begin());
         CBlock name = block;
-        name.paragraphs = {CutLine(whole, 0, cut)};
+        name.paragraphs = {CutOut(whole, {line.words.begin(), value})};
         CBlock boxed = block;
-        boxed.paragraphs = {CutLine(whole, cut, line.words.size())};
+        boxed.paragraphs = {CutOut(whole, {value, line.words.end()})};
         FitToLines(name);
         FitToLines(boxed);
         page.blocks[i] = std::move(name);

@@ -238,14 +238,16 @@ CParagraph CutOut(const CParagraph& paragraph, std::span<const CWord> words) {
     const int32_t begin = words.front().begin;
     const int32_t end = words.back().end;
     CParagraph cut = paragraph;
-    Replace(cut.runs, end, static_cast<int32_t>(line.text.size()), {});
+    Replace(cut.runs, end, INT32_MAX, {});
     Replace(cut.runs, 0, begin, {});
     std::erase_if(cut.runs, [](const CRun& run) { return run.text.empty(); });
-    cut.format.indent = cut.format.firstLineIndent = 0;
     CLine& own = cut.lines.front();
     own.text = line.text.substr(static_cast<std::size_t>(begin), static_cast<std::size_t>(end - begin));
     own.chars.assign(line.chars.begin() + begin, line.chars.begin() + end);
-    own.params = line.params.Part(begin, end);
+    own.params = {};
+    for (const CRun& run : cut.runs) {
+        own.params.Append(static_cast<int32_t>(run.text.size()), run.params);
+    }
     own.words.assign(words.begin(), words.end());
     own.readings = {};
     own.rect = {};

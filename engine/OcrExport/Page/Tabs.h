@@ -29,7 +29,7 @@ VObj::CArray<CTabStop> AddTabs(const CPage& page, CParagraph& paragraph, int32_t
 bool CanHaveGaps(const CParagraph& paragraph);
 /// A tab belongs between words of such a line that have more room between them, in twentieths of a point.
 double GetMostRoom(const CPage& page, const CParagraph& paragraph);
-/// Some words of such a line that follow each other, as a paragraph of their own.
+/// Some words that follow each other in a paragraph of one line, as a paragraph of their own.
 CParagraph CutOut(const CParagraph& paragraph, std::span<const CWord> words);
 
 /// Texts that stand alone beside each other in one line become that line, so that tabs part them and no columns.
