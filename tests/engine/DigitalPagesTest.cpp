@@ -2002,16 +2002,20 @@ TEST_F(DigitalPages, TellWhatIsStruckOutOrUnderlined) {
     EXPECT_EQ(collect(&TextLayout::CWordLook::isUnderlined), u"members");
 }
 
-TEST_F(DigitalPages, HaveTheColorsOfLettersOnShadedGrounds) {
+TEST_F(DigitalPages, HaveTheColorsOfLettersOnGroundsThatChange) {
     VObj::CString sky;
     for (int i = 0; i < 100; ++i) {
         sky += std::to_string(0.6 + i * 0.002) + " 0.8 0.9 rg 0 " + std::to_string(100 + i) + " 480 1.2 re f ";
     }
-    Read({.content = sky + "0 0 0.4 rg " + Write("MILLION", 60, 130, 60), .entries = Page});
-    const auto read = data->texts->GetRecognizedText(layout->root->children.front()->id);
-    ASSERT_TRUE(read && !read->words.empty());
-    EXPECT_TRUE(read->words.front().look.colors.ground.IsLight());
-    EXPECT_FALSE(read->words.front().look.colors.ink.IsLight());
+    const VObj::CString markedInPart = "1 0.9 0 rg 50 110 145 70 re f ";
+    for (const VObj::CString& ground : {sky, markedInPart}) {
+        SCOPED_TRACE(ground);
+        Read({.content = ground + "0 0 0.4 rg " + Write("MILLION", 60, 130, 60), .entries = Page});
+        const auto read = data->texts->GetRecognizedText(layout->root->children.front()->id);
+        ASSERT_TRUE(read && !read->words.empty());
+        EXPECT_TRUE(read->words.front().look.colors.ground.IsLight());
+        EXPECT_FALSE(read->words.front().look.colors.ink.IsLight());
+    }
 }
 
 TEST_F(DigitalPages, HaveTheSignsOfFormulas) {

@@ -78,16 +78,22 @@ CWordColors Measure(const Image::CPixels& pixels, const VObj::CRect& word, bool 
         *stem = MeasureStrokes(pixels, inside, common, farthest);
     }
     TextLayout::CColorCounts ink;
+    TextLayout::CColorCounts darkInk;
     TextLayout::CColorCounts ground;
     ForEachPixel(pixels, inside, [&](CBlockColor pixel) {
         const int32_t distance = GetDistance(pixel, common);
         if (distance * 16 >= farthest * 15) {
             ink.Add(pixel);
+            if (!pixel.IsLight()) {
+                darkInk.Add(pixel);
+            }
         } else if (distance * 8 <= farthest) {
             ground.Add(pixel);
         }
     });
-    return {ink.Get(), ground.GetCount() > 0 ? ground.Get() : common};
+    // Where only a part of a word is marked, the paper beside it may differ as much from the mark as the ink does.
+    const bool hasPaper = isDrawn && common.IsLight() && darkInk.GetCount() * 8 > ink.GetCount();
+    return {(hasPaper ? darkInk : ink).Get(), ground.GetCount() > 0 ? ground.Get() : common};
 }
 
 VObj::CRect GetFrame(const CRecognizedText& text, const CRecognizedWord& word) {
