@@ -10,6 +10,38 @@ namespace Synthesis {
 
 namespace {
 
+/// How high small letters are against tall ones, which differs between the faces of a document; 0 without any.
+double GetShape(const CLetterFacts& letters) {
+    const bool areSeen = letters.heights.small > 0 && letters.heights.tall > 0;
+    return areSeen ? letters.heights.small / letters.heights.tall : 0;
+}
+
+/// Whether small letters are higher against tall ones than those with serifs.
+bool HaveShapeOfSans(const CLetterFacts& letters) {
+    return GetShape(letters) > 0.75;
+}
+
+}  // namespace
+
+/// Slanted strokes are as wide as if they had serifs, so italic letters don't tell their face. Nor do the arms of a few
+/// capitals, which seem to be feet, nor a few feet below small letters that are too high for them, nor a few wide
+/// letters among others that take less room.
+bool TellsFace(const CLetterFacts& letters) {
+    constexpr int32_t enoughFeet = 40;
+    constexpr int32_t enoughWide = 8;
+    if (!letters.face || letters.fileSize != 0) {
+        return letters.face.has_value();
+    }
+    if (*letters.face == EFace::Monospaced) {
+        return letters.havePitch || letters.tellingCount >= enoughWide;
+    }
+    const bool canHaveFeet =
+        letters.tellingCount >= enoughFeet || !(letters.heights.small == 0 || HaveShapeOfSans(letters));
+    return letters.slant < TextLayout::LeastSlant && (*letters.face != EFace::Serif || canHaveFeet);
+}
+
+namespace {
+
 /// How many letters speak for each face.
 using CVotes = std::array<int32_t, 3>;
 
@@ -21,21 +53,6 @@ EFace FindMost(const CVotes& votes) {
     return static_cast<EFace>(std::ranges::max_element(votes) - votes.begin());
 }
 
-/// Slanted strokes are as wide as if they had serifs, so italic letters don't tell their face. Nor do the arms of a few
-/// capitals, which seem to be feet, nor a few wide letters among others that take less room.
-bool TellsFace(const CLetterFacts& letters) {
-    constexpr int32_t enoughCapitals = 40;
-    constexpr int32_t enoughWide = 8;
-    if (!letters.face || letters.fileSize != 0) {
-        return letters.face.has_value();
-    }
-    if (*letters.face == EFace::Monospaced) {
-        return letters.havePitch || letters.tellingCount >= enoughWide;
-    }
-    const bool areCapitals = letters.heights.small == 0 && letters.tellingCount < enoughCapitals;
-    return letters.slant < TextLayout::LeastSlant && !(areCapitals && *letters.face == EFace::Serif);
-}
-
 /// In steps that are hardly seen.
 int32_t GetHeight(const CLetterFacts& letters) {
     return letters.heights.GetTall() > 0 ? static_cast<int32_t>(std::log(letters.heights.GetTall()) * 12) : 0;
@@ -45,10 +62,13 @@ int32_t GetWidth(const CLetterFacts& letters) {
     return letters.width > 0 ? static_cast<int32_t>(std::log(letters.width) * 25) : 0;
 }
 
-/// How high small letters are against tall ones, which differs between the faces of a document; 0 without any.
-double GetShape(const CLetterFacts& letters) {
-    const bool areSeen = letters.heights.small > 0 && letters.heights.tall > 0;
-    return areSeen ? letters.heights.small / letters.heights.tall : 0;
+/// Whether high letters that lean, as titles have them, are those of a sans: no feet were seen, and the letters have
+/// its shape.
+bool LeanInSans(const CLetterFacts& letters, double scale) {
+    constexpr double enoughPixels = 22;
+    constexpr int32_t enough = 8;
+    return letters.slant >= TextLayout::LeastSlant && letters.fileSize == 0 && letters.count >= enough &&
+           letters.face != EFace::Serif && letters.heights.tall > enoughPixels * scale && HaveShapeOfSans(letters);
 }
 
 /// The text of each paragraph, where all cells of a table are one.
@@ -190,7 +210,10 @@ VObj::CArray<EFace> FindFaces(const CDocumentFacts& facts, const std::vector<cha
                                  (*letters.face != EFace::Monospaced || letters.havePitch);
         const bool hasOwnShape = !isMeasured && isPlausible && GetShape(letters) > 0 && isFrom(found) > 0.05 &&
                                  isFrom(found) - isFrom(*letters.face) > 0.01;
-        faces.push_back(hasOwnShape ? *letters.face : found);
+        const double scale = facts.pages[static_cast<std::size_t>(facts.paragraphs[i].page)].scale;
+        faces.push_back(hasOwnShape                                           ? *letters.face
+                        : found == EFace::Serif && LeanInSans(letters, scale) ? EFace::Sans
+                                                                              : found);
     }
     return faces;
 }

@@ -4,6 +4,9 @@
 
 namespace Synthesis {
 
+/// Whether the face that was seen is that of the letters, rather than of their slant or their few feet.
+bool TellsFace(const CLetterFacts& letters);
+
 /// Whether a till or a typewriter has written the document: nearly all lines give their letters as much room, and in
 /// many each letter has the same.
 bool IsTyped(const CDocumentFacts& facts);

@@ -1861,6 +1861,26 @@ TEST_F(Synthesis, ShortTextsOfAnotherShapeHaveAFaceOfTheirOwn) {
     EXPECT_EQ(Paragraph(1, 2).params.At(0).fontName, u"Times New Roman");
 }
 
+/// Italics show no feet, and what seems to be feet of a few letters may be dirt.
+TEST_F(Synthesis, SmallLettersThatAreHighHaveNoSerifs) {
+    constexpr double ofSans = 0.52;
+    Tests::CComposedPage& page = document->AddPage();
+    page.AddBlock(1, u"_Where we have found our figures_",
+                  {.size = 16, .isBold = true, .hasSerifs = false, .smallHeight = ofSans});
+    page.AddBlock(2, Body, {.hasFeet = true});
+    Run();
+    EXPECT_EQ(Paragraph(1, 1).params.At(0).fontName, u"Arial");
+    EXPECT_EQ(Paragraph(1, 2).params.At(0).fontName, u"Times New Roman");
+
+    document->pages.clear();
+    document->served.clear();
+    Tests::CComposedPage& bill = document->AddPage();
+    bill.AddBlock(1, u"Sold by our men", {.size = 14, .smallHeight = ofSans, .hasFeet = true});
+    bill.AddBlock(2, Body, {.hasSerifs = false, .width = 0.9, .hasFeet = true});
+    Run();
+    EXPECT_EQ(Paragraph(1, 1).params.At(0).fontName, u"Arial");
+}
+
 TEST_F(Synthesis, BowsOfLettersAreNoSerifs) {
     Tests::CComposedPage& page = document->AddPage();
     page.AddBlock(1, u"The hall will still sell all small\nlilies until the bells call us in",
