@@ -1,5 +1,7 @@
 #include "Synthesis/LinesAboveTexts.h"
 
+#include "Synthesis/LetterFaces.h"
+
 #include <TextLayout/Letters.h>
 
 #include <cmath>
@@ -21,6 +23,8 @@ struct CLineAboveText {
     double indent = 0;
     double offset = 0;
     bool isInCapitals = false;
+    /// That which enough of its letters tell.
+    VObj::COptional<EFace> face;
     VObj::CUnicodeString series;
 };
 
@@ -62,16 +66,19 @@ bool LeadsToText(const CDocumentFacts& facts, std::size_t index) {
 }
 
 VObj::CArray<CLineAboveText> FindLinesAboveTexts(const CDocumentFacts& facts, const CLetterClasses& classes) {
+    constexpr int32_t enough = 16;
     VObj::CArray<CLineAboveText> lines;
     for (std::size_t i = 0; i < facts.paragraphs.size(); ++i) {
         const CParagraphFacts& own = facts.paragraphs[i];
         if (const CLetterClass* const letters = classes.Find(i); letters != nullptr && LeadsToText(facts, i)) {
             const CTextFacts& block = facts.TextOf(own);
-            lines.push_back({i, classes.GetClassOf(i), own.letters.count, own.letters.GetSize(letters->face),
-                             own.letters.width, classes.GetBoldness(own.letters.stroke, own.GetSize(), own.page),
-                             own.GetLeft() - block.left,
-                             (own.GetLeft() + own.GetRight() - block.width) / 2 - block.left,
-                             IsInCapitals(own.beginning), FindSeries(own.beginning)});
+            const auto face =
+                own.letters.tellingCount >= enough && TellsFace(own.letters) ? own.letters.face : std::nullopt;
+            lines.push_back(
+                {i, classes.GetClassOf(i), own.letters.count, own.letters.GetSize(face.value_or(letters->face)),
+                 own.letters.width, classes.GetBoldness(own.letters.stroke, own.GetSize(), own.page),
+                 own.GetLeft() - block.left, (own.GetLeft() + own.GetRight() - block.width) / 2 - block.left,
+                 IsInCapitals(own.beginning), face, FindSeries(own.beginning)});
         }
     }
     return lines;
@@ -89,8 +96,8 @@ bool AreAlike(const CLineAboveText& one, const CLineAboveText& other, const CLet
     };
     return one.series == other.series && one.isInCapitals == other.isInCapitals &&
            (std::abs(one.indent - other.indent) < one.size || std::abs(one.offset - other.offset) < one.size) &&
-           std::abs(one.boldness - other.boldness) < 0.5 && (areInRow || isItalic(one) == isItalic(other)) &&
-           isNear(&CLineAboveText::size, areInRow ? 1.2 : 1.15) &&
+           std::abs(one.boldness - other.boldness) < (isNear(&CLineAboveText::width, 1.05) ? 0.7 : 0.5) &&
+           (areInRow || isItalic(one) == isItalic(other)) && isNear(&CLineAboveText::size, areInRow ? 1.2 : 1.15) &&
            (areInRow || isNear(&CLineAboveText::size, 1.05) || isNear(&CLineAboveText::width, 1.08));
 }
 
@@ -114,12 +121,18 @@ int32_t FindClass(const CLineAboveText& own, std::span<const CLineAboveText> oth
     const auto isBoldClass = [&](int32_t each) { return classes.Get()[static_cast<std::size_t>(each)].isBold; };
     const bool isBold = isBoldClass(own.letterClass) ||
                         (own.boldness > hardlyBold && boldness > (classes.GetLeastBoldness() - 0.06) * letterCount);
-    if (own.series.empty() && counts[own.letterClass] > 1 && isBoldClass(own.letterClass) == isBold) {
+    const auto hasOwnFace = [&](const auto& each) {
+        return own.face == classes.Get()[static_cast<std::size_t>(each.first)].face;
+    };
+    const bool isTold = std::ranges::any_of(
+        counts, [&](const auto& each) { return hasOwnFace(each) && isBoldClass(each.first) == isBold; });
+    const bool isKept = !isTold || hasOwnFace(std::pair(own.letterClass, 0));
+    if (own.series.empty() && counts[own.letterClass] > 1 && isBoldClass(own.letterClass) == isBold && isKept) {
         return own.letterClass;
     }
     const auto rank = [&](const auto& each) {
-        return std::tuple(isBoldClass(each.first) == isBold, each.second, allCounts[each.first],
-                          each.first == own.letterClass);
+        return std::tuple(isBoldClass(each.first) == isBold, isTold && hasOwnFace(each), each.second,
+                          allCounts[each.first], each.first == own.letterClass);
     };
     return std::ranges::max_element(counts, {}, rank)->first;
 }

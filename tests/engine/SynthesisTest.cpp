@@ -1363,6 +1363,34 @@ TEST_F(Synthesis, HeadingsMayBeHardlyBold) {
     }
 }
 
+/// The strokes of one title may have lost ink, and a few letters of another may pass for those of other titles.
+TEST_F(Synthesis, TitlesLookLikeOthersOfTheirFace) {
+    constexpr struct {
+        const char16_t* text;
+        bool hasSerifs;
+        double weight;
+    } titles[] = {{u"Where our friends have met in the last summer", true, 1},
+                  {u"Where our friends have met in the last winter", false, 1.4},
+                  {u"Where our friends will meet in the next autumn", false, 1.4},
+                  {u"Notes of our friends", true, 1},
+                  {u"Where our friends have met in the last autumn", true, 0.66}};
+    Tests::CComposedPage& page = document->AddPage();
+    int block = 0;
+    for (const auto& [text, hasSerifs, weight] : titles) {
+        page.AddBlock(++block, text,
+                      {.isBold = true, .hasSerifs = hasSerifs, .weight = weight, .boldWeight = 0.24, .hasFeet = true});
+        page.AddBlock(++block, Body, {.hasFeet = true});
+    }
+    Run();
+    block = 1;
+    for (const auto& [text, hasSerifs, weight] : titles) {
+        const CCharParams look = Paragraph(1, block).params.At(0);
+        EXPECT_EQ(look.fontName, hasSerifs ? u"Times New Roman" : u"Arial") << block;
+        EXPECT_TRUE(look.isBold) << block;
+        block += 2;
+    }
+}
+
 TEST_F(Synthesis, KeepsPapersBoldThatHaveNoOtherLetters) {
     document->AddPage().AddBlock(1, Body, {.isBold = true});
     Run();
