@@ -51,6 +51,7 @@ CLetterClasses::CLetterClasses(const CDocumentFacts& documentFacts, VObj::CArray
     if (!isBodyKnown) {
         FindBody();
     }
+    AlignShortTexts();
 }
 
 /// As high as that, letters hardly tell how thick their strokes were.
@@ -336,6 +337,37 @@ void CLetterClasses::AlignCells() {
         }
         if (letters != nullptr && (classOf[paragraph] < 0 || letters->isBold != isBold)) {
             SetBold(paragraph, *letters, isBold);
+        }
+    }
+}
+
+/// A few figures, such as the number of a page, tell neither their face nor their size, nor do the few bold letters of
+/// a running title: they look as the text that they stand in one line with, and figures as all others that were typed.
+void CLetterClasses::AlignShortTexts() {
+    constexpr int32_t few = 4;
+    constexpr double nearly = 0.3;
+    const auto isInFlow = [&](const CParagraphFacts& each) {
+        return each.letters.fileSize == 0 && facts.TextOf(each).place == ETextPlace::Flow;
+    };
+    for (std::size_t i = 0; i < facts.paragraphs.size(); ++i) {
+        const CParagraphFacts& own = facts.paragraphs[i];
+        const CLetterClass* const letters = Find(i);
+        const bool isNumber = std::ranges::none_of(own.beginning, TextLayout::IsLetter);
+        if (letters == nullptr || own.letters.count > few || !isInFlow(own) || !(isNumber || letters->isBold)) {
+            continue;
+        }
+        int32_t found = isNumber && GetBody().face == EFace::Monospaced ? body : classOf[i];
+        for (std::size_t other = i - std::min<std::size_t>(i, 1); other < std::min(i + 2, classOf.size()); ++other) {
+            const CParagraphFacts& beside = facts.paragraphs[other];
+            if (beside.page == own.page && isInFlow(beside) && beside.letters.count > few && classOf[other] >= 0 &&
+                std::abs(beside.lines.front().baseline - own.lines.front().baseline) < 0.2 * own.GetSize()) {
+                found = classOf[other];
+            }
+        }
+        const CLetterClass& usual = classes[static_cast<std::size_t>(found)];
+        if (usual.isBold == letters->isBold && !usual.isItalic &&
+            std::abs(letters->GetSeenSize() / usual.GetSeenSize() - 1) < nearly) {
+            classOf[i] = found;
         }
     }
 }

@@ -86,6 +86,7 @@ private:
     void SetBold(std::size_t paragraph, CLetterClass letters, bool isBold);
     void AlignCells();
     void FindBody();
+    void AlignShortTexts();
 };
 
 }  // namespace Synthesis

@@ -1909,6 +1909,32 @@ TEST_F(Synthesis, SmallLettersThatAreHighHaveNoSerifs) {
     EXPECT_EQ(Paragraph(1, 1).params.At(0).fontName, u"Arial");
 }
 
+/// A few figures tell neither their face nor their size.
+TEST_F(Synthesis, NumbersOfPagesLookLikeTheTextBesideThem) {
+    Tests::CComposedPage& page = document->AddPage();
+    page.AddBlock(1, Body);
+    page.MoveTo(800);
+    page.AddBlock(2, u"Foxes in winter", {.size = 9, .hasSerifs = false, .width = 0.9, .hasFeet = true});
+    page.MoveTo(799);
+    page.AddBlock(3, u"83", {.size = 10, .left = 500});
+    Run();
+    EXPECT_EQ(Paragraph(1, 3).params.At(0).fontName, u"Arial");
+    EXPECT_EQ(Paragraph(1, 3).params.At(0).size, Paragraph(1, 2).params.At(0).size);
+
+    document->pages.clear();
+    document->served.clear();
+    Tests::CComposedPage& typed = document->AddPage();
+    for (int block = 1; block <= 6; ++block) {
+        typed.AddBlock(block, u"foxes were seen again", {.hasSerifs = false, .pitch = 0.48, .hasFeet = true});
+    }
+    typed.MoveTo(800);
+    typed.AddBlock(7, u"42", {.size = 10});
+    Run();
+    EXPECT_EQ(Paragraph(1, 1).params.At(0).fontName, u"Courier New");
+    EXPECT_EQ(Paragraph(1, 7).params.At(0).fontName, u"Courier New");
+    EXPECT_EQ(Paragraph(1, 7).params.At(0).size, Paragraph(1, 1).params.At(0).size);
+}
+
 TEST_F(Synthesis, BowsOfLettersAreNoSerifs) {
     Tests::CComposedPage& page = document->AddPage();
     page.AddBlock(1, u"The hall will still sell all small\nlilies until the bells call us in",
