@@ -37,9 +37,11 @@ CCells FindCells(const CDocumentFacts& facts, const CLetterClasses& classes, std
             isNextTable) {
             break;
         }
-        // The names of columns may have several lines.
+        // The names of columns may have several lines, and signs such as "-" stand higher than the row's figures.
         const double baseline = own.lines.front().baseline;
-        const bool isFirst = !(isName && i > begin) && std::abs(baseline - row) >= 0.5 * own.GetSize();
+        const bool isBehindLast = i > begin && text.left > facts.TextOf(facts.paragraphs[i - 1]).left;
+        const bool isFirst = !(isName && i > begin) && !(own.letters.count == 0 && isBehindLast) &&
+                             std::abs(baseline - row) >= 0.5 * own.GetSize();
         row = isFirst ? baseline : row;
         cells.push_back({i, own.letters.count, own.GetSize(), classes.GetBoldnessOf(i), std::lround(row),
                          std::lround(text.left), isFirst, std::ranges::none_of(own.beginning, TextLayout::IsLetter),
@@ -162,6 +164,23 @@ bool IsBold(const CCells& cells, const CCell& own, double least, double leastOfF
     return count * own.boldness + few * beside > (count + few) * needed;
 }
 
+/// Words that are too short to tell their weight, such as those to choose from, look as most of the same ones below
+/// each other.
+void AlignRepeated(const CDocumentFacts& facts, const CCells& cells, std::map<std::size_t, bool>& isBold) {
+    std::map<std::pair<long, VObj::CUnicodeStringView>, VObj::CArray<std::size_t>> columns;
+    for (const CCell& cell : cells) {
+        if (!cell.isFigure && cell.boldness == 0) {
+            columns[{cell.column, facts.paragraphs[cell.paragraph].beginning}].push_back(cell.paragraph);
+        }
+    }
+    for (const auto& [words, same] : columns) {
+        const std::ptrdiff_t count = std::ranges::count_if(same, [&](std::size_t each) { return isBold[each]; });
+        if (2 * count != std::ssize(same)) {
+            std::ranges::for_each(same, [&](std::size_t each) { isBold[each] = 2 * count > std::ssize(same); });
+        }
+    }
+}
+
 }  // namespace
 
 std::map<std::size_t, bool> FindBoldCells(const CDocumentFacts& facts, const CLetterClasses& classes) {
@@ -176,6 +195,7 @@ std::map<std::size_t, bool> FindBoldCells(const CDocumentFacts& facts, const CLe
             const double more = cell.isFigure && HasPlainName(cells, cell, least) ? 0.15 : 0;
             found[cell.paragraph] = IsBold(cells, cell, leastOfOwn, leastOfFigures + more);
         }
+        AlignRepeated(facts, cells, found);
         begin += std::max<std::size_t>(cells.size(), 1);
     }
     return found;

@@ -214,7 +214,9 @@ VObj::CArray<double> CLetterClasses::FindCellSizes(const VObj::CArray<EFace>& fa
                 continue;
             }
             const double width = letters.width / usualWidth;
-            const double least = hasSmall ? 0.9 : 0.65;
+            // Dots above an "i" are lower than tall letters.
+            const double bySmall = letters.heights.small / TextLayout::MeasuresOf(faces[i]).small;
+            const double least = !hasSmall ? 0.65 : bySmall > 0.95 * usual && width > 0.85 ? 0.8 : 0.9;
             const bool canReachDown =
                 facts.paragraphs[i].beginning.find_first_of(u"gjpqy") != VObj::CUnicodeString::npos;
             const double most = hasSmall && width > 1.12 ? 1.1 : canReachDown && !hasSmall ? 1.4 : 1.25;
@@ -328,11 +330,11 @@ void CLetterClasses::SetBold(std::size_t paragraph, CLetterClass letters, bool i
     classOf[paragraph] = FindOrAdd(letters, 0.01);
 }
 
-/// Signs such as "%" in a bold row look like the cell before them.
+/// Signs such as "%" look like the cell before them.
 void CLetterClasses::AlignCells() {
     for (const auto& [paragraph, isBold] : FindBoldCells(facts, *this)) {
         const CLetterClass* letters = Find(paragraph);
-        if (letters == nullptr && isBold && paragraph > 0) {
+        if (letters == nullptr && paragraph > 0 && IsInTable(facts.TextOf(facts.paragraphs[paragraph - 1]).place)) {
             letters = Find(paragraph - 1);
         }
         if (letters != nullptr && (classOf[paragraph] < 0 || letters->isBold != isBold)) {

@@ -1316,6 +1316,36 @@ TEST_F(Synthesis, NamesOfColumnsAreBoldTogether) {
     }
 }
 
+/// A sign stands higher than the figures of its row, and two letters don't tell whether they are bold.
+TEST_F(Synthesis, SignsAndShortWordsInTablesLookLikeOthers) {
+    struct CRow {
+        std::array<const char16_t*, 4> texts;
+        std::array<double, 4> weights;
+    };
+    constexpr CRow rows[] = {{{u"Did you eat well?", u"yes", u"no", u"what was it"}, {1, 1.7, 1.7, 1}},
+                             {{u"Did you sleep well?", u"yes", u"no", u"7"}, {1, 1.7, 1.7, 1}},
+                             {{u"Did you read a book?", u"yes", u"no", u"1"}, {1, 1.7, 1.7, 1}},
+                             {{u"Foxes and dogs", u"-", u"700", u"%"}, {1, 1, 1, 1}}};
+    Tests::CComposedPage& page = document->AddPage();
+    int block = 0;
+    for (const CRow& row : rows) {
+        const double top = 400 + 50 * (block / 4);
+        for (std::size_t i = 0; i < 4; ++i) {
+            page.MoveTo(VObj::CUnicodeStringView(row.texts[i]) == u"-" ? top - 4 : top);
+            page.AddBlock(++block, row.texts[i], {.size = 9, .weight = row.weights[i]});
+        }
+    }
+    PutIntoTable(page, 4);
+    page.AddBlock(block + 1, Body);
+    Run();
+    for (int number = 1; number <= block; ++number) {
+        const bool canBeEither = number == 8 || number == 12;
+        const bool isBold = number < 13 && (number % 4 == 2 || number % 4 == 3);
+        EXPECT_TRUE(canBeEither || Paragraph(1, number).params.At(0).isBold == isBold) << number;
+        EXPECT_EQ(Paragraph(1, number).params.At(0).size, Paragraph(1, 1).params.At(0).size) << number;
+    }
+}
+
 /// As where the lines of a table touch some of its words.
 TEST_F(Synthesis, WordsInTablesLookLikeThoseBesideThem) {
     struct CRow {
