@@ -1,5 +1,6 @@
 #include "Synthesis/LetterClasses.h"
 
+#include "Synthesis/BoldAmongAlike.h"
 #include "Synthesis/BoldCells.h"
 #include "Synthesis/LetterFaces.h"
 #include "Synthesis/LinesAboveTexts.h"
@@ -45,6 +46,9 @@ CLetterClasses::CLetterClasses(const CDocumentFacts& documentFacts, VObj::CArray
     if (typedStroke == 0) {
         for (const std::size_t title : FindBoldTitles(facts, *this)) {
             SetBold(title, *Find(title), true);
+        }
+        for (const std::size_t paragraph : FindBoldAmongAlike(facts, *this)) {
+            SetBold(paragraph, *Find(paragraph), true);
         }
     }
     AlignLinesAboveTexts(facts, *this, classOf);

@@ -1421,6 +1421,23 @@ TEST_F(Synthesis, TitlesLookLikeOthersOfTheirFace) {
     }
 }
 
+/// As in forms, whose labels have thinner strokes than the headings.
+TEST_F(Synthesis, LabelsMayBeBoldAgainstTextsOfTheirSize) {
+    Tests::CComposedPage& page = document->AddPage();
+    page.AddBlock(1, Body);
+    page.BeginBlock(2);
+    for (const auto* const label : {u"To be paid to", u"To be paid by", u"Further words"}) {
+        page.AddParagraph(label, {.size = 8, .weight = 1.28});
+        page.AddParagraph(u"Anna Miller", {.size = 8, .weight = 0.98});
+        page.AddParagraph(u"12 Mill Lane", {.size = 8});
+    }
+    page.EndBlock();
+    Run();
+    for (std::size_t line = 0; line < 9; ++line) {
+        EXPECT_EQ(Paragraph(1, 2, line).params.At(0).isBold, line % 3 == 0) << line;
+    }
+}
+
 TEST_F(Synthesis, KeepsPapersBoldThatHaveNoOtherLetters) {
     document->AddPage().AddBlock(1, Body, {.isBold = true});
     Run();
