@@ -346,10 +346,15 @@ CWordLooks FindWordLooks(const TextLayout::CParagraph& paragraph, const CParagra
             classes.GetBoldness(TextLayout::GetStroke(text, word) * scale, own.GetSeenSize(), facts.page);
         const int32_t slant = TextLayout::GetSlant(text, word);
         const double steeper = (slant - TextLayout::LeastSlant - 1) / 4.0;
-        words.push_back({begin,
-                         end,
-                         {0, std::min(boldness, 2.0), count},
-                         {std::clamp(steeper, -1.0, 1.5) * uprights, static_cast<double>(slant), uprights}});
+        // The raised mark of a note makes a word seem to lean, which says nothing unless others beside it do.
+        constexpr double littleEvidence = 3;
+        const bool hasMark = TextLayout::IsLetter(letters.front()) && TextLayout::IsDigit(letters.back());
+        const double leaning = std::clamp(steeper, -1.0, 1.5) * uprights;
+        words.push_back(
+            {begin,
+             end,
+             {0, std::min(boldness, 2.0), count},
+             {hasMark ? std::min(leaning, littleEvidence) : leaning, static_cast<double>(slant), uprights}});
     });
     const double leastOfLabel = isAfterBold ? 0.15 : 0.22;
     const VObj::COptional<double> ofLabel = own.isBold ? std::nullopt : FindBoldnessOfLabel(words, leastOfLabel);

@@ -1541,6 +1541,14 @@ TEST_F(Synthesis, ItalicsMayLeanLittleOrFar) {
     EXPECT_FALSE(isItalic(4, u"norm"));
 }
 
+TEST_F(Synthesis, MarksOfNotesMakeNoWordItalic) {
+    Tests::CComposedPage& page = document->AddPage();
+    page.AddBlock(1, u"The foxes of the north showed few differences_^35^_ between\nthe years that we have looked at.");
+    Run();
+    const CParagraph paragraph = Paragraph(1, 1);
+    EXPECT_FALSE(paragraph.params.At(static_cast<int32_t>(paragraph.text.find(u"differences"))).isItalic);
+}
+
 TEST_F(Synthesis, UnderlinesWordsAndWhatIsBetween) {
     document->AddPage().AddBlock(1, u"Bring `your own` gloves");
     const auto findUnderlined = [&] {
