@@ -96,6 +96,24 @@ void JoinShades(VObj::CArray<CColoredWord>& words) {
     }
 }
 
+/// A few words within a black text were not meant to be grey: they are pale where the scan is.
+void DropLoneGrays(VObj::CArray<CColoredWord>& words) {
+    const auto isGray = [](const CColoredWord& word) {
+        return word.colors.ink != NoColor && word.colors.ground == NoColor && GetTint(word.colors.ink) == 0;
+    };
+    int32_t grayCount = 0;
+    int32_t blackCount = 0;
+    for (const CColoredWord& word : words) {
+        (isGray(word) ? grayCount : blackCount) +=
+            word.colors.ink == NoColor || isGray(word) ? word.end - word.begin : 0;
+    }
+    for (CColoredWord& word : words) {
+        if (isGray(word) && 12 * grayCount < blackCount) {
+            word.colors.ink = NoColor;
+        }
+    }
+}
+
 /// Scans spread the colour of letters over the paper between them. Where these are close, that looks like a ground.
 bool IsSpreadInk(const CWordColors& colors) {
     constexpr int32_t nearly = 18;
@@ -186,6 +204,7 @@ TextLayout::TRuns<CWordColors> CDocumentColors::Find(const TextLayout::CParagrap
     }
     if (!isDrawn) {
         JoinShades(words);
+        DropLoneGrays(words);
     }
     const auto groundOf = [](const CColoredWord& word) { return word.colors.ground; };
     const auto haveOneGround = [&] {

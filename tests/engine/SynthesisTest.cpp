@@ -2202,6 +2202,20 @@ TEST_F(Synthesis, SeesNoGroundsBetweenColoredLetters) {
     EXPECT_NE(groundOf(2), Kavari::NoColor);
 }
 
+/// But a remark of its own may be grey.
+TEST_F(Synthesis, NoWordWithinABlackTextIsGray) {
+    constexpr auto gray = Kavari::CBlockColor::FromGray;
+    Tests::CComposedPage& page = document->AddPage();
+    const Tests::CSetting setting{.colors = {gray(10), gray(250)}, .slantedColors = {gray(130), gray(250)}};
+    page.AddBlock(1, u"The brown fox _jumps_ over the lazy dog while every other\nanimal of the forest looks on.",
+                  setting);
+    page.AddBlock(2, u"_What was said of them_", setting);
+    Run();
+    const auto inkOf = [&](int32_t block, int32_t letter) { return Paragraph(1, block).params.At(letter).textColor; };
+    EXPECT_EQ(inkOf(1, 15), Kavari::NoColor);
+    EXPECT_NE(inkOf(2, 0), Kavari::NoColor);
+}
+
 TEST_F(Synthesis, TellsDarkGrayFromBlackInk) {
     constexpr auto gray = Kavari::CBlockColor::FromGray;
     Tests::CComposedPage& page = document->AddPage();
