@@ -218,9 +218,10 @@ VObj::CArray<double> CLetterClasses::FindCellSizes(const VObj::CArray<EFace>& fa
                 continue;
             }
             const double width = letters.width / usualWidth;
-            // Dots above an "i" are lower than tall letters.
-            const double bySmall = letters.heights.small / TextLayout::MeasuresOf(faces[i]).small;
-            const double least = !hasSmall ? 0.65 : bySmall > 0.95 * usual && width > 0.85 ? 0.8 : 0.9;
+            // Dots above an "i" are lower than the tall letters that they are taken for.
+            const bool areDots = letters.heights.small > 0.82 * letters.heights.tall && width > 0.85 &&
+                                 letters.heights.small / TextLayout::MeasuresOf(faces[i]).small > 0.95 * usual;
+            const double least = !hasSmall ? 0.65 : areDots ? 0.8 : 0.9;
             const bool canReachDown =
                 facts.paragraphs[i].beginning.find_first_of(u"gjpqy") != VObj::CUnicodeString::npos;
             const double most = hasSmall && width > 1.12 ? 1.1 : canReachDown && !hasSmall ? 1.4 : 1.25;
