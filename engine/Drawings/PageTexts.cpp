@@ -223,7 +223,8 @@ bool CPageTexts::RunsOverEdge(const CPlace& line, const CPlace& drawing) const {
 }
 
 std::ptrdiff_t CPageTexts::CountRows(const CPlace& place) const {
-    const std::vector<CPlace> side = FindLines(GetWords(place), effort);
+    std::vector<CPlace> side = FindLines(GetWords(place), effort);
+    std::erase_if(side, IsUpright);
     effort.Add(side.size() * side.size());
     return std::ranges::count_if(side, [&](const CPlace& text) {
         const auto hasNeighbour = [&](auto isOnSide) {

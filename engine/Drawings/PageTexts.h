@@ -38,7 +38,7 @@ public:
     /// Whether a line of text goes on beyond the left or right side of a drawing, with no more room there than between
     /// two words.
     bool RunsOverEdge(const CPlace& line, const CPlace& drawing) const;
-    /// How often several texts stand side by side.
+    /// How often several texts stand side by side, but for those that run upwards, as below a chart.
     std::ptrdiff_t CountRows(const CPlace& place) const;
 
     static constexpr int32_t MostLines = 3;     ///< Of a label.

@@ -106,6 +106,7 @@ private:
     static bool AreJoined(const CDrawnShape& one, const CDrawnShape& other);
     void FindDrawings();
     static bool IsFrame(const std::vector<CDrawnShape>& group, const CPlace& whole);
+    void AddFramesSideBySide(const std::vector<CDrawnShape>& group, const CPlace& whole);
     static bool LiesAcross(const CPlace& drawn, const std::vector<CDrawnShape>& group);
     void TakeLineBetweenTexts(std::vector<CDrawnShape>& group);
     void NoteBar(const CPlace& box);
@@ -284,6 +285,34 @@ bool CPictureFinder::IsFrame(const std::vector<CDrawnShape>& group, const CPlace
            hasLine(&CPlace::top, &CPlace::bottom, {inner.right, whole.top, whole.right, whole.bottom});
 }
 
+/// Frames that touch each other, as those of two charts do, are grounds by themselves, with the line between them
+/// apart.
+void CPictureFinder::AddFramesSideBySide(const std::vector<CDrawnShape>& group, const CPlace& whole) {
+    constexpr double smallest = 72;
+    std::vector<CPlace> sides;
+    for (const CDrawnShape& shape : group) {
+        if (shape.kind == EKind::Line && Height(shape.place) > 0.9 * Height(whole)) {
+            sides.push_back(shape.place);
+        }
+    }
+    std::ranges::sort(sides, {}, &CPlace::left);
+    for (std::size_t i = 1; i < sides.size(); ++i) {
+        const CPlace frame{i == 1 ? whole.left : sides[i - 1].right, whole.top,
+                           i + 1 == sides.size() ? whole.right : sides[i].left, whole.bottom};
+        std::vector<CDrawnShape> own;
+        for (const CDrawnShape& shape : group) {
+            if (Touch(shape.place, frame)) {
+                own.push_back({shape.kind, Common(shape.place, frame)});
+            }
+        }
+        effort.Add(group.size());
+        if (std::min(Width(frame), Height(frame)) > smallest && IsFrame(own, frame)) {
+            grounds.push_back({EKind::Outline, frame});
+            shapes.push_back(grounds.back());
+        }
+    }
+}
+
 /// Whether what is drawn reaches over the edge of a box, as a car on a street does and a sign beside a text doesn't.
 bool CPictureFinder::LiesAcross(const CPlace& drawn, const std::vector<CDrawnShape>& group) {
     return std::ranges::any_of(group, [&](const CDrawnShape& shape) {
@@ -292,18 +321,20 @@ bool CPictureFinder::LiesAcross(const CPlace& drawn, const std::vector<CDrawnSha
     });
 }
 
-/// A long level line that leads away from what is drawn runs between texts beside that, as beside a logo: it is a group
-/// of its own.
+/// A long level line that leads away from what is drawn runs between texts beside that, as beside a logo, and an
+/// upright one that is as long as most of the page beside them: it is a group of its own.
 void CPictureFinder::TakeLineBetweenTexts(std::vector<CDrawnShape>& group) {
     const auto isLong = [&](const CDrawnShape& line) {
-        return line.kind == EKind::Line && Width(line.place) > 2 * FlatDrawing;
+        return line.kind == EKind::Line &&
+               (Width(line.place) > 2 * FlatDrawing || 2 * Height(line.place) > Height(page));
     };
-    const auto longest = std::ranges::max_element(
-        group, {}, [&](const CDrawnShape& shape) { return isLong(shape) ? Width(shape.place) : 0; });
+    const auto longest = std::ranges::max_element(group, {}, [&](const CDrawnShape& shape) {
+        return isLong(shape) ? std::max(Width(shape.place), Height(shape.place)) : 0;
+    });
     if (!isLong(*longest) || group.size() == 1) {
         return;
     }
-    const CDrawnShape line = *longest;
+    const CPlace line = longest->place;
     std::optional<CPlace> drawn;
     for (auto shape = group.begin(); shape != group.end(); ++shape) {
         if (shape != longest) {
@@ -311,11 +342,15 @@ void CPictureFinder::TakeLineBetweenTexts(std::vector<CDrawnShape>& group) {
         }
     }
     constexpr double edge = 4;  // its shadow
-    const bool leadsAway = line.place.left > drawn->right - edge || line.place.right < drawn->left + edge;
-    if (leadsAway && !IsFlat(*drawn) && Width(line.place) > 2 * Width(*drawn) &&
-        !texts.GetWords({line.place.left, drawn->top, line.place.right, drawn->bottom}).empty()) {
+    const bool leadsAway = line.left > drawn->right - edge || line.right < drawn->left + edge;
+    const bool runsBetweenTexts = leadsAway && Width(line) > 2 * Width(*drawn) &&
+                                  !texts.GetWords({line.left, drawn->top, line.right, drawn->bottom}).empty();
+    const bool runsBesideTexts = Height(line) > 4 * Height(*drawn);
+    if (!IsFlat(*drawn) && (runsBetweenTexts || runsBesideTexts)) {
         group.erase(longest);
-        boxes.push_back(line.place);
+    }
+    if (!IsFlat(*drawn) && runsBetweenTexts) {  // of another drawing, perhaps
+        boxes.push_back(line);
     }
 }
 
@@ -416,6 +451,8 @@ void CPictureFinder::AddDrawing(const std::vector<CDrawnShape>& group) {
     }
     if (isFrame) {
         grounds.push_back({EKind::Outline, whole});
+    } else {
+        AddFramesSideBySide(group, whole);
     }
 }
 
@@ -593,6 +630,15 @@ bool CPictureFinder::IsGroundOfChart(const CPlace& ground, const std::vector<CDr
                                     }) <= CPageTexts::MostLines;
 }
 
+/// Whether there is but one drawing, with what lies on it, and strokes that are lower than a line of text.
+static bool AreParts(const std::vector<CDrawing>& drawings) {
+    const CDrawing& largest =
+        *std::ranges::max_element(drawings, {}, [](const CDrawing& drawing) { return Area(drawing.place); });
+    return std::ranges::all_of(drawings, [&](const CDrawing& drawing) {
+        return IsFlat(drawing.place) || Touch(largest.place, drawing.place);
+    });
+}
+
 /// Whether what was found on a ground is one drawing with all else that lies there. A ground may also be that of a
 /// text, of a list or of several drawings, but not when there are no words at all. What has a ground of its own is a
 /// drawing by itself, unless it is one small thing among others.
@@ -626,7 +672,7 @@ bool CPictureFinder::IsGroundOf(const CDrawnShape& ground, const std::vector<CDr
     const auto isMain = [&](const CDrawing& drawing) {
         return drawing.isFramed && 4 * Area(drawing.place) > Area(whole);
     };
-    const bool isOne = inside.size() == 1 || !IsBox(ground) || (framed < 2 && std::ranges::none_of(inside, isMain));
+    const bool isOne = AreParts(inside) || !IsBox(ground) || (framed < 2 && std::ranges::none_of(inside, isMain));
     return ((isLarge && isOne) || (framed < 2 && texts.GetWords(ground.place).empty())) &&
            (std::ranges::none_of(inside, &CDrawing::isRaster) || HoldScale(drawn, effort) ||
             HoldsMoreThanPhoto(drawn)) &&

@@ -1628,6 +1628,44 @@ TEST_F(DrawingsOnDigitalPages, StandApartFromTablesAndOtherPictures) {
     EXPECT_GT(besideRing.front().left, 325);
 }
 
+TEST_F(DrawingsOnDigitalPages, HaveAllOfTheirFrames) {
+    const VObj::CString framesThatTouch =
+        "60 180 m 300 180 l 60 60 m 300 60 l 60 180 m 60 60 l 180 180 m 180 60 l 300 180 m 300 60 l S 90 90 m 160 150 "
+        "l S 210 90 m 280 150 l S " +
+        Write("20", 64, 130, 8) + Write("20", 184, 130, 8) + Write("Ships", 110, 166, 8) + Write("Boats", 230, 166, 8);
+    const VObj::CString frameAroundBox =
+        "60 10 340 170 re S 220 26 170 149 re S 230 94 m 236 97 l S 320 106 m 326 109 l S 220 134 m 342 134 l 216 28 m "
+        "390 28 l 300 163 m 300 159 l 235 159 m 235 26 l S " +
+        Write("1", 220, 125) + Write("2", 302, 50);
+    VObj::CString uprightLabels = "60 10 340 170 re S 100 66 m 100 174 l 119 76 m 119 116 l 96 105 m 142 105 l S ";
+    const std::tuple<int, int, const char*> names[] = {{145, 38, "of"},  {168, 26, "Neighbours"}, {188, 34, "Wind"},
+                                                       {208, 36, "Sea"}, {230, 38, "A"},          {293, 34, "Harbour"}};
+    for (const auto& [x, y, name] : names) {
+        uprightLabels +=
+            "BT /F 6 Tf 0 1 -1 0 " + std::to_string(x) + " " + std::to_string(y) + " Tm (" + name + ") Tj ET ";
+    }
+    const VObj::CString lineAlongPage =
+        "50 10 m 50 290 l S 60 12 m 66 20 l S 70 12 m 76 20 l S 26 10 24 24 re f .9 g 70 74 330 106 re f 0 g 110 90 m "
+        "330 160 l S " +
+        Write("A", 75, 160);
+    const std::pair<VObj::CString, VObj::CArray<VObj::CRect>> cases[] = {
+        {framesThatTouch, {{60, 120, 180, 240}, {180, 120, 300, 240}}},
+        {frameAroundBox, {{60, 120, 400, 290}}},
+        {uprightLabels, {{60, 120, 400, 290}}},
+        {lineAlongPage, {{70, 120, 400, 226}, {26, 266, 76, 290}}}};
+    for (const auto& [drawn, frames] : cases) {
+        SCOPED_TRACE(drawn);
+        const VObj::CArray<VObj::CRect> pictures = FindPictures(drawn);
+        ASSERT_EQ(pictures.size(), frames.size());
+        for (std::size_t i = 0; i < frames.size(); ++i) {
+            EXPECT_NEAR(pictures[i].left, frames[i].left, 2);
+            EXPECT_NEAR(pictures[i].top, frames[i].top, 2);
+            EXPECT_NEAR(pictures[i].right, frames[i].right, 2);
+            EXPECT_NEAR(pictures[i].bottom, frames[i].bottom, 2);
+        }
+    }
+}
+
 TEST_F(DrawingsOnDigitalPages, MayBeLogosOfLines) {
     const VObj::CString frame = "2 w 60 150 32 32 re S ";
     const auto pictures = FindPictures(frame + "76 150 m 76 182 l 60 166 m 92 166 l S");
