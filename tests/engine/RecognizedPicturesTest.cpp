@@ -297,6 +297,43 @@ TEST(RecognizedPictures, TellsDrawingsWithCrossingLinesFromTables) {
     EXPECT_FALSE(other.Find<IRasterPictureBlock>());
 }
 
+/// Its numbers stand at the lines, not between them.
+TEST(RecognizedPictures, TellsChartsFromTablesByTheirScales) {
+    Tests::CDrawnPage curves({1700, 1700});  // two frames that touch
+    curves.Write(Story, 150, 150);
+    for (const int x : {150, 800}) {
+        DrawFrame(curves, {x, 560, x + 653, 1203});
+        curves.Write("Ships and boats", x + 190, 620);
+        curves.Fill({x + 110, 660, x + 113, 1103}, 0);
+        for (int i = 0; i < 6; ++i) {
+            curves.Fill({x + 110, 660 + 88 * i, x + 650, 663 + 88 * i}, 0);
+            curves.WriteBefore(std::to_string(500 - 100 * i), x + 95, 674 + 88 * i);
+        }
+        for (int i = 0; i < 540; ++i) {
+            const int y = 900 + static_cast<int>(60 * std::sin(i / 37.0));
+            curves.Fill({x + 110 + i, y, x + 112 + i, y + 4}, 0);
+        }
+    }
+    curves.Write("Their numbers, year by year", 400, 1300);
+    // With all of the frame and some paper beside it.
+    ExpectPicture(curves, Story + VObj::CString("\nTheir numbers, year by year"), {148, 558, 1454, 1204});
+
+    Tests::CDrawnPage bars({1700, 1700});
+    bars.Write(Story, 150, 150);
+    DrawFrame(bars, {500, 500, 1463, 1103});
+    for (int i = 0; i < 6; ++i) {  // that end before the lines
+        bars.Fill({500, 540 + 90 * i, 1190 - 70 * i, 593 + 90 * i}, 0);
+        bars.Fill({503, 543 + 90 * i, 1187 - 70 * i, 590 + 90 * i}, 200);
+        bars.Write(std::to_string(70 - 9 * i), 530 + 10 * i, 580 + 90 * i);
+    }
+    for (const int i : {0, 6, 7, 8}) {
+        const VObj::CString number = std::to_string(10 * i);
+        bars.Fill({500 + 120 * i, 500, 503 + 120 * i, 1100}, 0);
+        bars.Write(number, 501 + 120 * i - bars.Measure(number) / 2, 1150);
+    }
+    ExpectPicture(bars, Story, {505, 505, 1455, 1140});
+}
+
 TEST(RecognizedPictures, TellsFormsWithTintedFieldsFromCharts) {
     constexpr int rows = 8;
     Tests::CDrawnPage page({1700, 1200});

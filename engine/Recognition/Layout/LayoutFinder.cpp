@@ -22,6 +22,7 @@
 
 #include <algorithm>
 #include <functional>
+#include <numeric>
 
 namespace Recognition {
 
@@ -216,9 +217,9 @@ VObj::CArray<VObj::CRect> CLayoutFinder::FindSeenPictures(CLinedTables& lined) {
     grounds = std::move(known.boxes);
     std::erase_if(lined.tables, [&](const CTableGrid& table) {
         const VObj::CRect place = table.GetRect();
-        const auto isOver = [&](const VObj::CRect& picture) { return CoversMost(picture, place); };
+        const auto add = [&](int64_t sum, const VObj::CRect& picture) { return sum + Area(Common(place, picture)); };
         return std::ranges::find(known.tables, place, &CTableGrid::GetRect) == known.tables.end() &&
-               std::ranges::any_of(pictures, isOver);
+               std::accumulate(pictures.begin(), pictures.end(), int64_t{0}, add) * 2 > Area(place);
     });
     const auto texts = std::ranges::stable_partition(pictures, [&](const VObj::CRect& picture) {
         return !(reader.IsReadDownwards(picture) || IsText(picture, known));

@@ -14,7 +14,8 @@ struct CKnownPlaces {
     VObj::CArray<CTableGrid> tables;
     /// Signatures and the like are no drawings.
     VObj::CArray<VObj::CRect> scribbles;
-    /// Found first: uneven places that are pictures by themselves, be they photos or parts of drawings.
+    /// Found first: uneven places that are pictures by themselves, be they photos or parts of drawings. Charts with the
+    /// numbers of a scale, which may seem to be texts, follow.
     VObj::CArray<VObj::CRect> uneven;
     /// Found among the drawings: coloured places that may lie behind texts.
     VObj::CArray<VObj::CRect> boxes;

@@ -14,6 +14,8 @@
 #include <algorithm>
 #include <cmath>
 #include <functional>
+#include <ranges>
+#include <set>
 #include <span>
 #include <utility>
 
@@ -42,6 +44,8 @@ private:
     VObj::CArray<VObj::CRect> letters;
     /// Nothing but the letters.
     CPix letterInk;
+    /// Their words, but for those that run upwards or downwards.
+    CPieces pieces;
     std::vector<CDrawnShape> seen;
     std::vector<CPlace> words;
     /// Grounds of charts that go from light to dark: what stands on them are labels.
@@ -60,7 +64,10 @@ private:
     void Add(EKind kind, const VObj::CRect& place);
     void Add(EKind kind, const VObj::CArray<VObj::CRect>& places);
     void FindShapesOfDrawings(PIX* ground, int32_t scale);
-    bool IsTable(const CTableGrid& table) const;
+    void FindTexts();
+    bool HasBars(const CTableGrid& table) const;
+    bool AreNumbered(const VObj::CArray<int32_t>& lines, bool areLevel, const VObj::CRect& place) const;
+    bool HasScale(const VObj::CRect& picture) const;
     VObj::CRect BetweenLines(const VObj::CRect& chart) const;
     void RemoveIn(const VObj::CRect& place);
     bool IsGroundOfChart(const CPlace& photo) const;
@@ -214,10 +221,17 @@ void CDrawingSeeker::FindShapesOfDrawings(PIX* ground, int32_t scale) {
     MakeExact(seen);
 }
 
+void CDrawingSeeker::FindTexts() {
+    VObj::CArray<VObj::CRect> level = letters;
+    std::ranges::transform(TakeTurnedLines(level, resolution), std::back_inserter(words),
+                           [this](const VObj::CRect& line) { return ToPoints(line); });
+    pieces = FindSeenWords(std::move(level), resolution);
+}
+
 /// The bars of a chart end between the lines of its grid, and the highest ones cross some. Tinted cells are so as a
 /// whole, and what shows between bold letters that touch each other lies in one cell. So do the tinted fields of forms,
 /// but for the few whose cells weren't told apart.
-bool CDrawingSeeker::IsTable(const CTableGrid& table) const {
+bool CDrawingSeeker::HasBars(const CTableGrid& table) const {
     constexpr std::ptrdiff_t fewestBars = 3;
     constexpr double smallest = 7;
     constexpr double near = 4;  // wide gaps lie between cells
@@ -239,7 +253,52 @@ bool CDrawingSeeker::IsTable(const CTableGrid& table) const {
                });
     };
     const std::ptrdiff_t barCount = std::ranges::count_if(seen, isBar);
-    return barCount < fewestBars || std::ranges::count_if(seen, crossesLine) * 10 < barCount;
+    return barCount >= fewestBars && std::ranges::count_if(seen, crossesLine) * 10 >= barCount;
+}
+
+/// Whether words in one column have their middles where nearly all level lines are, or words in a row below a place
+/// theirs at its upright ones, as the numbers of a scale do. The texts of a table stand between its lines.
+bool CDrawingSeeker::AreNumbered(const VObj::CArray<int32_t>& lines, bool areLevel, const VObj::CRect& place) const {
+    constexpr std::size_t fewest = 4;
+    struct CNumber {
+        int32_t line = 0;
+        VObj::CInterval side;
+    };
+    const VObj::CRect around = Widened(place, resolution / 3, resolution / 3);
+    VObj::CArray<CNumber> numbers;
+    for (const VObj::CRect& word : pieces | std::views::transform(&CPiece::rect)) {
+        const int32_t middle = areLevel ? MiddleOf(word).y : MiddleOf(word).x;
+        const auto line =
+            std::ranges::find_if(lines, [&](int32_t each) { return 4 * std::abs(middle - each) < Height(word); });
+        if (line != lines.end() && around.IncludesRect(word) && (areLevel || MiddleOf(word).y > place.bottom)) {
+            numbers.push_back(
+                {*line, areLevel ? VObj::CInterval{word.left, word.right} : VObj::CInterval{word.top, word.bottom}});
+        }
+    }
+    return std::ranges::any_of(numbers, [&](const CNumber& first) {
+        std::set<int32_t> numbered;
+        for (const auto& [line, side] : numbers) {
+            if (side.begin < first.side.end && first.side.begin < side.end) {
+                numbered.insert(line);
+            }
+        }
+        return numbered.size() >= std::max(fewest, lines.size() * 2 / 3);
+    });
+}
+
+/// Whether most of the long lines in a picture have numbers.
+bool CDrawingSeeker::HasScale(const VObj::CRect& picture) const {
+    VObj::CArray<int32_t> rows;
+    for (const CDrawnShape& shape : seen) {
+        if (shape.kind == EKind::Line && Drawings::HoldsMiddle(ToPoints(picture), shape.place) &&
+            2 * FromPoints(Drawings::Width(shape.place)) > Width(picture)) {
+            rows.push_back(FromPoints((shape.place.top + shape.place.bottom) / 2));
+        }
+    }
+    std::ranges::sort(rows);
+    const auto second = std::ranges::unique(rows, [&](int32_t a, int32_t b) { return b - a < FromPoints(4); });
+    rows.erase(second.begin(), second.end());
+    return AreNumbered(rows, true, picture);
 }
 
 /// A chart from its first long line to its last. Strokes of a text below its frame may seem to be lines that go on.
@@ -281,8 +340,12 @@ void CDrawingSeeker::AddKnown() {
         RemoveIn(photo);
         seen.push_back({IsGroundOfChart(place) ? EKind::Drawing : EKind::Picture, place});  // may reach the page's edge
     }
-    const auto charts =
-        std::ranges::stable_partition(known.tables, [this](const CTableGrid& table) { return IsTable(table); });
+    std::erase_if(known.tables, [this](const CTableGrid& table) {  // of several charts, perhaps
+        return AreNumbered(table.rows, true, table.GetRect());
+    });
+    const auto charts = std::ranges::stable_partition(known.tables, [this](const CTableGrid& table) {
+        return !HasBars(table) && !AreNumbered(table.columns, false, table.GetRect());
+    });
     for (const CTableGrid& chart : charts) {
         known.drawn.push_back(BetweenLines(chart.GetRect()));
     }
@@ -343,9 +406,6 @@ void CDrawingSeeker::AddWords(std::span<const CPiece> ofLine) {
 }
 
 void CDrawingSeeker::FindWords() {
-    std::ranges::transform(TakeTurnedLines(letters, resolution), std::back_inserter(words),
-                           [this](const VObj::CRect& line) { return ToPoints(line); });
-    const CPieces pieces = FindSeenWords(std::move(letters), resolution);
     VObj::CArray<double> sizes;
     std::ranges::transform(pieces, std::back_inserter(sizes), &CPiece::size);
     const double usual = TextLayout::MedianOf(std::move(sizes));
@@ -448,7 +508,8 @@ CPlace CDrawingSeeker::WithCutLabels(CPlace picture) const {
     return picture;
 }
 
-/// A picture with the rest of what lies on its edge, as a frame that slopes a little. Letters reach further.
+/// A picture with the rest of what lies on its edge, as a frame that slopes a little, and a little paper beside that:
+/// lines on the very edge are cut when somebody turns or scales it. Letters reach further.
 VObj::CRect CDrawingSeeker::WithCutLines(VObj::CRect picture) const {
     constexpr float specks = 0.002f;
     const int32_t furthest = FromPoints(3);
@@ -458,7 +519,7 @@ VObj::CRect CDrawingSeeker::WithCutLines(VObj::CRect picture) const {
         for (int32_t grown = 0; grown <= furthest; ++grown) {
             const CPix strip = Cut(ink, getStrip(found.*edge + way * grown));
             if (strip == nullptr || GetBlackShare(strip.get()) < specks) {
-                picture.*edge = found.*edge + way * grown;
+                picture.*edge = found.*edge + way * (grown + Soft);
                 return;
             }
         }
@@ -469,12 +530,13 @@ VObj::CRect CDrawingSeeker::WithCutLines(VObj::CRect picture) const {
     grow(&VObj::CRect::bottom, 1, level);
     grow(&VObj::CRect::left, -1, [&](int32_t edge) { return upright(edge - 1); });
     grow(&VObj::CRect::right, 1, upright);
-    return picture;
+    return Common(picture, BoundsOf(ink));
 }
 
 VObj::CArray<VObj::CRect> CDrawingSeeker::Find(PIX* ground, int32_t scale) {
     FindLetters();
     FindShapesOfDrawings(ground, scale);
+    FindTexts();
     AddKnown();
     FindWords();
     const double pixels = resolution / 72.0;
@@ -492,6 +554,9 @@ VObj::CArray<VObj::CRect> CDrawingSeeker::Find(PIX* ground, int32_t scale) {
                    BoundsOf(gray));
         if (isRaster || !IsSigned(place)) {
             pictures.push_back(WithCutLines(picture));
+            if (HasScale(picture)) {
+                known.uneven.push_back(pictures.back());
+            }
         }
     }
     return pictures;
