@@ -490,6 +490,19 @@ TEST(RecognizedPictures, TakesNoBarAtTheEdgeOfThePaperForALetter) {
     EXPECT_EQ(work.GetText(), VObj::CString("3. Clocks\n") + Story);
 }
 
+TEST(RecognizedPictures, TakesPiecesOfAPaleLineAlongThePageForNoLetters) {
+    Tests::CDrawnPage page({1700, 2000});
+    page.Write(Story, 150, 150);
+    page.Fill({80, 100, 84, 1900}, 234);
+    for (int y = 180; y < 1900; y += 300) {
+        page.Fill({80, y, 84, y + 36}, 0);
+    }
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_EQ(work.GetText(), Story);
+}
+
 TEST(RecognizedPictures, KeepsStripesCloserThanLinesOfText) {
     Tests::CDrawnPage page({1700, 1200});
     for (int y = 100; y < 280; y += 16) {

@@ -204,7 +204,7 @@ static void AddDarkEnds(const CStraightPage& page, VObj::CArray<VObj::CRect>& pi
 /// The pictures of a scan. What looked like a table and belongs to one of them is none. One that is a text may still be
 /// a letter of a logo.
 VObj::CArray<VObj::CRect> CLayoutFinder::FindSeenPictures(CLinedTables& lined) {
-    CKnownPlaces known{{}, lined.withoutLetters, lined.tables, scribbles, {}, {}, {}, {}};
+    CKnownPlaces known{{}, lined.withoutLetters, lined.tables, scribbles, {}, {}, {}, {}, {}};
     std::erase_if(known.tables, [&](const CTableGrid& table) {
         const bool isDrawn =
             table.hasLines && !table.hasGrounds && IsDrawnGrid(table, straight.pix.binary.get(), straight.resolution);
@@ -215,6 +215,7 @@ VObj::CArray<VObj::CRect> CLayoutFinder::FindSeenPictures(CLinedTables& lined) {
     });
     VObj::CArray<VObj::CRect> pictures = FindPictures(straight, shapes, known);
     grounds = std::move(known.boxes);
+    sides = std::move(known.sides);
     std::erase_if(lined.tables, [&](const CTableGrid& table) {
         const VObj::CRect place = table.GetRect();
         const auto add = [&](int64_t sum, const VObj::CRect& picture) { return sum + Area(Common(place, picture)); };
@@ -398,7 +399,9 @@ void CLayoutFinder::FindRules(CThings& things, const VObj::CRect& part) const {
     const int32_t thick = straight.resolution / 15;
     const auto isEdge = [&](const VObj::CRect& line) {
         return std::ranges::any_of(
-            solids, [&](const CSolid& solid) { return CoversMost(Widened(solid.place, thick, thick), line); });
+                   solids, [&](const CSolid& solid) { return CoversMost(Widened(solid.place, thick, thick), line); }) ||
+               std::ranges::any_of(sides,
+                                   [&](const VObj::CRect& bar) { return Width(bar) > thick && CoversMost(bar, line); });
     };
     // Printers leave the edges of the paper free: what looks like a line there is a shadow of the paper.
     const int32_t margin = straight.resolution / 6;
@@ -440,6 +443,11 @@ void CLayoutFinder::FindRules(CThings& things, const VObj::CRect& part) const {
         std::erase_if(lines, [&](const VObj::CRect& line) { return RunsThrough(words, line) || IsStroke(line); });
         if (isLevel) {
             lines.insert(lines.end(), dashed.lines.begin(), dashed.lines.end());
+        } else {
+            std::ranges::copy_if(sides, std::back_inserter(lines), [&, found = lines](const VObj::CRect& side) {
+                return std::ranges::none_of(
+                    found, [&](const VObj::CRect& line) { return !Common(Widened(side, thick, 0), line).IsEmpty(); });
+            });
         }
         std::erase_if(lines, [found = lines](const VObj::CRect& line) {  // grain breaks parts of thin ones into dashes
             return std::ranges::any_of(

@@ -60,6 +60,8 @@ private:
     VObj::CArray<VObj::CRect> scribbles;
     /// Of a scan: coloured places, and then those of them that have a text of their own.
     VObj::CArray<VObj::CRect> grounds;
+    /// Of a scan: lines and bars along most of the page. Nothing is written on them.
+    VObj::CArray<VObj::CRect> sides;
     /// Those that the page's file tells. Then there are no others.
     VObj::COptional<VObj::CArray<VObj::CRect>> filePictures;
     CBlocks blocks;

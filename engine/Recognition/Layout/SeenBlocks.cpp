@@ -92,7 +92,8 @@ VObj::CArray<VObj::CRect> CLayoutFinder::FindLetters(const CThings& things, cons
         const auto isOnRim = [&](const VObj::CRect& ground) {
             return IsOnRim(ground, letter, BoundsOf(straight.pix.binary.get()), edge);
         };
-        return std::ranges::none_of(wanted, isWanted) || things.Hold(letter) ||
+        const auto isOnSide = [&](const VObj::CRect& side) { return CoversMost(Widened(side, 2, 0), letter); };
+        return std::ranges::none_of(wanted, isWanted) || things.Hold(letter) || std::ranges::any_of(sides, isOnSide) ||
                std::ranges::any_of(solids, isScribble) || std::ranges::any_of(grounds, isOnRim) ||
                IsThinDrawing(straight.pix.binary.get(), letter, straight.resolution) ||
                IsBarOverEdge(straight.pix.binary.get(), letter, straight.resolution);

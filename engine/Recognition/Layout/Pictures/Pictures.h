@@ -23,6 +23,8 @@ struct CKnownPlaces {
     VObj::CArray<VObj::CRect> titles;
     /// Found among the drawings: shapes that are too thick for letters of their height.
     VObj::CArray<VObj::CRect> solid;
+    /// Found among the drawings: lines and bars along most of the page, however pale.
+    VObj::CArray<VObj::CRect> sides;
 };
 
 /// Photos, which are darker than the paper and hold no text but a title, and drawings, logos and signs, among the

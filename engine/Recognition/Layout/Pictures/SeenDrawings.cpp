@@ -64,6 +64,7 @@ private:
     void Add(EKind kind, const VObj::CRect& place);
     void Add(EKind kind, const VObj::CArray<VObj::CRect>& places);
     void FindShapesOfDrawings(PIX* ground, int32_t scale);
+    void FindSides();
     void FindTexts();
     bool HasBars(const CTableGrid& table) const;
     bool AreNumbered(const VObj::CArray<int32_t>& lines, bool areLevel, const VObj::CRect& place) const;
@@ -219,6 +220,26 @@ void CDrawingSeeker::FindShapesOfDrawings(PIX* ground, int32_t scale) {
     Add(EKind::Drawing, drawn.strokes);
     Add(EKind::Line, FindDashedRules(shapes, resolution).lines);
     MakeExact(seen);
+}
+
+/// Coloured bars may have texts. What a scan leaves of their own edges is none.
+void CDrawingSeeker::FindSides() {
+    constexpr std::ptrdiff_t fewestLetters = 3;
+    const int32_t rim = resolution / 15;
+    const double pixels = resolution / 72.0;
+    for (const auto& [kind, place] : seen) {
+        const VObj::CRect side{static_cast<int32_t>(place.left * pixels), static_cast<int32_t>(place.top * pixels),
+                               static_cast<int32_t>(place.right * pixels) + 1,
+                               static_cast<int32_t>(place.bottom * pixels) + 1};
+        const auto isInside = [inner = Widened(side, -rim, 0)](const VObj::CRect& letter) {
+            return inner.IncludesRect(letter);
+        };
+        if ((kind == EKind::Line || kind == EKind::Area) && 2 * Width(side) < resolution &&
+            2 * Height(side) > pixGetHeight(page.pix.gray.get()) &&
+            std::ranges::count_if(letters, isInside) < fewestLetters) {
+            known.sides.push_back(side);
+        }
+    }
 }
 
 void CDrawingSeeker::FindTexts() {
@@ -536,6 +557,7 @@ VObj::CRect CDrawingSeeker::WithCutLines(VObj::CRect picture) const {
 VObj::CArray<VObj::CRect> CDrawingSeeker::Find(PIX* ground, int32_t scale) {
     FindLetters();
     FindShapesOfDrawings(ground, scale);
+    FindSides();
     FindTexts();
     AddKnown();
     FindWords();
