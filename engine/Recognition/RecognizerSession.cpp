@@ -640,11 +640,25 @@ static bool IsNumberOrWord(VObj::CUnicodeStringView text) {
     return std::ranges::all_of(text, TextLayout::IsDigit) || std::ranges::all_of(text, isLatin);
 }
 
+/// Whether all of a text are figures, but for a "1" that was taken for a letter.
+static bool MayBeNumber(VObj::CUnicodeStringView text) {
+    return std::ranges::all_of(text,
+                               [](char16_t unit) { return TextLayout::IsDigit(unit) || unit == u'I' || unit == u'l'; });
+}
+
+constexpr std::size_t LongestPageNumber = 3;
+
 /// Whether the engine may have lost letters of a text, or taken a "1" for one.
 static bool MayBeMisreadNumber(VObj::CUnicodeStringView text) {
-    constexpr std::size_t longest = 3;
-    const auto mayBeDigit = [](char16_t unit) { return TextLayout::IsDigit(unit) || unit == u'I' || unit == u'l'; };
-    return text.size() <= longest && (IsNumberOrWord(text) || std::ranges::all_of(text, mayBeDigit));
+    return text.size() <= LongestPageNumber && (IsNumberOrWord(text) || MayBeNumber(text));
+}
+
+/// The "1" of a page's number, which stands alone, may be a plain stroke.
+static void TellPageNumber(VObj::CUnicodeString& text) {
+    if (text.size() <= LongestPageNumber && CountDigits(text) > 0 && MayBeNumber(text)) {
+        std::ranges::replace_if(
+            text, [](char16_t unit) { return !TextLayout::IsDigit(unit); }, u'1');
+    }
 }
 
 /// Of a number that stands alone, as those of pages do, the engine may lose figures, or all of them: "11" becomes "1".
@@ -704,6 +718,9 @@ static bool ReadUnsureLines(const Covering& getBlock, bool isCell, const Functio
         }
     }
     part.text = std::move(text);
+    if (!isCell) {
+        TellPageNumber(part.text.text);
+    }
     return true;
 }
 

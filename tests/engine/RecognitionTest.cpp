@@ -174,6 +174,18 @@ TEST(Recognition, ReadsTheNumberInALightBoxOnADarkBar) {
     EXPECT_EQ(work.Find<IRasterPictureBlock>(), nullptr);
 }
 
+TEST(Recognition, ReadsThePagesNumberAtTheEdgeOfADarkBox) {
+    Tests::CDrawnPage page({1500, 1000});
+    page.Write(Story, 150, 100);
+    page.Fill({1290, 780, 1440, 920}, 130);
+    page.WriteHeading("46", 1330, 917, 255, 20);
+    page.Write("Papers of the harbour\nFebruary 2011", 850, 850);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_THAT(work.GetText(), testing::EndsWith("\nPapers of the harbour\nFebruary 2011\n46"));
+}
+
 TEST(Recognition, ReadsTextsInFramesOfThickLines) {
     for (const int thickness : {14, 17, 30}) {
         Tests::CDrawnPage page({1500, 1200});

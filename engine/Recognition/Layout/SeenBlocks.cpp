@@ -141,9 +141,19 @@ CPieces CLayoutFinder::GetLogos(const CThings& things, double size) const {
     return logos;
 }
 
+/// No line of text goes on beside a dark ground.
+static VObj::CArray<VObj::CRect> GetUprightEdges(const VObj::CArray<VObj::CRect>& darkGrounds) {
+    VObj::CArray<VObj::CRect> edges;
+    for (const VObj::CRect& ground : darkGrounds) {
+        edges.push_back({ground.left, ground.top, ground.left, ground.bottom});
+        edges.push_back({ground.right, ground.top, ground.right, ground.bottom});
+    }
+    return edges;
+}
+
 /// In the order in which a file would write them. Where lines go from one edge to the other, these are put together.
 CPieces CLayoutFinder::FindWords(VObj::CArray<VObj::CRect> letters, const CThings& things) const {
-    VObj::CArray<VObj::CRect> uprightLines;
+    VObj::CArray<VObj::CRect> uprightLines = GetUprightEdges(straight.invertedZones);
     CPieces levelLines = MakePieces(things.items);
     std::erase_if(levelLines, [&](const CPiece& thing) {
         const bool isUpright = thing.isRule && Height(thing.rect) > Width(thing.rect);
@@ -259,7 +269,8 @@ void CLayoutFinder::DivideSeen(const VObj::CRect& searched, const Image::IRegion
         turnedLines = TakeTurnedLines(letters, straight.resolution);
         std::erase_if(grounds, [&](const VObj::CRect& ground) { return things.Hold(ground); });
         if (!grounds.empty()) {
-            grounds = FindTextGrounds(std::move(grounds), FindSeenWords(letters, straight.resolution));
+            grounds = FindTextGrounds(std::move(grounds), FindSeenWords(letters, straight.resolution,
+                                                                        GetUprightEdges(straight.invertedZones)));
         }
         grounds.insert(grounds.begin(), straight.dashedBoxes.begin(), straight.dashedBoxes.end());
         words = FindWords(std::move(letters), things);

@@ -138,6 +138,23 @@ bool AreSolid(PIX* shapes) {
     return int64_t{filled} * 10 > frames * 9;
 }
 
+/// Whether the shapes on a box are a line of letters as high as each other, such as a number.
+bool AreNumber(PIX* letters, int32_t resolution) {
+    const VObj::CArray<VObj::CRect> shapes = FindShapes(letters);
+    const int32_t height = MeasureLetters(shapes);
+    return height >= LeastLetterHeight(resolution) && height <= resolution && FindRows(shapes).size() == 1 &&
+           std::ranges::all_of(shapes, [=](const VObj::CRect& shape) { return Height(shape) * 4 > height * 3; });
+}
+
+/// Where letters have broken the edge of a dark place, it is whole again.
+void CloseEdge(PIX* dark, CPix& bar, int32_t resolution) {
+    const int32_t stroke = resolution / 25;
+    bar = Checked(pixCloseSafeBrick(nullptr, bar.get(), stroke, stroke));
+    const CPix edge = Checked(pixErodeBrick(nullptr, bar.get(), 3, 3));
+    pixXor(edge.get(), edge.get(), bar.get());
+    pixOr(dark, dark, edge.get());
+}
+
 /// A dark place with light letters.
 struct CInvertedZone {
     VObj::CRect place;
@@ -145,38 +162,52 @@ struct CInvertedZone {
     CPix bar;
     CPix letters;
     VObj::CArray<VObj::CRect> photos;
+    /// Whether it is a small box with nothing but a number, as that of a page, which may touch its edge.
+    bool isNumber = false;
 };
 
+/// What is light inside a dark place: not what lies beside it, or on another ground.
+CPix FindLightShapes(PIX* dark, const VObj::CRect& inside) {
+    const CPix light = Checked(pixInvert(nullptr, dark));
+    CPix shapes = Checked(pixRemoveBorderConnComps(light.get(), 8));
+    for (const VObj::CRect& shape : FindShapes(shapes.get())) {
+        if (Common(shape, inside).IsEmpty()) {
+            Fill(shapes.get(), shape, PIX_CLR);
+        }
+    }
+    return shapes;
+}
+
 /// Finds the letters of a dark place; none if there is something else.
-VObj::COptional<CInvertedZone> FindLetters(PIX* gray, const VObj::CRect& dark, int32_t resolution) {
-    CInvertedZone zone{Common(Widened(dark, ZoneScale, ZoneScale), BoundsOf(gray)), nullptr, nullptr, {}};
+VObj::COptional<CInvertedZone> FindLetters(PIX* gray, const VObj::CRect& place, int32_t resolution) {
+    CInvertedZone zone{Common(Widened(place, ZoneScale, ZoneScale), BoundsOf(gray)), nullptr, nullptr, {}, false};
     const CPix part = Cut(gray, zone.place);
-    const CPix light = Checked(pixThresholdToBinary(part.get(), FindInkLevel(part.get())));
-    zone.bar = Checked(pixHolesByFilling(light.get(), 4));  // the letters are holes
-    pixOr(zone.bar.get(), zone.bar.get(), light.get());
+    const CPix dark = Checked(pixThresholdToBinary(part.get(), FindInkLevel(part.get())));
+    zone.bar = Checked(pixHolesByFilling(dark.get(), 4));  // the letters are holes
+    pixOr(zone.bar.get(), zone.bar.get(), dark.get());
     const int32_t thick = std::max(resolution / 16, 1);  // unlike the letters right beside it
     zone.bar = Checked(pixSeedfillBinary(nullptr, FindBricks(zone.bar.get(), thick, thick).get(), zone.bar.get(), 4));
-    const VObj::CRect inside = Widened(Moved(dark, -zone.place.left, -zone.place.top), -ZoneScale / 2, -ZoneScale / 2);
+    const VObj::CRect inside = Widened(Moved(place, -zone.place.left, -zone.place.top), -ZoneScale / 2, -ZoneScale / 2);
     if (GetBlackShare(Cut(zone.bar.get(), inside).get()) < 0.87f) {
         return std::nullopt;  // bold letters are dark too, but the paper between them is open
     }
-    pixInvert(light.get(), light.get());
-    zone.letters = Checked(pixRemoveBorderConnComps(light.get(), 8));
+    zone.letters = FindLightShapes(dark.get(), inside);
     PIX* const letters = zone.letters.get();
-    for (const VObj::CRect& shape : FindShapes(letters)) {
-        if (Common(shape, inside).IsEmpty()) {  // on another ground beside this
-            Fill(letters, shape, PIX_CLR);
-        }
-    }
     zone.photos = FindPhotos(letters, resolution);
     std::ranges::for_each(zone.photos, [=](const VObj::CRect& photo) { Fill(letters, photo, PIX_CLR); });
     RemoveLinesBetween(letters, resolution);
     if (GetBlackShare(Cut(letters, inside).get()) > 0.5f || AreSolid(letters)) {
         return std::nullopt;  // these are pale grounds between dark lines, with dark letters or none
     }
-    return AreLetters(letters, resolution) || IsHeadAcross(letters, dark, pixGetWidth(gray), resolution)
-               ? VObj::COptional(std::move(zone))
-               : std::nullopt;
+    if (AreLetters(letters, resolution) || IsHeadAcross(letters, place, pixGetWidth(gray), resolution)) {
+        return zone;
+    }
+    if (std::max(Width(place), Height(place)) <= resolution) {
+        CloseEdge(dark.get(), zone.bar, resolution);
+        zone.letters = FindLightShapes(dark.get(), inside);
+        zone.isNumber = FindShapes(zone.letters.get()).size() > 1 && AreNumber(zone.letters.get(), resolution);
+    }
+    return zone.isNumber ? VObj::COptional(std::move(zone)) : std::nullopt;
 }
 
 /// The level that most places have with those near it, and how many. They no longer count afterwards.
@@ -217,14 +248,6 @@ bool IsTitledPhoto(PIX* gray, const CInvertedZone& zone, int32_t resolution) {
     return even < 0.87f * all && texts * 8 < Area(zone.place);
 }
 
-/// Whether the dark shapes on a light box are a line of letters as high as each other, such as a number.
-bool AreNumber(PIX* letters, int32_t resolution) {
-    const VObj::CArray<VObj::CRect> shapes = FindShapes(letters);
-    const int32_t height = MeasureLetters(shapes);
-    return height >= LeastLetterHeight(resolution) && height <= resolution && FindRows(shapes).size() == 1 &&
-           std::ranges::all_of(shapes, [=](const VObj::CRect& shape) { return Height(shape) * 4 > height * 3; });
-}
-
 /// A light box with dark letters on a bar, as that of a number, is like paper. Null for photos and drawings.
 CPix PutBoxOnPaper(PIX* box, int32_t paper, int32_t resolution) {
     constexpr float even = 0.08f;
@@ -251,11 +274,14 @@ CPix PutBoxOnPaper(PIX* box, int32_t paper, int32_t resolution) {
 void PutOnPaper(PIX* gray, const CInvertedZone& zone, int32_t paper, int32_t resolution) {
     const CPix part = Cut(gray, zone.place);
     const CPix ground = Checked(pixDilateBrick(nullptr, zone.letters.get(), 5, 5));
+    if (zone.isNumber) {
+        pixAnd(ground.get(), ground.get(), zone.bar.get());  // beyond its edge there is paper, as light as the letters
+    }
     pixInvert(ground.get(), ground.get());
     Darken(part.get(), zone.letters.get(), Checked(pixAnd(nullptr, ground.get(), zone.bar.get())).get(), paper);
     pixSetMasked(part.get(), ground.get(), static_cast<l_uint32>(paper));
     const int32_t margin = resolution / 14;
-    if (BoundsOf(gray).IncludesRect(Widened(zone.place, margin, margin))) {
+    if (!zone.isNumber && BoundsOf(gray).IncludesRect(Widened(zone.place, margin, margin))) {
         // Too faint for ink, but it tells the head of a table. None comes close to the edge of the page.
         const CPix edge = Checked(pixErodeBrick(nullptr, zone.bar.get(), 7, 7));
         pixXor(edge.get(), edge.get(), zone.bar.get());

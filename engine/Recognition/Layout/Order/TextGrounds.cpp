@@ -26,6 +26,13 @@ static bool GoOnBeside(const VObj::CArray<CRow>& lines, const CPieces& beside) {
            CountGoingOn(lines, beside, wordGap) * 4 > std::ssize(lines);
 }
 
+/// A page's number may stand on a dark ground, in larger letters than the title beside it.
+static bool IsLargeNumber(const VObj::CArray<CRow>& lines, const CPieces& beside) {
+    return lines.size() == 1 && lines.front().size() == 1 && std::ranges::all_of(beside, [&](const CPiece& word) {
+               return lines.front().front().size > 1.5 * word.size;
+           });
+}
+
 VObj::CArray<VObj::CRect> FindTextGrounds(VObj::CArray<VObj::CRect> places, const CPieces& words) {
     constexpr std::size_t fewestLines = 3;
     std::erase_if(places, [&](const VObj::CRect& place) {
@@ -33,7 +40,8 @@ VObj::CArray<VObj::CRect> FindTextGrounds(VObj::CArray<VObj::CRect> places, cons
         const VObj::CArray<CRow> lines = FindRowsOfTexts(TakeFrom(beside, place));
         std::erase_if(beside,
                       [&](const CPiece& word) { return word.rect.top > place.bottom || word.rect.bottom < place.top; });
-        return lines.size() < fewestLines || beside.empty() || GoOnBeside(lines, beside);
+        return beside.empty() ||
+               ((lines.size() < fewestLines || GoOnBeside(lines, beside)) && !IsLargeNumber(lines, beside));
     });
     std::ranges::sort(places, {}, Area);
     return places;

@@ -126,7 +126,8 @@ bool AddMark(const VObj::CRect& mark, const CLetters& marks, VObj::CArray<CSeenL
 CLetters TakeMarks(VObj::CArray<CSeenLine>& lines) {
     const auto isAmongLarger = [&](const CSeenLine& line) {
         return std::ranges::any_of(lines, [&](const CSeenLine& other) {
-            return other.size > 1.2 * line.size && line.baseline > other.baseline - 0.8 * other.size &&
+            return other.size > 1.2 * line.size && line.letters.size() <= 2 * other.letters.size() &&
+                   line.baseline > other.baseline - 0.8 * other.size &&
                    line.baseline < other.baseline + other.size / 3 &&
                    other.letters.front().left < line.letters.back().right + Close * other.size &&
                    other.letters.back().right + other.size > line.letters.front().left;
