@@ -186,6 +186,19 @@ TEST(Recognition, ReadsThePagesNumberAtTheEdgeOfADarkBox) {
     EXPECT_THAT(work.GetText(), testing::EndsWith("\nPapers of the harbour\nFebruary 2011\n46"));
 }
 
+TEST(Recognition, ReadsLightTextOnABarThatFadesAway) {
+    Tests::CDrawnPage page({1500, 1000});
+    for (int32_t x = 100; x < 1400; x += 5) {
+        page.Fill({x, 100, x + 5, 190}, 30 + (x - 100) * 225 / 1300);
+    }
+    page.Write("Letters from the village church", 130, 158, 255);
+    page.Write(Story, 150, 350);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_THAT(work.GetText(), testing::StartsWith("Letters from the village church\n"));
+}
+
 TEST(Recognition, ReadsTextsInFramesOfThickLines) {
     for (const int thickness : {14, 17, 30}) {
         Tests::CDrawnPage page({1500, 1200});

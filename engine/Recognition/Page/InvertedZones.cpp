@@ -224,7 +224,19 @@ std::pair<int32_t, l_float32> TakeUsual(NUMA* counts, int32_t near) {
     return usual;
 }
 
-/// Whether there are but a few words on a ground that has many colours, and hardly more of one than of others.
+/// Whether there are more than three colours, and hardly more of one than of others.
+bool HasManyColors(NUMA* levels, int32_t near) {
+    const CNumbers counts(numaCopy(levels));
+    l_float32 all = 0;
+    numaGetSum(counts.get(), &all);
+    l_float32 even = 0;
+    for (int32_t i = 0; i < 3; ++i) {
+        even += TakeUsual(counts.get(), near).second;
+    }
+    return even < 0.87f * all;
+}
+
+/// Whether there are but a few words on a ground that has many colours.
 bool IsTitledPhoto(PIX* gray, const CInvertedZone& zone, int32_t resolution) {
     constexpr int32_t near = 6;
     if (std::min(Width(zone.place), Height(zone.place)) < 2 * resolution) {
@@ -239,13 +251,7 @@ bool IsTitledPhoto(PIX* gray, const CInvertedZone& zone, int32_t resolution) {
     const CPix letters = Checked(pixReduceRankBinaryCascade(zone.letters.get(), 1, 1, 1, 0));
     pixInvert(letters.get(), letters.get());
     const CNumbers counts(pixGetGrayHistogramMasked(small.get(), letters.get(), 0, 0, 1));
-    l_float32 all = 0;
-    numaGetSum(counts.get(), &all);
-    l_float32 even = 0;
-    for (int32_t i = 0; i < 3; ++i) {
-        even += TakeUsual(counts.get(), near).second;
-    }
-    return even < 0.87f * all && texts * 8 < Area(zone.place);
+    return HasManyColors(counts.get(), near) && texts * 8 < Area(zone.place);
 }
 
 /// A light box with dark letters on a bar, as that of a number, is like paper. Null for photos and drawings.
@@ -345,8 +351,9 @@ VObj::CRect FindStrip(PIX* dark, const VObj::CRect& area) {
 /// The dark places of a page, without light letters. What has several colours is several grounds.
 class CDarkPlaces {
 public:
-    CDarkPlaces(PIX* small, int32_t paper, int32_t pageResolution)
-        : near(paper / 20),
+    CDarkPlaces(PIX* small, int32_t pagePaper, int32_t pageResolution)
+        : paper(pagePaper),
+          near(paper / 20),
           resolution(pageResolution / ZoneScale),
           levels(Checked(pixOpenGray(small, 7, 7))),
           dark(Join(Checked(pixThresholdToBinary(small, paper * 4 / 5)))) {}
@@ -365,6 +372,7 @@ public:
     }
 
 private:
+    const int32_t paper;
     const int32_t near;
     const int32_t resolution;
     const CPix levels;
@@ -405,12 +413,22 @@ private:
                                [&](const VObj::CRect& part) { return Moved(part, area.left, area.top); });
     }
 
+    /// Of a bar that fades away: parts of one colour would cut its words.
+    void AddDarkEnds(PIX* bar, const VObj::CRect& area, VObj::CArray<VObj::CRect>& grounds) const {
+        for (const VObj::CRect& end : FindShapes(Join(Checked(pixThresholdToBinary(bar, paper * 3 / 5))).get())) {
+            grounds.push_back(Moved(end, area.left, area.top));
+        }
+    }
+
     void AddGrounds(const VObj::CRect& area, VObj::CArray<VObj::CRect>& grounds) const {
         constexpr int32_t most = 6;
         const CPix own = Cut(levels.get(), area);
         const CNumbers counts(pixGetGrayHistogramMasked(own.get(), Cut(dark.get(), area).get(), 0, 0, 1));
         l_float32 all = 0;
         numaGetSum(counts.get(), &all);
+        if (Height(area) * 2 < resolution && IsSolid(dark.get(), area) && HasManyColors(counts.get(), near)) {
+            AddDarkEnds(own.get(), area, grounds);
+        }
         for (int32_t i = 0; i < most; ++i) {
             const auto [usual, count] = TakeUsual(counts.get(), near);
             if (count * 20 < all) {
