@@ -116,7 +116,7 @@ void DropLoneGrays(VObj::CArray<CColoredWord>& words) {
 
 /// Scans spread the colour of letters over the paper between them. Where these are close, that looks like a ground.
 bool IsSpreadInk(const CWordColors& colors) {
-    constexpr int32_t nearly = 18;
+    constexpr int32_t nearly = 24;  // they keep less of colours than of light
     const auto sum = [](CBlockColor color) { return 3 * 255 - color.Red() - color.Green() - color.Blue(); };
     if (colors.ink == NoColor || colors.ground == NoColor || 2 * sum(colors.ground) > sum(colors.ink)) {
         return false;

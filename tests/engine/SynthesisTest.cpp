@@ -2194,12 +2194,16 @@ TEST_F(Synthesis, SeesNoGroundsBetweenColoredLetters) {
     Tests::CComposedPage& page = document->AddPage();
     page.AddBlock(1, u"What _our_ clock has cost", {.colors = blue, .slantedColors = {blue.ink, color(182, 208, 235)}});
     page.AddBlock(2, u"What _our_ clock has cost", {.colors = blue, .slantedColors = {blue.ink, color(250, 240, 90)}});
+    const CWordColors stronger{color(0, 75, 142), Kavari::WhiteColor};
+    page.AddBlock(3, u"What _our_ clock has cost",
+                  {.colors = stronger, .slantedColors = {stronger.ink, color(196, 232, 252)}});
     Run();
     const auto groundOf = [&](int block) {
         return VObj::As<IText>(page.texts->FindElement(IdOf(block)))->GetParagraphs()[0]->params.At(5).backgroundColor;
     };
     EXPECT_EQ(groundOf(1), Kavari::NoColor);
     EXPECT_NE(groundOf(2), Kavari::NoColor);
+    EXPECT_EQ(groundOf(3), Kavari::NoColor);
 }
 
 /// But a remark of its own may be grey.
