@@ -1396,6 +1396,23 @@ TEST(RecognizedTables, KeepsLinedTablesThatHaveLittleInThem) {
     }
 }
 
+TEST(RecognizedTables, KeepsPointsRightAboveTheLinesBelowThem) {
+    Tests::CDrawnPage page({1500, 900});
+    DrawGrid(page, {150, 600, 900}, {200, 250, 300, 350});
+    page.Write("North", 170, 242);
+    page.Write("77.1", 700, 242);
+    page.Write("East", 170, 292);
+    page.Write("41.7", 700, 292);
+    page.Write("South", 170, 342);
+    page.Write("64.2", 700, 342);
+    page.Write(Story, 150, 450);
+    page.Scale(0.6f);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_THAT(Describe(work), testing::StartsWith("North|77.1 / East|41.7 / South|64.2; "));
+}
+
 TEST(RecognizedTables, KeepsTablesWhoseWordsAreMarked) {
     Tests::CDrawnPage page({1500, 700});
     DrawGrid(page, {150, 550, 950, 1350}, {200, 300, 400, 500});

@@ -156,6 +156,17 @@ void ClearUpperSide(PIX* pix, PIX* ink, int32_t side, int32_t furthest, int32_t 
     }
 }
 
+/// Whether a shape is a point or a comma: it stands on the line of a letter close beside it.
+bool IsPoint(const VObj::CRect& shape, const VObj::CArray<VObj::CRect>& shapes) {
+    constexpr int32_t uneven = 2;
+    return std::ranges::any_of(shapes, [&](const VObj::CRect& letter) {
+        const int32_t height = Height(letter);
+        return height > 3 * Height(shape) && Width(letter) < 3 * height && Width(shape) * 3 < height &&
+               std::max(letter.left - shape.right, shape.left - letter.right) * 2 < height &&
+               std::abs(shape.bottom - letter.bottom) <= uneven;
+    });
+}
+
 /// Takes away a table's lines where they reach into a cell, as on a page that was scanned askew, or cross it, as where
 /// texts tell the columns. These come from its edge, unlike any letter, or lie along it in pieces.
 void ClearLines(PIX* pix, const VObj::CRect& cell) {
@@ -172,7 +183,7 @@ void ClearLines(PIX* pix, const VObj::CRect& cell) {
     for (const VObj::CRect& shape : shapes) {
         const int32_t beside = std::min(shape.left - cell.left, cell.right - shape.right);
         const int32_t above = std::min(shape.top - cell.top, cell.bottom - shape.bottom);
-        const bool isPiece = above <= border / 2 && Height(shape) <= edge;
+        const bool isPiece = above <= border / 2 && Height(shape) <= edge && !IsPoint(shape, shapes);
         if (isPiece || isAlong(Height(shape), Width(shape), Height(cell), beside, above) ||
             isAlong(Width(shape), Height(shape), Width(cell), above, beside)) {
             ClearLine(pix, shape);

@@ -18,6 +18,12 @@ static bool HasTail(const VObj::CRect& mark, const VObj::CRect& before, const VO
     return (mark.bottom - std::max(before.bottom, behind.bottom)) * 30 > std::max(Height(before), Height(behind));
 }
 
+/// Whether a shape is the point or the comma of a number whose figures are that high, and end there.
+static bool IsPointOfNumber(const VObj::CRect& shape, int32_t height, int32_t base) {
+    const int32_t rise = base - shape.top;
+    return rise * 3 < height && rise * 10 > height && Width(shape) * 10 >= height && Width(shape) * 4 <= height;
+}
+
 /// In tables of small numbers, "4.7" is read as "47". In longer ones a third shape may be dirt.
 static void AddLostPoint(CReadWord& word) {
     VObj::CArray<CReadLetter>& letters = word.letters;
@@ -26,11 +32,31 @@ static void AddLostPoint(CReadWord& word) {
     }
     const VObj::CRect& point = word.shapes[1];
     const int32_t height = std::max(Height(word.shapes[0]), Height(word.shapes[2]));
-    const int32_t base = std::max(word.shapes[0].bottom, word.shapes[2].bottom);
-    if ((base - point.top) * 3 < height && (base - point.top) * 10 > height && Width(point) * 10 >= height &&
-        Width(point) * 4 <= height) {
+    if (IsPointOfNumber(point, height, std::max(word.shapes[0].bottom, word.shapes[2].bottom))) {
         const bool isComma = HasTail(point, word.shapes[0], word.shapes[2]);
         letters.insert(letters.begin() + 1, MakeSeenLetter(isComma ? u"," : u".", point));
+    }
+}
+
+/// The point of ".4%", or the one of "41.7", is taken for a part of the figure behind it. Where the engine has no
+/// doubt, it may be dirt.
+static void AddTakenPoint(CReadWord& word) {
+    VObj::CArray<CReadLetter>& letters = word.letters;
+    const auto isMark = [](const CReadLetter& letter) { return letter.IsOneOf(u".,"); };
+    if (word.shapes.size() <= letters.size() || std::ranges::any_of(letters, isMark)) {
+        return;
+    }
+    for (std::size_t i = 0; i < letters.size(); ++i) {
+        const VObj::CRect place = letters[i].found.rect;
+        const auto point =
+            std::ranges::find_if(word.shapes, [&](const VObj::CRect& each) { return place.IncludesRect(each); });
+        const bool isBeforeFigure = word.shapes.end() - point > 1 && MiddleOf(point[1]).x < place.right;
+        if (IsFigure(letters[i]) && letters[i].MayBe(u".", 0) && (i == 0 || IsFigure(letters[i - 1])) &&
+            isBeforeFigure && IsPointOfNumber(*point, Height(point[1]), point[1].bottom)) {
+            letters[i].found.rect = point[1];
+            letters.insert(letters.begin() + static_cast<std::ptrdiff_t>(i), MakeSeenLetter(u".", *point));
+            return;
+        }
     }
 }
 
@@ -537,6 +563,7 @@ void CorrectWord(CReadWord& word, bool isTypewritten) {
     TellBraces(word);
     TellApostrophes(word);
     AddLostPoint(word);
+    AddTakenPoint(word);
     AddLastDash(word);
     // Letters that touch each other may be typewritten, too, where nothing tells it.
     if (!isTypewritten && word.shapes.size() + 2 >= word.letters.size()) {
