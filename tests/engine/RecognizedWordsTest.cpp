@@ -385,6 +385,27 @@ TEST(RecognizedWords, ReadsSmallSignsOnceAndWhole) {
     EXPECT_THAT(read(0.45f), testing::EndsWith("went on.11"));
 }
 
+TEST(RecognizedWords, ReadsHalvesBehindFigures) {
+    Tests::CDrawnPage page({1500, 1000});
+    page.Write(Story, 150, 150);
+    L_BMF* small = bmfCreate(nullptr, 6);
+    for (const int y : {700, 770, 840}) {
+        page.Write("It takes 3", 150, y);
+        const int left = 153 + page.Measure("It takes 3");
+        pixSetTextline(page.Get(), small, "1", 0, left, y - 11, nullptr, nullptr);
+        for (int i = 0; i < 27; ++i) {
+            page.Fill({left + 8 + i / 2, y - i, left + 11 + i / 2, y - i + 1}, 0);
+        }
+        pixSetTextline(page.Get(), small, "2", 0, left + 19, y, nullptr, nullptr);
+        page.Write("inch disks", left + 50, y);
+    }
+    bmfDestroy(&small);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_THAT(work.GetText(), testing::EndsWith("\nIt takes 3\u00BD inch disks"));
+}
+
 /// At low resolutions, the engine takes them for others that look alike.
 TEST(RecognizedWords, TellsFiguresByTheirShapes) {
     Tests::CDrawnPage page({1500, 1100});

@@ -496,6 +496,26 @@ static bool DropEchoes(CReadWord& word) {
     return word.letters.size() < count;
 }
 
+/// The last sign of "3\u00BD" is taken for two figures, or for a stroke and one, though the "1" stands above the line.
+static void TellHalves(CReadWord& word) {
+    constexpr uint8_t leastQuality = 80;
+    VObj::CArray<CReadLetter>& letters = word.letters;
+    for (std::size_t i = 0; i + 1 < letters.size(); ++i) {
+        const bool mayBeHalf = letters[i].MayBe(u"\u00BD", leastQuality) && IsFigure(letters[i + 1]);
+        if (!mayBeHalf || !(IsFigure(letters[i]) || letters[i].text == u"/")) {
+            continue;
+        }
+        const VObj::CRect place = Joined(letters[i].found.rect, letters[i + 1].found.rect);
+        const CPix pixels = Cut(word.ink, place);
+        const VObj::CArray<VObj::CRect> shapes = pixels ? FindShapes(pixels.get()) : VObj::CArray<VObj::CRect>();
+        const auto one = std::ranges::min_element(shapes, {}, &VObj::CRect::left);
+        if (one != shapes.end() && Height(*one) * 2 > Height(place) &&
+            (Height(place) - one->bottom) * 4 > Height(place)) {
+            letters[i].text = u"\u00BD";
+        }
+    }
+}
+
 /// The one in "3'949.75" is taken for a point or a figure.
 static void TellApostrophes(CReadWord& word) {
     VObj::CArray<CReadLetter>& letters = word.letters;
@@ -514,17 +534,25 @@ static bool HasHole(const CReadWord& word, const VObj::CRect& letter) {
     return framed != nullptr && FindShapes(Checked(pixInvert(nullptr, framed.get())).get(), 4).size() > 1;
 }
 
-/// Where the strokes of a 3 or a 5 come close to each other, it is taken for an 8 or a 6. These have holes.
+/// Where the strokes of a 3 or a 5 come close to each other, it is taken for an 8 or a 6, and a bold 1 for a 4. These
+/// have holes, or are wider.
 static void TellOpenFigures(CReadWord& word) {
     constexpr uint8_t leastQuality = 60;
-    if (word.letters.size() != word.shapes.size()) {
-        return;
-    }
     for (CReadLetter& letter : word.letters) {
-        const auto open = std::ranges::find_if(letter.others, [](const TextLayout::CReading& other) {
-            return other.quality >= leastQuality && (other.text == u"3" || other.text == u"5");
+        const VObj::CRect& place = letter.found.rect;
+        const auto own = std::ranges::find_if(word.shapes, [&](const VObj::CRect& shape) {
+            return std::abs(shape.left - place.left) * 6 <= Width(place) &&
+                   std::abs(shape.right - place.right) * 6 <= Width(place);
         });
-        if (letter.IsOneOf(u"68") && open != letter.others.end() && !HasHole(word, letter.found.rect)) {
+        if (!letter.IsOneOf(u"468") || own == word.shapes.end()) {
+            continue;
+        }
+        const bool isNarrow = Width(*own) * 3 < Height(*own) * 2;
+        const auto open = std::ranges::find_if(letter.others, [&](const TextLayout::CReading& other) {
+            return other.quality >= leastQuality &&
+                   (letter.text == u"4" ? other.text == u"1" && isNarrow : other.text == u"3" || other.text == u"5");
+        });
+        if (open != letter.others.end() && !HasHole(word, *own)) {
             letter.text = open->text;
         }
     }
@@ -543,6 +571,7 @@ static void TellPercent(CReadWord& word) {
 
 void CorrectWord(CReadWord& word, bool isTypewritten) {
     PlaceLetters(word);
+    TellHalves(word);
     if (DropEchoes(word)) {
         PlaceLetters(word);
     }
