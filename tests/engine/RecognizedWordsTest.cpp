@@ -342,6 +342,29 @@ TEST(RecognizedWords, FindsThePointsOfSmallNumbers) {
                 testing::EndsWith("\n1.1 Clocks and bells\n7.1 Clocks and bells\n1.1 Clocks and bells"));
 }
 
+/// The points are paler than all else, and typewriters leave much room around them.
+TEST(RecognizedWords, FindsThePalePointsOfTypewrittenNumbers) {
+    constexpr int pitch = 22;
+    constexpr std::string_view line = "He paid 88.17 at the old mill";
+    Tests::CDrawnPage page({1500, 1000});
+    page.Write(Story, 150, 150);
+    for (const int y : {700, 770, 840}) {
+        for (std::size_t i = 0; i < line.size(); ++i) {
+            const VObj::CString letter(1, line[i]);
+            const int left = 150 + static_cast<int>(i) * pitch;
+            if (line[i] == '.') {
+                page.Fill({left + 8, y - 5, left + 13, y}, 150);
+            } else {
+                page.Write(letter, left + (pitch - page.Measure(letter)) / 2, y);
+            }
+        }
+    }
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_THAT(work.GetText(), testing::EndsWith("\nHe paid 88.17 at the old mill\nHe paid 88.17 at the old mill"));
+}
+
 TEST(RecognizedWords, TellsSmallCommasFromPoints) {
     Tests::CDrawnPage page({1500, 1000});
     page.Write(Story, 200, 250);

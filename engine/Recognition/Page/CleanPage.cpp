@@ -256,6 +256,21 @@ static bool IsClean(int32_t darkestPaper) {
     return darkestPaper > EvenPaper - 15;
 }
 
+/// Adds small pale shapes that stand between letters and have none above or below: the points of typewritten numbers
+/// are far from the figures.
+static void AddPalePoints(PIX* even, PIX* binary, int32_t level, int32_t resolution, PIX* places) {
+    const int32_t largest = resolution / 25;
+    const CPix pale = Checked(pixThresholdToBinary(even, EvenPaper - (EvenPaper - level) / 6));
+    const CPix points =
+        Checked(pixSelectBySize(pale.get(), largest, largest, 8, L_SELECT_IF_BOTH, L_SELECT_IF_LTE, nullptr));
+    const CPix between = Checked(pixCloseSafeBrick(nullptr, binary, resolution / 7, 1));
+    pixSubtract(between.get(), between.get(), Checked(pixDilateBrick(nullptr, binary, 1, 2 * largest + 1)).get());
+    pixAnd(between.get(), between.get(), points.get());
+    const CPix whole = Checked(pixSeedfillBinary(nullptr, between.get(), points.get(), 8));
+    pixDilateBrick(whole.get(), whole.get(), 3, 3);
+    pixOr(places, places, whole.get());
+}
+
 /// Whitens what is not close to ink, and makes what is just dark enough to be ink middle grey. Of faint letters only
 /// parts are as dark. On clean paper the others may be nearly as pale as it, and as far away as a letter is wide; all
 /// shades of ink stay there, so that pale strokes are seen beside black ones.
@@ -267,7 +282,9 @@ static void ClearPaper(PIX* even, PIX* binary, const CPaperEdges& edges, int32_t
     if (edges.places != nullptr) {
         pixCombineMasked(even, edges.even.get(), edges.places.get());
     }
-    if (!isClean) {
+    if (isClean) {
+        AddPalePoints(even, binary, level, resolution, close.get());
+    } else {
         close = Checked(pixDilateBrickDwa(nullptr, binary, 7, 7));
     }
     const int32_t white = isClean ? EvenPaper - (EvenPaper - level) / 12 : std::max(darkestPaper, level + 5);
