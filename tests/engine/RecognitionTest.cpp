@@ -845,6 +845,25 @@ TEST(Recognition, KeepsLargeBoxesWithThinFramesAndWornCorners) {
     EXPECT_THAT(work.GetText(), testing::EndsWith("\u2610 Pears \u2610 Bread \u2610 Other"));
 }
 
+/// The engine spreads the first letters of a text over the place of the box.
+TEST(Recognition, KeepsAllLettersFarBehindBoxesWithWornCorners) {
+    Tests::CDrawnPage page({1500, 1000});
+    page.Write("What do you want to order?", 150, 250);
+    int y = 400;
+    for (const char* const name : {"Screening", "Attempted", "Transportation", "Planned", "Other"}) {
+        page.Fill({150, y - 32, 188, y + 6}, 0);
+        page.Fill({153, y - 29, 185, y + 3}, 255);
+        page.Fill({150, y - 32, 153, y - 29}, 255);
+        page.Write(name, 260, y);
+        y += 60;
+    }
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_THAT(work.GetText(), testing::EndsWith("\u2610 Screening\n\u2610 Attempted\n\u2610 Transportation\n"
+                                                  "\u2610 Planned\n\u2610 Other"));
+}
+
 /// As in tests that machines mark.
 TEST(Recognition, KeepsFilledBoxesAndTheLettersInOthers) {
     Tests::CDrawnPage page({1500, 1000});

@@ -230,6 +230,9 @@ void CTextReader::AddWord(const CReadPlace& place, const CSpacing& spacing, Text
     if (word.letters.empty() || IsSpeck(word)) {
         return;
     }
+    if (const VObj::COptional<CReadLetter> box = TakeUnreadBox(word, signs.boxes)) {
+        AddSeenWord({*box}, place, text);
+    }
     if (const CPix pixels = Cut(ink, word.rect)) {
         if (GetBlackShare(pixels.get()) == 0) {
             return;  // in the gap behind a bullet the engine may see a dash that isn't there

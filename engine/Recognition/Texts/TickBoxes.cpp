@@ -1,6 +1,7 @@
 #include "Recognition/Texts/TickBoxes.h"
 
 #include "Recognition/Page/Shapes.h"
+#include "Recognition/Texts/LetterPlaces.h"
 
 #include <algorithm>
 #include <cstdlib>
@@ -13,6 +14,23 @@ constexpr const char16_t* EmptyBox = u"\u2610";
 constexpr const char16_t* TickedBox = u"\u2612";
 constexpr const char16_t* FilledBox = u"\u25A0";
 
+/// Whether there is ink along nearly all of each side of what a frame is made of, as round letters don't have it.
+bool HasStraightSides(PIX* binary, const VObj::CRect& frame) {
+    const auto [left, top, right, bottom] = FindInked(binary, Common(frame, BoundsOf(binary)));
+    const int32_t depth = std::max((right - left) / 14, 2);
+    const auto isInked = [&](const VObj::CRect& side) {
+        const CPix part = Cut(binary, side);
+        const bool isLevel = Width(side) > Height(side);
+        const CNumbers black(isLevel ? pixCountPixelsByColumn(part.get()) : pixCountPixelsByRow(part.get(), nullptr));
+        l_int32 gaps = 0;
+        numaGetCountRelativeToZero(black.get(), L_EQUAL_TO_ZERO, &gaps);
+        return gaps * 8 <= std::max(Width(side), Height(side));
+    };
+    return right - left > 2 * depth && bottom - top > 2 * depth && isInked({left, top, right, top + depth}) &&
+           isInked({left, bottom - depth, right, bottom}) && isInked({left, top, left + depth, bottom}) &&
+           isInked({right - depth, top, right, bottom});
+}
+
 /// Whether a corner is empty, as with a bold "o", whose lines are shorter than its sides.
 bool IsRound(PIX* binary, const VObj::CRect& frame, int32_t resolution, bool isWorn) {
     const int32_t beyond = resolution / 100;
@@ -23,9 +41,10 @@ bool IsRound(PIX* binary, const VObj::CRect& frame, int32_t resolution, bool isW
                                    {inner.right, outer.top, outer.right, inner.top},
                                    {outer.left, inner.bottom, inner.left, outer.bottom},
                                    {inner.right, inner.bottom, outer.right, outer.bottom}};
-    return std::ranges::any_of(corners, [&](const VObj::CRect& corner) {
+    const auto isEmpty = [&](const VObj::CRect& corner) {
         return CountBlack(binary, corner) < 3;  // where the thinnest lines meet there are three
-    });
+    };
+    return std::ranges::any_of(corners, isEmpty) && !(isWorn && HasStraightSides(binary, outer));
 }
 
 bool IsFilledSquare(PIX* part, int32_t resolution) {
@@ -157,6 +176,22 @@ void ShowAsCrosses(const VObj::CArray<CTickBox>& boxes, PIX* ink, PIX* page) {
 
 CReadLetter GetLetter(const CTickBox& box) {
     return MakeSeenLetter(box.isFilled ? FilledBox : box.isTicked ? TickedBox : EmptyBox, box.rect);
+}
+
+VObj::COptional<CReadLetter> TakeUnreadBox(CReadWord& word, const VObj::CArray<CTickBox>& boxes) {
+    for (const CTickBox& box : boxes) {
+        const VObj::CRect rest{box.rect.right, word.rect.top, word.rect.right, word.rect.bottom};
+        if (Common(box.rect, word.rect).IsEmpty() || box.rect.left > word.rect.left || rest.IsEmpty()) {
+            continue;
+        }
+        const VObj::CArray<VObj::CRect> shapes = FindLetterShapes(word.ink, rest);
+        const bool isApart = !shapes.empty() && (shapes.front().left - box.rect.right) * 3 > Height(box.rect);
+        if (isApart && shapes.size() > 1 && (word.isKnown || shapes.size() >= word.letters.size())) {
+            word.rect.left = shapes.front().left;
+            return GetLetter(box);
+        }
+    }
+    return std::nullopt;
 }
 
 /// One may be read as two letters.

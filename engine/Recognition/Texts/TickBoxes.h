@@ -25,6 +25,9 @@ void RemoveFrame(const CTickBox& box, PIX* page);
 /// Puts a cross in the place of each on a grey page, which is read as one letter. Hardly any word beside it begins with
 /// an "X": of two letters that are alike the engine may lose one.
 void ShowAsCrosses(const VObj::CArray<CTickBox>& boxes, PIX* ink, PIX* page);
+/// Takes the box off a word that seems to begin with it, but is whole without it: the engine leaves out a sign far
+/// before a word, and spreads the letters over its place.
+VObj::COptional<CReadLetter> TakeUnreadBox(CReadWord& word, const VObj::CArray<CTickBox>& boxes);
 /// Puts the boxes back into a word that was read so.
 void RestoreBoxes(CReadWord& word, const VObj::CArray<CTickBox>& boxes);
 CReadLetter GetLetter(const CTickBox& box);
