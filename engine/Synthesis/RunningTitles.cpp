@@ -192,16 +192,19 @@ void CRunningTitles::TakeOuterRows(const CPageFacts& page, bool isUpper, VObj::C
     const double lowestTenth = 0.1 * page.height;  // names below a line to sign on stand higher
     int32_t row = 0;
     double edge = -1;
+    bool isTextReached = false;  // above a number of the page that stands far below
     for (const std::size_t i : order) {
         const double size = facts.paragraphs[order.front()].GetSize();
         const double room = std::min(beginOf(i), page.height - page.GetLowestOther()) - edge;
-        if (!isUpper && row < UsualRows && beginOf(order.front()) < lowestTenth && room > 4 * size &&
+        const bool isFarAbove = !isUpper && edge >= 0 && room > 4 * size;
+        if (isFarAbove && !isTextReached && row < UsualRows && beginOf(order.front()) < lowestTenth &&
             facts.paragraphs[i].GetSize() > 1.07 * size) {
             for (CCandidate& each : candidates) {
                 each.isSmallPrint = !each.title.isAbove && !IsCounted(each);
             }
             break;
         }
+        isTextReached |= isFarAbove;
         const double overlap = std::max(0.3 * facts.paragraphs[i].GetSize(), 2.0);  // of close lines
         row += edge >= 0 && beginOf(i) > edge - overlap ? 1 : 0;
         if (beginOf(i) > page.height / 4 || facts.paragraphs[i].lines.size() > 2) {

@@ -643,15 +643,19 @@ TEST_F(Synthesis, TitlesOfManyLinesAreWhole) {
     }
 }
 
-/// Names below a line to sign on are none.
+/// Names below a line to sign on are none, and the last lines of a text far above the page's number.
 TEST_F(Synthesis, SmallPrintStandsAtTheFootOfThePage) {
-    for (const int32_t top : {790, 690}) {
+    for (const auto& [top, hasNumber] : {std::pair(790, false), {690, false}, {690, true}}) {
         document->pages.clear();
         document->served.clear();
         Tests::CComposedPage& page = document->AddPage();
         page.AddBlock(1, Body);
         page.MoveTo(top);
         page.AddBlock(2, u"Place and date", {.size = 8});
+        if (hasNumber) {
+            page.MoveTo(790);
+            page.AddBlock(3, u"2", {.size = 8});
+        }
         Run();
         EXPECT_EQ(StyleAt(Paragraph(1, 2)).role == EStyleRole::RunningTitle, top == 790) << top;
     }
