@@ -943,41 +943,44 @@ TEST(Recognition, ReadsAllLinesThatSlope) {
 
 /// Where one is to cut, a row of dashes goes over free paper. Leaders, borders of tables and dirt are none.
 TEST(Recognition, FindsDashedLinesToCutAlong) {
-    Tests::CDrawnPage page({1500, 1700});
-    const auto drawDashes = [&](int left, int right, int y, int width, int step) {
-        for (int x = left; x < right; x += step) {
-            page.Fill({x, y, x + width, y + 4}, 0);
+    for (const int begin : {150, 115}) {  // there may be a dash before the scissors
+        Tests::CDrawnPage page({1500, 1700});
+        const auto drawDashes = [&](int left, int right, int y, int width, int step) {
+            for (int x = left; x < right; x += step) {
+                page.Fill({x, y, x + width, y + 4}, 0);
+            }
+        };
+        page.Write("Nobody in the village knew how to mend it, and\nso the children learned to wait for it", 150, 200);
+        drawDashes(begin, 150, 400, 20, 35);
+        drawDashes(220, 700, 400, 20, 34);
+        drawDashes(764, 1350, 400, 20, 34);  // one is lost
+        page.Fill({150, 388, 185, 416}, 0);  // scissors
+        page.Write("Your name", 150, 600);
+        drawDashes(420, 1350, 598, 5, 17);  // to write on
+        page.Write("Bread", 150, 800);
+        drawDashes(300, 940, 806, 5, 16);  // some are too pale, and all below the letters' feet
+        drawDashes(1000, 1180, 806, 5, 16);
+        page.Write("6.50", 1220, 800);
+        for (int i = 0; i < 60; ++i) {  // dust in a fold
+            const int x = 150 + i * 20 + i * i * 31 % 17;
+            const int size = 3 + i * 7 % 9;
+            page.Fill({x, 1000 + i * 13 % 7, x + size, 1003 + i * 13 % 7}, 0);
         }
-    };
-    page.Write("Nobody in the village knew how to mend it, and\nso the children learned to wait for it", 150, 200);
-    drawDashes(220, 700, 400, 20, 34);
-    drawDashes(764, 1350, 400, 20, 34);  // one is lost
-    page.Fill({150, 388, 185, 416}, 0);  // scissors
-    page.Write("Your name", 150, 600);
-    drawDashes(420, 1350, 598, 5, 17);  // to write on
-    page.Write("Bread", 150, 800);
-    drawDashes(300, 940, 806, 5, 16);  // some are too pale, and all below the letters' feet
-    drawDashes(1000, 1180, 806, 5, 16);
-    page.Write("6.50", 1220, 800);
-    for (int i = 0; i < 60; ++i) {  // dust in a fold
-        const int x = 150 + i * 20 + i * i * 31 % 17;
-        const int size = 3 + i * 7 % 9;
-        page.Fill({x, 1000 + i * 13 % 7, x + size, 1003 + i * 13 % 7}, 0);
-    }
-    page.Write("The old clock on the wall had stopped long ago.", 150, 1200);
-    page.Fill({0, 1690, 1500, 1696}, 0);  // the shadow of the paper's edge
-    CWork work(page);
-    work.Analyze();
-    VObj::CArray<VObj::CRect> lines;
-    for (const VObj::CPtr<IBlock>& block : work.layout->root->children) {
-        if (block->GetKind() == EBlockKind::Separator) {
-            lines.push_back(block->region->GetBoundingRect());
+        page.Write("The old clock on the wall had stopped long ago.", 150, 1200);
+        page.Fill({0, 1690, 1500, 1696}, 0);  // the shadow of the paper's edge
+        CWork work(page);
+        work.Analyze();
+        VObj::CArray<VObj::CRect> lines;
+        for (const VObj::CPtr<IBlock>& block : work.layout->root->children) {
+            if (block->GetKind() == EBlockKind::Separator) {
+                lines.push_back(block->region->GetBoundingRect());
+            }
         }
+        ASSERT_EQ(lines.size(), 1u);
+        EXPECT_NEAR(lines[0].top, 400, 5);
+        EXPECT_NEAR(lines[0].left, begin, 5);
+        EXPECT_NEAR(lines[0].right, 1340, 25);
     }
-    ASSERT_EQ(lines.size(), 1u);
-    EXPECT_NEAR(lines[0].top, 400, 5);
-    EXPECT_NEAR(lines[0].left, 150, 5);
-    EXPECT_NEAR(lines[0].right, 1340, 25);
 }
 
 /// Tills part receipts with dashes, which come close to the texts. Worn ones are broken, lost, or touch each other.

@@ -24,9 +24,8 @@ VObj::CRect TakeScissors(const VObj::CArray<VObj::CRect>& shapes, int32_t resolu
     VObj::CRect sign;
     int32_t count = 0;
     for (const VObj::CRect& shape : shapes) {
-        const bool isBeside = (shape.right <= row.left && shape.right > row.left - resolution / 4) ||
-                              (shape.left >= row.right && shape.left < row.right + resolution / 4);
-        if (isBeside && shape.top < row.top && shape.bottom > row.bottom) {
+        const bool isOn = shape.right > row.left - resolution / 4 && shape.left < row.right + resolution / 4;
+        if (isOn && shape.top < row.top && shape.bottom > row.bottom) {
             const int32_t aside = std::abs(MiddleOf(shape).y - MiddleOf(row).y);
             if (Height(shape) > resolution / 4 || aside * 4 > Height(shape) || ++count > mostPieces) {
                 return {};
