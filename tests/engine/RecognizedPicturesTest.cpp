@@ -671,6 +671,31 @@ TEST(RecognizedPictures, ReadsTextsInFramesWithPaleSides) {
     EXPECT_FALSE(work.Find<IRasterPictureBlock>());
 }
 
+/// A piece of the frame goes around the text, and is neither a signature nor a bracket; the side at its other end is no
+/// letter.
+TEST(RecognizedPictures, ReadsAnswersInFieldsWhoseLinesAreBroken) {
+    for (const auto& [resolution, slope] : {std::pair(300, 0.f), {200, -0.3f}}) {
+        Tests::CDrawnPage page({1500, 1000});
+        page.Write("What else is there to be told of the old house?", 150, 250);
+        for (int x = 150; x < 1300; x += 40) {
+            const int y = 300 + x / 40 % 2;
+            page.Fill({x, y, x + 40, y + 1}, 0);
+            page.Fill({x, y + 66, x + 40, y + 67}, 0);
+        }
+        page.Fill({150, 300, 152, 367}, 0);
+        page.Fill({1308, 300, 1310, 367}, 0);
+        page.Fill({373, 290, 379, 370}, 255);
+        page.Write("N/A", 175, 347);
+        page.Skew(slope);
+        page.Scale(static_cast<float>(resolution) / 300);
+        CWork work(page, VObj::CreateObject<Ocr::IRecognizerSession>(u"RecognizerSession"), resolution);
+        work.Analyze();
+        work.Recognize();
+        EXPECT_FALSE(work.Find<IRasterPictureBlock>());
+        EXPECT_EQ(work.GetText(), "What else is there to be told of the old house?\nN/A") << resolution;
+    }
+}
+
 TEST(RecognizedPictures, FindsTheWholeOfAPictureWithALightSky) {
     Tests::CDrawnPage page({1500, 1200});
     page.Write(Story, 150, 150);

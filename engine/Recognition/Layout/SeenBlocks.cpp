@@ -5,6 +5,7 @@
 #include "Recognition/Layout/Words/JoinedWords.h"
 #include "Recognition/Layout/Words/SeenWords.h"
 #include "Recognition/Layout/Words/TurnedLines.h"
+#include "Recognition/Page/Shapes.h"
 #include "Recognition/Texts/ReadText.h"
 
 #include <algorithm>
@@ -13,9 +14,10 @@
 /// What the layout finder does with scans: it looks for words by their shapes, and divides them as those of a file.
 namespace Recognition {
 
-/// The corner of a frame, and what is left of the edge of a tinted place, hold next to no ink.
+/// The corner of a frame, and what is left of the edge of a tinted place, are next to no ink.
 static bool IsThinDrawing(PIX* binary, const VObj::CRect& shape, int32_t resolution) {
-    return std::min(Width(shape), Height(shape)) > resolution / 8 && GetBlackShare(Cut(binary, shape).get()) < 0.125f;
+    return std::min(Width(shape), Height(shape)) > resolution / 8 &&
+           GetBlackShare(CutShape(binary, shape).get()) < 0.125f;
 }
 
 /// Bars that run over the edge of the paper mark the chapters of a book.
@@ -74,6 +76,19 @@ static VObj::CArray<VObj::CRect> FindShapesBetweenLines(PIX* binary, const VObj:
     return FindShapes(Checked(pixSubtract(nullptr, binary, lines.get())).get());
 }
 
+/// Whether a stroke leads from the end of a level line to that of another one, as at the sides of a field to fill in.
+static bool IsSideOfBox(const VObj::CRect& stroke, const VObj::CArray<CPageItem>& things, int32_t resolution) {
+    const int32_t near = resolution / 40;
+    const auto endsAt = [&](const CPageItem& line, int32_t y) {
+        return line.kind == CPageItem::EKind::Rule && Width(line.rect) > Height(line.rect) &&
+               line.rect.top <= y + near && line.rect.bottom >= y - near &&
+               (std::abs(line.rect.left - stroke.left) < near || std::abs(line.rect.right - stroke.right) < near);
+    };
+    return Width(stroke) * 6 < Height(stroke) &&
+           std::ranges::any_of(things, [&](const CPageItem& line) { return endsAt(line, stroke.top); }) &&
+           std::ranges::any_of(things, [&](const CPageItem& line) { return endsAt(line, stroke.bottom); });
+}
+
 /// Those of the texts.
 VObj::CArray<VObj::CRect> CLayoutFinder::FindLetters(const CThings& things, const Image::IRegion* part) const {
     VObj::CArray<VObj::CRect> wanted = {BoundsOf(straight.pix.binary.get())};
@@ -95,6 +110,7 @@ VObj::CArray<VObj::CRect> CLayoutFinder::FindLetters(const CThings& things, cons
         const auto isOnSide = [&](const VObj::CRect& side) { return CoversMost(Widened(side, 2, 0), letter); };
         return std::ranges::none_of(wanted, isWanted) || things.Hold(letter) || std::ranges::any_of(sides, isOnSide) ||
                std::ranges::any_of(solids, isScribble) || std::ranges::any_of(grounds, isOnRim) ||
+               IsSideOfBox(letter, things.items, straight.resolution) ||
                IsThinDrawing(straight.pix.binary.get(), letter, straight.resolution) ||
                IsBarOverEdge(straight.pix.binary.get(), letter, straight.resolution);
     });

@@ -133,6 +133,11 @@ l_uint32 GetWord(l_uint32 left, l_uint32 right, std::size_t bit) {
 
 }  // namespace
 
+CPix CutShape(PIX* binary, const VObj::CRect& shape) {
+    return Checked(pixSelectBySize(Cut(binary, shape).get(), Width(shape), Height(shape), 8, L_SELECT_IF_BOTH,
+                                   L_SELECT_IF_GTE, nullptr));
+}
+
 CPix FindBricks(PIX* binary, int32_t width, int32_t height) {
     // The words before and after those with pixels are always there, and white.
     const CPix found = Checked(pixAddBorderGeneral(binary, 0, width, 1, height, 0));

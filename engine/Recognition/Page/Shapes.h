@@ -11,6 +11,9 @@ VObj::CArray<VObj::CRect> FindShapes(PIX* binary, int32_t neighbours = 8);
 /// The frame of all that is black in a place; empty without any.
 VObj::CRect FindInked(PIX* binary, const VObj::CRect& place);
 
+/// A shape alone, without others inside its frame.
+CPix CutShape(PIX* binary, const VObj::CRect& shape);
+
 /// What is black in bricks of that size, such as lines. The library finds the same in ten times the time.
 CPix FindBricks(PIX* binary, int32_t width, int32_t height);
 

@@ -39,6 +39,12 @@ bool HasScale(const VObj::CRect& shape, const VObj::CArray<VObj::CRect>& shapes,
     });
 }
 
+/// Whether it only goes along its edges, as a piece of a frame.
+bool IsHollow(PIX* ink) {
+    const int32_t edge = pixGetHeight(ink) / 4;
+    return GetBlackShare(Cut(ink, Widened(BoundsOf(ink), -edge, -edge)).get()) == 0;
+}
+
 bool IsScribble(PIX* binary, const VObj::CRect& shape, const VObj::CArray<VObj::CRect>& shapes, int32_t resolution) {
     constexpr std::ptrdiff_t mostHidden = 3;
     if (Width(shape) < resolution / 2 || Width(shape) > 4 * resolution || Height(shape) < resolution / 8 ||
@@ -50,7 +56,7 @@ bool IsScribble(PIX* binary, const VObj::CRect& shape, const VObj::CArray<VObj::
     const auto isHidden = [&](const VObj::CRect& other) {
         return Height(other) > LeastLetterHeight(resolution) && other != shape && !Common(middle, other).IsEmpty();
     };
-    const CPix ink = Cut(binary, shape);
+    const CPix ink = CutShape(binary, shape);
     const float black = GetBlackShare(ink.get());
     if (black > 0.2f || std::ranges::count_if(shapes, isHidden) > mostHidden) {
         return false;
@@ -58,7 +64,7 @@ bool IsScribble(PIX* binary, const VObj::CRect& shape, const VObj::CArray<VObj::
     const CPix lines = FindBricks(ink.get(), resolution / 5, 1);
     const CPix down = FindBricks(ink.get(), 1, resolution / 5);
     pixOr(lines.get(), lines.get(), down.get());
-    return GetBlackShare(lines.get()) * 2 < black && GoesBackAndForth(ink.get()) &&
+    return GetBlackShare(lines.get()) * 2 < black && !IsHollow(ink.get()) && GoesBackAndForth(ink.get()) &&
            !HasScale(shape, shapes, resolution);
 }
 
