@@ -607,5 +607,27 @@ TEST(RecognizedColumns, KeepsNumberedTextsOfOneRowTogether) {
     EXPECT_EQ(Describe(work), table);
 }
 
+/// As on the part of a bill that is cut off: no line of one side stands in a row with those of the other.
+TEST(RecognizedColumns, KeepAddressesApartFromTheListBesideThem) {
+    Tests::CDrawnPage page({1700, 1000});
+    const char* const address[] = {"Orange Garden", "23 Main Street", "Central City", "Maryville", "Ireland"};
+    const char* const names[] = {"Customer", "Number", "Amount", "Last day", "Paid"};
+    const char* const values[] = {"Bay Traders", "4471", "273.13", "3 June", "120.00"};
+    constexpr int offsets[] = {0, -4, -7, -24, 20};
+    for (std::size_t i = 0; i < 5; ++i) {
+        const int y = 200 + 80 * static_cast<int>(i);
+        page.Write(address[i], 150, y + offsets[i]);
+        page.Write(names[i], 900, y);
+        page.Write(values[i], 1200, y);
+    }
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_EQ(work.GetText(), "Orange Garden\n23 Main Street\nCentral City\nMaryville\nIreland");
+    const auto list = work.Find<ITableBlock>();
+    ASSERT_TRUE(list);
+    EXPECT_EQ(list->GetCells().size(), 10u);
+}
+
 }  // namespace
 }  // namespace DocumentProcessing

@@ -58,7 +58,7 @@ bool StandApart(const CColumns& columns) {
     }
     const double usual = std::clamp(TextLayout::MedianOf(offsets), -2 * SameLine, 2 * SameLine);
     const auto isOther = [=](double offset) { return std::abs(offset - usual) > 1.5 * SameLine; };
-    return std::ranges::count_if(offsets, isOther) * 2 >= std::ssize(offsets);
+    return std::ranges::count_if(offsets, isOther) * 5 >= std::ssize(offsets) * 2;
 }
 
 /// The cell that a part of a line may go on with: it stands in line with that, in letters of the same size, close
