@@ -994,6 +994,28 @@ TEST_F(DigitalPages, HaveWholeCellsInTypedTablesBesideOtherFonts) {
     EXPECT_EQ(table->GetColumnCount(), 3);
 }
 
+TEST_F(DigitalPages, HaveTypedNumbersInCellsOfTheirOwnWhereSomeAreOneBlankApart) {
+    // Lines only divide the two columns in the middle from the others.
+    const VObj::CString content =
+        "60 276 m 320 276 l 60 258 m 320 258 l 60 140 m 320 140 l 100 276 m 100 140 l "
+        "235 276 m 235 140 l S " +
+        Write(
+            "Age           Men      Women        All\n"
+            "1-2       586,688    568,738  1,155,426\n"
+            "3-5       867,692    576,723  1,444,415\n"
+            "6-11    1,808,033  1,401,349  3,209,382\n"
+            "12-19  13,340,788 14,032,118 27,372,906\n"
+            "20-29  15,492,738 15,745,424 31,238,162\n"
+            "30-39  12,895,086 12,644,242 25,539,328\n"
+            "40-49   8,551,440  9,112,707 17,664,147\n"
+            "50-59     740,932    915,681  1,656,613",
+            62, 264, 10);
+    Read({.content = content, .entries = Page, .font = "/Subtype /Type1 /BaseFont /Courier"});
+    const auto table = VObj::As<ITableBlock>(layout->root->children.back());
+    ASSERT_TRUE(table);
+    EXPECT_EQ(table->GetCells().size(), 36u);
+}
+
 TEST_F(DigitalPages, HaveLargeBulletsBeforeTheirOwnLines) {
     EXPECT_EQ(Read({.content = Write("\\267", 60, 200, 20) + Write("bread and cheese", 75, 200, 10) +
                                Write("from the mill", 75, 189, 10) + Write("\\267", 60, 178, 20) +

@@ -1,5 +1,6 @@
 #include "Recognition/Layout/Tables/TextRows.h"
 
+#include "Recognition/Layout/Tables/CellWords.h"
 #include "Recognition/Layout/Words/JoinedWords.h"
 #include "Text/LineLooks.h"
 
@@ -19,6 +20,43 @@ CPieces FindTextsIn(const CPieces& words, const VObj::CRect& place) {
     std::ranges::copy_if(words, std::back_inserter(texts),
                          [&](const CPiece& word) { return IsText(word) && CoversMost(place, word.rect); });
     return texts;
+}
+
+/// The lines of a table with the texts of their cells. Where words stand no further apart than these, other lines tell
+/// which are cells.
+VObj::CArray<CRow> FindLinesOfCells(const CPieces& words) {
+    CWrittenRows rows;
+    for (const CRow& line : FindRowsOfTexts(JoinWords(words))) {
+        CWrittenRow& row = rows.emplace_back();
+        std::ranges::for_each(line, [&](const CPiece& text) { row.cells.emplace_back().Add(text); });
+    }
+    DivideWords(rows, AreDigitsKnown(words));
+    VObj::CArray<CRow> lines;
+    for (const CWrittenRow& row : rows) {
+        CRow& line = lines.emplace_back();
+        std::ranges::transform(row.cells, std::back_inserter(line),
+                               [](const CWrittenCell& cell) { return cell.lines.front(); });
+    }
+    return lines;
+}
+
+/// What some lines have in a place, where their texts may go over its edges.
+VObj::CArray<CRow> FindPartsIn(const VObj::CArray<CRow>& lines, const VObj::CRect& place) {
+    VObj::CArray<CRow> parts;
+    for (const CRow& line : lines) {
+        CRow part;
+        for (const CPiece& text : line) {
+            const CPieces words = FindTextsIn(text.words.empty() ? CPieces{text} : text.words, place);
+            if (!words.empty()) {
+                part.push_back(words.front());
+                std::for_each(words.begin() + 1, words.end(), [&](const CPiece& word) { Join(part.back(), word); });
+            }
+        }
+        if (!part.empty()) {
+            parts.push_back(std::move(part));
+        }
+    }
+    return parts;
 }
 
 /// Whether some words of a line stand further from each other than those of a text.
@@ -335,16 +373,15 @@ void AddSpan(const VObj::CRect& text, double size, int32_t row, CTableGrid& grid
 
 /// Adds the cells whose texts go over several parts of a column that was divided. In a head, a text alone is the name
 /// of them all.
-void AddSpans(const CPieces& words, const VObj::CInterval& column, int32_t headCount, CTableGrid& grid) {
+void AddSpans(const VObj::CArray<CRow>& lines, const VObj::CInterval& column, int32_t headCount, CTableGrid& grid) {
     const auto isPart = [&](int32_t line) { return line > column.begin && line < column.end; };
     for (int32_t row = 0; std::ranges::any_of(grid.columns, isPart) && row + 1 < std::ssize(grid.rows); ++row) {
         const VObj::CRect place{column.begin, grid.rows[static_cast<std::size_t>(row)], column.end,
                                 grid.rows[static_cast<std::size_t>(row) + 1]};
-        const VObj::CArray<CRow> lines = FindRowsOfTexts(FindTextsIn(words, place));
+        const VObj::CArray<CRow> parts = FindPartsIn(lines, place);
         CPieces texts;
-        std::ranges::for_each(lines,
-                              [&](const CRow& line) { std::ranges::move(JoinWords(line), std::back_inserter(texts)); });
-        const bool isNameOfAll = row < headCount && texts.size() == lines.size();
+        std::ranges::for_each(parts, [&](const CRow& part) { std::ranges::copy(part, std::back_inserter(texts)); });
+        const bool isNameOfAll = row < headCount && texts.size() == parts.size();
         for (const CPiece& text : texts) {
             AddSpan(isNameOfAll ? place : text.rect, text.size, row, grid);
         }
@@ -509,7 +546,7 @@ void DivideAsTexts(const CPieces& words, CTableGrid& grid, std::size_t headCount
     headCount = headCount == 1 ? CountRowsOfHead(grid) : headCount;
     const VObj::CArray<int32_t> drawn = grid.columns;
     const CPieces inside = FindTextsIn(words, grid.GetRect());
-    const VObj::CArray<CRow> lines = FindRowsOfTexts(JoinWords(inside));
+    const VObj::CArray<CRow> lines = FindLinesOfCells(inside);
     const int32_t fewest = drawn.size() > 2 ? 5 : 3;  // a table with lines across only has columns
     for (std::size_t column = drawn.size() - 1; column > 0; --column) {
         DivideColumn(grid, column - 1, FindColumnsIn({drawn[column - 1], drawn[column]}, lines, fewest));
@@ -522,7 +559,7 @@ void DivideAsTexts(const CPieces& words, CTableGrid& grid, std::size_t headCount
     DivideRows(grid, rows);
     const auto nameCount = static_cast<int32_t>(std::ranges::upper_bound(grid.rows, below) - grid.rows.begin()) - 1;
     for (std::size_t column = 1; column < drawn.size(); ++column) {
-        AddSpans(inside, {drawn[column - 1], drawn[column]}, nameCount, grid);
+        AddSpans(lines, {drawn[column - 1], drawn[column]}, nameCount, grid);
     }
     if (hasNamesOfSeveral) {
         AddCellsOfHead(inside, grid);
