@@ -48,16 +48,36 @@ bool HasGrounds(PIX* half) {
     return dark + faintest < light;
 }
 
+/// Whether hardly any pixel is as light as the next one, as on scans.
+bool HasGrain(PIX* gray) {
+    constexpr int32_t apart = 16;
+    int32_t same = 0;
+    int32_t all = 1;
+    for (int32_t y = 0; y < pixGetHeight(gray); y += apart) {
+        const l_uint32* const row = GetRow(gray, y);
+        for (int32_t x = 1; x < pixGetWidth(gray); x += apart) {
+            same += GET_DATA_BYTE(row, x) == GET_DATA_BYTE(row, x - 1) ? 1 : 0;
+            ++all;
+        }
+    }
+    return 2 * same < all;
+}
+
 /// Tells lines by the grounds at both sides, on a page of half the size that has no letters.
 class CGroundFinder {
 public:
     CGroundFinder(const CStraightPage& page, PIX* half)
-        : inch(std::max(page.resolution / 2, 50)), widest((inch / 12) | 1), grounds(FindGrounds(page, half)) {}
+        : inch(std::max(page.resolution / 2, 50)),
+          widest((inch / 12) | 1),
+          isGrainy(HasGrain(half)),
+          grounds(FindGrounds(page, half)),
+          upright(FindGrounds(page, Smoothed(half, EWay::Down).get())),
+          level(FindGrounds(page, Smoothed(half, EWay::Across).get())) {}
 
     CLinesOfGrounds Find() const {
         const CPix turned = Checked(pixRotateOrth(grounds.get(), 1));
-        const CGaps down = FindGapsDown(grounds.get());
-        const CGaps beside = FindGapsDown(turned.get());
+        const CGaps down = FindGapsDown(grounds.get(), upright.get());
+        const CGaps beside = FindGapsDown(turned.get(), Checked(pixRotateOrth(level.get(), 1)).get());
         const CGaps across{Checked(pixRotateOrth(beside.joined.get(), 3)),
                            Checked(pixRotateOrth(beside.seen.get(), 3))};
         const CPix edges = Checked(pixRotateOrth(FindEdgesDown(turned.get()).get(), 3));
@@ -69,7 +89,18 @@ private:
     const int32_t inch;
     /// What is thinner is a gap if it is light, and a letter if it is dark.
     const int32_t widest;
+    const bool isGrainy;
     const CPix grounds;
+    /// The same without grain, along upright lines and along level ones.
+    const CPix upright;
+    const CPix level;
+
+    CPix Smoothed(PIX* half, EWay way) const {
+        constexpr float mostInk = 0.3f;  // in a line of text
+        const int32_t length = isGrainy ? (inch / 5) | 1 : 1;
+        const bool isDown = way == EWay::Down;
+        return Checked(pixRankFilterGray(half, isDown ? 1 : length, isDown ? length : 1, 1 - mostInk));
+    }
 
     /// Those that are dark have become light for the sake of their letters.
     CPix FindGrounds(const CStraightPage& page, PIX* half) const {
@@ -84,10 +115,10 @@ private:
     int32_t GetStripHeight() const { return std::max(inch / 15, 1); }
 
     /// The upright lines where rows that were joined are light, in the size of a picture.
-    CPix FindLightLines(PIX* joined, int32_t least, PIX* picture) const {
+    CPix FindLightLines(PIX* joined, int32_t count, int32_t least, PIX* picture) const {
         const CPix light = Checked(pixThresholdToBinary(joined, least));
         pixInvert(light.get(), light.get());
-        const CPix higher = Checked(pixScaleBySampling(light.get(), 1, static_cast<float>(GetStripHeight())));
+        const CPix higher = Checked(pixScaleBySampling(light.get(), 1, static_cast<float>(count)));
         const CPix lines = Checked(pixResizeToMatch(higher.get(), picture, 0, 0));
         return FindBricks(lines.get(), 1, inch / 5);
     }
@@ -98,12 +129,30 @@ private:
         CPix seen;
     };
     /// Narrow upright strips that are lighter than what is on both sides.
-    CGaps FindGapsDown(PIX* picture) const {
-        constexpr int32_t faintest = 5;
-        const CPix lighter = JoinRows(picture, GetStripHeight());
+    CPix FindLightStrips(PIX* picture, int32_t joined, int32_t faintest) const {
+        const CPix lighter = JoinRows(picture, joined);
         const CPix sides = Checked(pixOpenGray(lighter.get(), widest, 1));
         pixSubtractGray(lighter.get(), lighter.get(), sides.get());
-        CPix gaps = FindLightLines(lighter.get(), faintest, picture);
+        return FindLightLines(lighter.get(), joined, faintest, picture);
+    }
+
+    /// Long ones are seen even if they are fainter than the grain.
+    CPix FindLongStrips(PIX* smooth) const {
+        constexpr int32_t joined = 3;
+        constexpr int32_t faintest = 3;
+        CPix strips = FindLightStrips(smooth, joined, faintest);
+        const CPix whole = Checked(pixCloseSafeBrick(nullptr, strips.get(), 1, inch / 7));
+        pixAnd(strips.get(), strips.get(), FindBricks(whole.get(), 1, inch * 2 / 5).get());
+        return strips;
+    }
+
+    /// The strips between cells.
+    CGaps FindGapsDown(PIX* picture, PIX* smooth) const {
+        constexpr int32_t faintest = 5;
+        CPix gaps = FindLightStrips(picture, GetStripHeight(), faintest);
+        if (isGrainy) {
+            pixOr(gaps.get(), gaps.get(), FindLongStrips(smooth).get());
+        }
         CPix hidden = Checked(pixThresholdToBinary(picture, std::max(MeasurePaper(picture) - faintest, 0)));
         pixSubtract(hidden.get(), hidden.get(), gaps.get());
         const CPix behind = Checked(pixCloseSafeBrick(nullptr, gaps.get(), 1, inch / 2));
@@ -121,7 +170,7 @@ private:
         const CPix darker = Checked(pixErodeGray(joined.get(), 3, 1));
         const CPix steps = Checked(pixDilateGray(joined.get(), 3, 1));
         pixSubtractGray(steps.get(), steps.get(), darker.get());
-        return FindLightLines(steps.get(), faintest, picture);
+        return FindLightLines(steps.get(), GetStripHeight(), faintest, picture);
     }
 
     /// Where the grounds beyond the first upright gap and the last one end.
@@ -148,10 +197,11 @@ private:
     VObj::CRect FindTable(const VObj::CRect& gaps) const {
         constexpr int32_t soft = 2;  // edges are, and would be letters inside the cells
         const VObj::CRect page = BoundsOf(grounds.get());
-        const CPix level = Cut(grounds.get(), {page.left, gaps.top, page.right, gaps.bottom});
-        const CPix upright = Cut(grounds.get(), {gaps.left, page.top, gaps.right, page.bottom});
-        const VObj::CInterval columns = FindEnds(level.get(), {gaps.left, gaps.right});
-        const VObj::CInterval rows = FindEnds(Checked(pixRotateOrth(upright.get(), 3)).get(), {gaps.top, gaps.bottom});
+        const CPix beside = Cut(upright.get(), {page.left, gaps.top, page.right, gaps.bottom});
+        const VObj::CInterval columns = FindEnds(beside.get(), {gaps.left, gaps.right});
+        const VObj::CInterval inside = gaps.left < gaps.right ? VObj::CInterval{gaps.left, gaps.right} : columns;
+        const CPix above = Cut(level.get(), {inside.begin, page.top, inside.end, page.bottom});
+        const VObj::CInterval rows = FindEnds(Checked(pixRotateOrth(above.get(), 3)).get(), {gaps.top, gaps.bottom});
         return Widened({columns.begin, rows.begin, columns.end, rows.end}, -soft, -soft);
     }
 
@@ -189,30 +239,58 @@ private:
         return tables;
     }
 
+    static CPix Join(const CPix& one, const CPix& other) {
+        CPix gaps = Checked(pixOr(nullptr, one.get(), other.get()));
+        pixCloseSafeBrick(gaps.get(), gaps.get(), 5, 5);
+        return gaps;
+    }
+
+    /// Empty without one. Few gaps are between texts on grounds of their own. A table of two columns has many rows; in
+    /// files, words tell it better.
+    VObj::CRect FindTableIn(const VObj::CRect& place, PIX* down, PIX* across) const {
+        constexpr std::size_t fewest = 2;
+        constexpr std::size_t manyRows = 4;
+        const VObj::CArray<int32_t> columns = FindLines(Cut(down, place).get(), EWay::Down);
+        VObj::CArray<int32_t> rows = FindLines(Cut(across, place).get(), EWay::Across);
+        if (columns.size() < (isGrainy ? 1 : fewest)) {
+            return {};
+        }
+        if (columns.size() == 1) {  // what its gap doesn't cross lies beside the table
+            const int32_t x = place.left + columns[0];
+            const VObj::CRect gap{x - widest, place.top, x + widest, place.bottom};
+            std::erase_if(rows, [&](int32_t row) {
+                return FindColumnsAt(gap, place.top + row - widest - inch / 10, down).empty() ||
+                       FindColumnsAt(gap, place.top + row + widest, down).empty();
+            });
+        }
+        if (rows.size() < (columns.size() == 1 ? manyRows : fewest)) {
+            return {};
+        }
+        return FindTable(Moved({columns.front(), rows.front(), columns.back(), rows.back()}, place.left, place.top));
+    }
+
     /// The gaps of tables, with a line around each.
     CPix FindTables(const CGaps& down, const CGaps& across) const {
-        constexpr std::size_t fewest = 2;  // less are between texts on grounds of their own
-        const auto join = [](const CPix& one, const CPix& other) {
-            CPix gaps = Checked(pixOr(nullptr, one.get(), other.get()));
-            pixCloseSafeBrick(gaps.get(), gaps.get(), 5, 5);
-            return gaps;
-        };
-        const CPix seen = join(down.seen, across.seen);
-        CPix lines = Checked(pixCreateTemplate(seen.get()));
-        for (const VObj::CRect& shape : FindShapes(join(down.joined, across.joined).get())) {
+        VObj::CArray<VObj::CRect> tables;
+        for (const VObj::CRect& shape : FindShapes(Join(down.joined, across.joined).get())) {
             for (const VObj::CRect& place : DivideIntoTables(shape, down.joined.get(), across.joined.get())) {
-                const VObj::CArray<int32_t> columns = FindLines(Cut(down.joined.get(), place).get(), EWay::Down);
-                const VObj::CArray<int32_t> rows = FindLines(Cut(across.joined.get(), place).get(), EWay::Across);
-                if (columns.size() < fewest || rows.size() < fewest) {
-                    continue;
-                }
-                const VObj::CRect table = FindTable(
-                    Moved({columns.front(), rows.front(), columns.back(), rows.back()}, place.left, place.top));
-                pixRasterop(lines.get(), table.left, table.top, Width(table), Height(table), PIX_SRC | PIX_DST,
-                            seen.get(), table.left, table.top);
-                BOX box{table.left, table.top, Width(table), Height(table), 0};
-                pixRenderBox(lines.get(), &box, 2, L_SET_PIXELS);
+                tables.push_back(FindTableIn(place, down.joined.get(), across.joined.get()));
             }
+        }
+        std::erase_if(tables, [](const VObj::CRect& table) { return table.IsEmpty(); });
+        const CPix seen = Join(down.seen, across.seen);
+        CPix lines = Checked(pixCreateTemplate(seen.get()));
+        for (const VObj::CRect& table : tables) {
+            const auto isAround = [&](const VObj::CRect& other) {
+                return Area(other) > Area(table) && CoversMost(other, table);
+            };
+            if (std::ranges::any_of(tables, isAround)) {  // cells whose gaps end before those of the others
+                continue;
+            }
+            pixRasterop(lines.get(), table.left, table.top, Width(table), Height(table), PIX_SRC | PIX_DST, seen.get(),
+                        table.left, table.top);
+            BOX box{table.left, table.top, Width(table), Height(table), 0};
+            pixRenderBox(lines.get(), &box, 2, L_SET_PIXELS);
         }
         return lines;
     }
