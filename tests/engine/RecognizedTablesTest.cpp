@@ -762,6 +762,29 @@ TEST(RecognizedTables, ReadsLightLettersAmongGrains) {
     }
 }
 
+TEST(RecognizedTables, SeesNoLineInTheDotsOfATint) {
+    Tests::CDrawnPage page({1500, 900});
+    for (int row = 0; row < 6; ++row) {
+        page.Fill({150, 300 + 60 * row, 1350, 303 + 60 * row}, 0);
+    }
+    for (const int x : {150, 550, 950, 1347}) {
+        page.Fill({x, 300, x + 3, 603}, 0);
+    }
+    for (int row = 0; row < 5; ++row) {
+        page.Write("Water", 200, 345 + 60 * row);
+    }
+    for (int dot = 0; dot < 87; ++dot) {
+        const int x = 560 + 9 * dot;
+        const int y = 436 + dot * 7 % 20;
+        page.Fill({x, y, x + 2, y + 2}, 0);
+    }
+    CWork work(page);
+    work.Analyze();
+    const auto table = work.Find<ITableBlock>();
+    ASSERT_NE(table, nullptr);
+    EXPECT_EQ(table->GetRowCount(), 5);
+}
+
 TEST(RecognizedTables, FindsFormsWithPaleLinesAroundAGrainyHead) {
     Tests::CDrawnPage page({1500, 900});
     page.Write(Story, 150, 150);

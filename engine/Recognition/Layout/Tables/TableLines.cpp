@@ -2,10 +2,21 @@
 
 #include "Recognition/Page/EvenColors.h"
 #include "Recognition/Page/Shapes.h"
+#include "Text/LineLooks.h"
 
 #include <algorithm>
 
 namespace Recognition {
+
+/// Whether dots lie in one line and not all over a strip, as those of a tint between two lines do.
+static bool AreInLine(PIX* dots, const VObj::CRect& strip, int32_t inch) {
+    constexpr int32_t widest = 4;
+    VObj::CArray<int32_t> widths;
+    for (int32_t y = strip.top; y < strip.bottom; y += inch / 2) {
+        widths.push_back(Width(FindInked(dots, {strip.left, y, strip.right, std::min(y + inch / 2, strip.bottom)})));
+    }
+    return TextLayout::MedianOf(std::move(widths)) <= widest;
+}
 
 /// The upright lines of which a black-and-white scan has left but dots. Nothing else on clean paper lies in such long
 /// rows away from letters, without dots beside it.
@@ -25,7 +36,8 @@ static CPix FindDottedLinesDown(PIX* rules, PIX* letters, int32_t inch) {
     const CPix joined = Checked(pixDilateBrick(nullptr, dots.get(), 3, 1));  // they may slope a little
     pixCloseSafeBrick(joined.get(), joined.get(), 1, inch * 2 / 5);
     for (const VObj::CRect& line : FindShapes(FindBricks(joined.get(), 1, inch).get())) {
-        if (Width(line) < 2 * beside && 4 * count(Widened(line, beside, 0)) < 5 * count(line)) {
+        if (Width(line) < 2 * beside && 4 * count(Widened(line, beside, 0)) < 5 * count(line) &&
+            AreInLine(dots.get(), line, inch)) {
             Fill(lines.get(), line, PIX_SET);
         }
     }
