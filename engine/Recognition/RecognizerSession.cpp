@@ -678,6 +678,18 @@ static VObj::COptional<CReadPart> ReadMisreadNumber(VObj::CUnicodeStringView tex
     return isWhole ? std::move(other) : std::nullopt;
 }
 
+/// A line with the signs of notes at its ends, which were taken out before it was found.
+static VObj::CRect GetWhole(const TextLayout::CRecognizedLine& line, const TextLayout::CRecognizedText& text) {
+    VObj::CRect whole = line.rect;
+    for (auto i = static_cast<std::size_t>(line.begin); i < static_cast<std::size_t>(line.end); ++i) {
+        if (const VObj::CRect& letter = text.chars[i].rect; !letter.IsEmpty()) {
+            whole.left = std::min(whole.left, letter.left);
+            whole.right = std::max(whole.right, letter.right);
+        }
+    }
+    return whole;
+}
+
 /// Has unsure lines read by themselves, and small ones also at twice their size: the engine often finds there what it
 /// has lost among others, and the points and ones of numbers in cells. False when it was stopped.
 template <class Covering, class Function>
@@ -696,7 +708,7 @@ static bool ReadUnsureLines(const Covering& getBlock, bool isCell, const Functio
             best = ReadMisreadNumber(found, CutOutLine(getBlock(), line.rect, part.text.lines, 1), read);
         }
         for (int32_t scale = isCell ? 2 : 1; !best && isToBeReadAnew && scale <= 2; ++scale) {
-            const CCoveredPage own = CutOutLine(getBlock(), line.rect, part.text.lines, scale);
+            const CCoveredPage own = CutOutLine(getBlock(), GetWhole(line, part.text), part.text.lines, scale);
             if (scale > 1 && Height(own.part) > small * scale) {
                 break;
             }

@@ -58,6 +58,13 @@ CLineBeside FindLineBeside(const VObj::CRect& mark, bool isRaised, const CShapes
         const auto tall = heights.begin() + std::ssize(heights) * 9 / 10;
         std::ranges::nth_element(heights, tall);
         line.capital = *tall;
+        // A letter that is as high and reaches below the line is a small one, as all around it are then.
+        if (isRaised && std::ranges::any_of(line.shapes, [&](const VObj::CRect& shape) {
+                return (shape.bottom - line.baseline) * 5 > line.capital && Width(shape) * 3 > Height(shape) &&
+                       std::abs(line.baseline - shape.top - line.capital) * 8 < line.capital;
+            })) {
+            line.capital = line.capital * 7 / 5;
+        }
     }
     return line;
 }
@@ -172,6 +179,25 @@ VObj::COptional<CCandidate> FindCandidate(const VObj::CRect& shape, bool isRaise
                : std::nullopt;
 }
 
+/// Thin figures may have fallen into pieces, which hang together on the pale ink. Answers the frames of such pieces.
+CShapes FindBroken(PIX* pale, const CShapes& shapes) {
+    constexpr std::size_t most = 4;
+    CShapes whole;
+    for (const VObj::CRect& joined : FindShapes(pale)) {
+        CShapes pieces;
+        for (auto piece = std::ranges::lower_bound(shapes, joined.left, {}, &VObj::CRect::left);
+             piece != shapes.end() && piece->left < joined.right && pieces.size() <= most; ++piece) {
+            if (joined.IncludesRect(*piece)) {
+                pieces.push_back(*piece);
+            }
+        }
+        if (pieces.size() > 1 && pieces.size() <= most) {
+            whole.push_back(FrameOf(pieces));
+        }
+    }
+    return whole;
+}
+
 /// As the network for marks has learned them. Of their pale edges, all is taken that is closer to them than to others.
 CPix Draw(const CCandidate& mark, PIX* page, PIX* pale) {
     constexpr int32_t height = 24;
@@ -254,7 +280,9 @@ VObj::CArray<CShiftedMark> FindShiftedMarks(PIX* page, PIX* pale, VObj::CArray<V
     if (shapes.size() > most) {
         return marks;
     }
-    for (const VObj::CRect& shape : shapes) {
+    VObj::CArray<VObj::CRect> possible = shapes;
+    std::ranges::move(FindBroken(pale, shapes), std::back_inserter(possible));
+    for (const VObj::CRect& shape : possible) {
         const auto isKnown = [&](const CShiftedMark& mark) { return mark.rect.IncludesRect(shape); };
         for (const bool isRaised : {true, false}) {
             const VObj::COptional<CCandidate> found = Height(shape) >= least && std::ranges::none_of(marks, isKnown)

@@ -72,6 +72,26 @@ void AddBullets(CLetters marks, VObj::CArray<CSeenLine>& lines) {
 /// How far an opening quote stands from the next letter at most.
 constexpr double Close = 0.15;
 
+/// Whether a small thing may be the raised number of a note, which stands by itself before the first line of that.
+bool IsNoteNumber(const VObj::CRect& number, const CSeenLine& line) {
+    constexpr std::size_t fewest = 12;
+    const int32_t room = line.letters.front().left - number.right;
+    return line.letters.size() >= fewest && room > 0 && room < 1.3 * line.size && Height(number) > 0.3 * line.size &&
+           2 * Width(number) < 5 * Height(number) && number.bottom < line.baseline - 0.2 * line.size &&
+           number.bottom > line.baseline - 0.8 * line.size;
+}
+
+/// A mark with those right above and below it: thin figures may have fallen into pieces.
+VObj::CRect JoinPieces(VObj::CRect mark, const CLetters& marks) {
+    const VObj::CRect around = Widened(mark, 0, 2);
+    for (const VObj::CRect& other : marks) {
+        if (!Common(around, other).IsEmpty()) {
+            mark = Joined(mark, other);
+        }
+    }
+    return mark;
+}
+
 /// Whether another point of the same size stands right above or below one.
 bool IsOfColon(const VObj::CRect& mark, const CLetters& marks) {
     return std::ranges::any_of(marks, [&](const VObj::CRect& other) {
@@ -114,7 +134,9 @@ bool AddMark(const VObj::CRect& mark, const CLetters& marks, VObj::CArray<CSeenL
     }
     const bool isBehind = before != nullptr && (roomBefore < std::max(before->size / 2, 2 * before->pitch) ||
                                                 IsBetweenWords(mark, marks, before->size, roomBefore, roomBehind));
-    const bool isBefore = behind != nullptr && roomBehind < Close * behind->size;
+    const bool mayBeOfNote = behind != nullptr && roomBefore == far && roomBehind < 2 * behind->size;
+    const bool isBefore = behind != nullptr && (roomBehind < Close * behind->size ||
+                                                (mayBeOfNote && IsNoteNumber(JoinPieces(mark, marks), *behind)));
     CSeenLine* const own = isBefore && (!isBehind || roomBehind < roomBefore) ? behind : isBehind ? before : nullptr;
     if (own != nullptr) {
         own->letters.insert(std::ranges::upper_bound(own->letters, mark.left, {}, &VObj::CRect::left), mark);
@@ -125,12 +147,14 @@ bool AddMark(const VObj::CRect& mark, const CLetters& marks, VObj::CArray<CSeenL
 /// What stands among larger letters are marks, too, and the dots above them.
 CLetters TakeMarks(VObj::CArray<CSeenLine>& lines) {
     const auto isAmongLarger = [&](const CSeenLine& line) {
+        const VObj::CRect frame = FrameOf(line.letters);
         return std::ranges::any_of(lines, [&](const CSeenLine& other) {
-            return other.size > 1.2 * line.size && line.letters.size() <= 2 * other.letters.size() &&
-                   line.baseline > other.baseline - 0.8 * other.size &&
-                   line.baseline < other.baseline + other.size / 3 &&
-                   other.letters.front().left < line.letters.back().right + Close * other.size &&
-                   other.letters.back().right + other.size > line.letters.front().left;
+            return IsNoteNumber(frame, other) ||
+                   (other.size > 1.2 * line.size && line.letters.size() <= 2 * other.letters.size() &&
+                    line.baseline > other.baseline - 0.8 * other.size &&
+                    line.baseline < other.baseline + other.size / 3 &&
+                    other.letters.front().left < line.letters.back().right + Close * other.size &&
+                    other.letters.back().right + other.size > line.letters.front().left);
         });
     };
     CLetters marks;
