@@ -147,10 +147,19 @@ VObj::CRect RectAt(const TextLayout::CParagraph& paragraph, int32_t index) {
     return place.text != nullptr ? place.text->chars[static_cast<std::size_t>(place.position)].rect : VObj::CRect();
 }
 
+/// Whether a digit ends where the middle of the one before it is, as in "2002" with the mark of a note. Old forms reach
+/// less far below each other.
+bool IsAboveDigit(const VObj::CRect& before, const VObj::CRect& rect) {
+    return before.bottom - rect.bottom > 0.35 * (before.bottom - before.top);
+}
+
 /// Whether a real blank parts a number from the word before it: marks of notes and powers stand close to theirs.
 bool IsApart(const TextLayout::CParagraph& paragraph, int32_t begin, int32_t index, double height) {
     const auto at = [&](int32_t i) { return paragraph.text[static_cast<std::size_t>(i)]; };
     while (index > begin && TextLayout::IsDigit(at(index - 1))) {
+        if (IsAboveDigit(RectAt(paragraph, index - 1), RectAt(paragraph, index))) {
+            return false;
+        }
         --index;
     }
     if (index < begin + 2 || at(index - 1) != u' ') {
