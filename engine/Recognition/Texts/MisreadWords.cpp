@@ -35,7 +35,7 @@ public:
         }
         return text;
     }
-    /// "rn" is taken for an "m", an "r" or "rm", and the engine is in doubt.
+    /// "rn" is taken for an "m", an "r" or "rm", and "ar" for an "m", and the engine is in doubt.
     VObj::CArray<CChange> FindJoined() const;
     /// What else the engine finds possible. An accent was seen, so it stays, and none was above a letter that is low.
     /// Short words may well be names or abbreviations, so there it has to be nearly as likely.
@@ -55,6 +55,9 @@ VObj::CArray<CChange> CCore::FindJoined() const {
         if ((letter.text == u"m" && (!word.isKnown || letter.MayBe(u"r", 20))) ||
             (letter.text == u"r" && letter.MayBe(u"m", 50))) {
             changes.push_back({i, letter.text == u"r" && isBeforeM ? std::size_t{2} : std::size_t{1}, u"rn"});
+        }
+        if (letter.text == u"m" && letter.MayBe(u"a", 50)) {
+            changes.push_back({i, 1, u"ar"});
         }
     }
     return changes;

@@ -46,7 +46,8 @@ struct CReadWord {
     bool isKnown = false;
     /// Where the engine lets the word behind it begin; nothing for the last one of a line.
     VObj::COptional<int32_t> nextBegin;
-    /// Whether that one begins with a small letter.
+    bool isAloneInLine = false;
+    /// Whether the next one begins with a small letter.
     bool isBeforeSmallLetter = false;
     int32_t baseline = 0;
     /// Of those like x, as they are in most of the line.

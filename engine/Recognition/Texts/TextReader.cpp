@@ -225,6 +225,16 @@ static bool IsSpeck(const CReadWord& word) {
            static_cast<float>(Height(FindInked(word.ink, word.rect))) < word.smallLetterHeight / 2;
 }
 
+/// The engine may place an "I" that is only a stroke right beside it.
+static void FindStroke(CReadWord& word) {
+    const CPix pixels = Cut(word.ink, word.rect);
+    if (pixels != nullptr && GetBlackShare(pixels.get()) == 0 && word.letters.size() == 1 &&
+        word.letters[0].IsOneOf(u"I|l1")) {
+        word.rect = Widened(word.rect, static_cast<int32_t>(word.smallLetterHeight / 4), 0);
+        word.letters[0].found.rect = word.rect;
+    }
+}
+
 void CTextReader::AddWord(const CReadPlace& place, const CSpacing& spacing, TextLayout::CRecognizedText& text) const {
     CReadWord word = ReadWord(place);
     if (word.letters.empty() || IsSpeck(word)) {
@@ -233,6 +243,7 @@ void CTextReader::AddWord(const CReadPlace& place, const CSpacing& spacing, Text
     if (const VObj::COptional<CReadLetter> box = TakeUnreadBox(word, signs.boxes)) {
         AddSeenWord({*box}, place, text);
     }
+    FindStroke(word);
     if (const CPix pixels = Cut(ink, word.rect)) {
         if (GetBlackShare(pixels.get()) == 0) {
             return;  // in the gap behind a bullet the engine may see a dash that isn't there
@@ -510,6 +521,7 @@ CReadWord CTextReader::ReadWord(const CReadPlace& place) const {
     }
     word.ink = ink;
     word.isKnown = place.WordIsFromDictionary();
+    word.isAloneInLine = place.IsAtBeginningOf(RIL_TEXTLINE) && !FindNext(place);
     if (const VObj::COptional<CReadPlace> next = FindNext(place)) {
         word.nextBegin = GetRect(*next, RIL_WORD).left;
         const VObj::CUnicodeString text = TakeText(next->GetUTF8Text(RIL_WORD));

@@ -332,14 +332,17 @@ static void TellLoneSign(CReadWord& word) {
     if (sign == word.letters.end() || !std::all_of(sign + 1, word.letters.end(), isMark)) {
         return;
     }
+    // In some fonts an "I" is only a stroke. A "1" is one in hardly any.
+    const bool isBar = Width(sign->found.rect) * 5 < Height(sign->found.rect) && word.letters.size() == 1;
+    const bool isInText = isBar && !word.isAloneInLine;
     const bool isStroke = sign->text == u"/" || (sign->text == u"J" && sign->MayBe(u"/", leastQuality));
     const bool isReference = word.letters.size() > 2 && isStroke && word.letters.front().text == u"(";
-    if (isReference || (sign->IsOneOf(u"Il") && sign->MayBe(u"1", leastQuality))) {
+    if (isReference || (!isInText && sign->IsOneOf(u"Il") && sign->MayBe(u"1", leastQuality))) {
         sign->text = u"1";
     } else if (sign->text == u"\u2265" && sign->MayBe(u"2", leastQuality)) {
         sign->text = u"2";
-    } else if (sign->text == u"|" && sign->MayBe(u"I", sure) && word.nextBegin &&
-               !IsLonger(Height(sign->found.rect), word, 1.8f)) {
+    } else if (sign->text == u"|" && sign->MayBe(u"I", word.isBeforeSmallLetter ? leastQuality : sure) &&
+               word.nextBegin && !IsLonger(Height(sign->found.rect), word, 1.8f)) {
         sign->text = u"I";
     }
 }
@@ -421,7 +424,7 @@ static bool HasPointBelow(const CReadWord& word, const VObj::CRect& sign) {
 
 /// The mark of "Oh!" is taken for a letter, though it has a point below its stroke.
 static void TellExclamation(CReadWord& word) {
-    constexpr uint8_t leastQuality = 40;
+    constexpr uint8_t leastQuality = 25;
     const auto last = std::find_if_not(word.letters.rbegin(), word.letters.rend(),
                                        [](const CReadLetter& letter) { return letter.IsOneOf(u"\"'\u2019\u201D)"); });
     if (last == word.letters.rend() || !last->IsOneOf(u"Il1") || !last->MayBe(u"!", leastQuality)) {
