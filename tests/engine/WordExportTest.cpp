@@ -2317,6 +2317,22 @@ TEST(WordExport, NotesWhoseNumberIsSpoiledInTheTextAreNotes) {
     EXPECT_THAT(Tests::ReadXml(docx["word/document.xml"]).text, HasSubstr("more facts follow"));
 }
 
+/// A scan may have read the small number before it as a star.
+TEST(WordExport, NotesWhoseOwnNumberIsSpoiledAreNotes) {
+    const auto document = MakeBook();
+    auto& page = *document->pages[0];
+    page.AddParagraph(20, {{u"more facts8", 200, 700}}, [](TextLayout::CParagraph& paragraph) {
+        TextLayout::CCharParams looks = paragraph.params.At(0);
+        paragraph.params = {};
+        paragraph.params.Append(10, looks);
+        looks.isSuperscript = true;
+        paragraph.params.Append(1, looks);
+    });
+    page.AddParagraph(22, {{u"* to many", 200, 3100}}, [](auto& paragraph) { SetStyle(paragraph, Tests::IdOf(90)); });
+    page.structure->SetContent({{{{{{Tests::IdOf(6), {}}}, {{Tests::IdOf(22), {}}}}}}, {}, {}});
+    EXPECT_EQ(WriteDocx(*document).FindAll("w:footnoteReference").size(), 2u);
+}
+
 /// "A new word" came in the place of "An old word", on the first page.
 TEST(WordExport, WordProcessorsShowWhatWasChanged) {
     class CChanges final : public Export::ITrackedChanges {

@@ -153,6 +153,43 @@ void CorrectMarks(CPage& page) {
     }
 }
 
+/// The raised numbers in the main text that no note has. Smaller ones may be powers.
+VObj::CArray<VObj::CUnicodeString> FindMissing(const CPage& page, const VObj::CArray<CParagraph*>& notes) {
+    constexpr int32_t highestPower = 3;
+    VObj::CArray<VObj::CUnicodeString> missing;
+    for (const CBlock& block : page.blocks) {
+        for (const CParagraph& paragraph : block.paragraphs) {
+            for (const CRun& run : paragraph.runs) {
+                const VObj::CUnicodeString number(VObj::Trim(run.text));
+                const auto isOwn = [&](const CParagraph* note) { return FindMark(*note).text == number; };
+                if (!block.isAside && !block.isRunningTitle && run.params.isSuperscript &&
+                    std::ranges::all_of(number, TextLayout::IsDigit) &&
+                    VObj::Value<int32_t>(number).value_or(0) > highestPower && std::ranges::none_of(notes, isOwn)) {
+                    missing.push_back(number);
+                }
+            }
+        }
+    }
+    return missing;
+}
+
+/// A scan may have made a star of a note's small number. Nothing else on the page has one then.
+void CorrectStar(CPage& page) {
+    const VObj::CArray<CParagraph*> marked = FindMarked(page);
+    const auto note = std::ranges::find_if(marked, [](const CParagraph* each) { return FindMark(*each).text == u"*"; });
+    std::ptrdiff_t starCount = 0;
+    ForEachText(page.blocks, [&](const CBlock& block) {
+        for (const CParagraph& paragraph : block.paragraphs) {
+            starCount += std::ranges::count(paragraph.GetText(), u'*');
+        }
+    });
+    const VObj::CArray<VObj::CUnicodeString> missing = FindMissing(page, marked);
+    if (note != marked.end() && starCount == 1 && missing.size() == 1) {
+        RemoveBeginning((*note)->runs, FindMark(**note).length);
+        (*note)->runs.front().text.insert(0, missing.front() + u' ');
+    }
+}
+
 /// Whether most notes have their mark in the text, too. Where a scan has spoiled the marks, some notes at the foot of
 /// the page and the others in the text would be out of order.
 bool HaveReferences(CPage& page) {
@@ -231,6 +268,7 @@ void EraseLinesAboveNotes(CPage& page) {
 void AttachNotes(CPage& page) {
     TakeLoneMarks(page);
     CorrectMarks(page);
+    CorrectStar(page);
     int32_t foot = 0;
     for (const CBlock& block : page.blocks) {
         foot = std::max(foot, block.isAside ? block.rect.bottom : 0);
