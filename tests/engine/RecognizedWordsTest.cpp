@@ -571,6 +571,42 @@ TEST(RecognizedWords, ReadsWhatIsRaisedBehindWords) {
     EXPECT_THAT(work.GetText(), testing::EndsWith("On the 24th was gone\nthe clock2 was gone\nthe clock4, too"));
 }
 
+/// A thin figure may have fallen into pieces.
+TEST(RecognizedWords, ReadsTheRaisedNumbersBeforeNotes) {
+    for (const bool isBroken : {false, true}) {
+        Tests::CDrawnPage page({1500, 1000});
+        page.Write(Story, 150, 150);
+        page.Write("The stranger never told anybody where he was from.", 180, 800);
+        L_BMF* small = bmfCreate(nullptr, 6);
+        pixSetTextline(page.Get(), small, "7", 0, 150, 787, nullptr, nullptr);
+        bmfDestroy(&small);
+        if (isBroken) {
+            page.Fill({145, 779, 175, 780}, 255);
+        }
+        CWork work(page);
+        work.Analyze();
+        work.Recognize();
+        EXPECT_THAT(work.GetText(), testing::EndsWith("7 The stranger never told anybody where he was from."));
+    }
+}
+
+/// As in many fonts without serifs.
+TEST(RecognizedWords, ReadsAnIThatIsOnlyAStroke) {
+    Tests::CDrawnPage page({1500, 1000});
+    page.Write(Story, 150, 150);
+    const auto write = [&](const char* before, const char* behind, int y) {
+        const int stroke = 165 + page.Measure(before);
+        page.Write(before, 150, y);
+        page.Fill({stroke, y - 28, stroke + 4, y}, 0);
+        page.Write(behind, stroke + 17, y);
+    };
+    write("The clock that", "should mend has stopped", 700);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_THAT(work.GetText(), testing::HasSubstr("The clock that I should mend"));
+}
+
 /// "At least" stands between two texts.
 void WriteLeast(const char* before, const char* behind, int y, Tests::CDrawnPage& page) {
     page.Write(before, 150, y);

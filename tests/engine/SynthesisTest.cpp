@@ -1515,6 +1515,16 @@ TEST_F(Synthesis, FindsBoldAndItalicWords) {
     EXPECT_FALSE(plain.params.At(static_cast<int32_t>(plain.text.find(u"faster"))).isItalic);
 }
 
+TEST_F(Synthesis, TellsTheMarkOfANoteFromTheYearBeforeIt) {
+    document->AddPage().AddBlock(1, u"Foxes were counted in the fall of 2002^37^ and again in the spring.");
+    Run();
+    const CParagraph paragraph = Paragraph(1, 1);
+    const auto year = static_cast<int32_t>(paragraph.text.find(u"2002"));
+    for (int32_t i = 0; i < 6; ++i) {
+        EXPECT_EQ(paragraph.params.At(year + i).isSuperscript, i >= 4) << i;
+    }
+}
+
 TEST_F(Synthesis, ContentsArentTypedForTheirLeaders) {
     Tests::CComposedPage& page = document->AddPage();
     page.BeginBlock(1);
