@@ -155,7 +155,7 @@ const CStraightPage& CPage::GetStraight(const Recognizer::CRecognizerParams& par
         straight = StraightenPage(*clean, turn);
         const VObj::CPtr<AuxInfo::IPdfTextContent>& layer = GetTextLayer();
         if (!layer || !IsDigital(*layer, document->GetSize())) {
-            RemoveLinesOnWords(straight->pix, straight->resolution);
+            straight->strikes = RemoveLinesOnWords(straight->pix, straight->resolution);
             straight->dashedBoxes = TakeDashes(straight->pix, straight->resolution);
         }
     }

@@ -914,7 +914,8 @@ TEST(Recognition, ReadsWordsInFramesAndStruckOutOnes) {
         y += 60;
     }
     const auto [left, right] = write("Nobody in the village ", "still knew how", " to mend it, and so", y);
-    page.Fill({left, y - 14, right, y - 11}, 60);
+    page.Fill({left, y - 14, (left + right) / 2, y - 11}, 60);
+    page.Fill({(left + right) / 2, y - 14, right, y - 11}, 170);  // paler than ink
     page.Write("the children learned to wait for the sun instead.", 150, y + 60);
     CWork work(page);
     work.Analyze();
@@ -925,6 +926,14 @@ TEST(Recognition, ReadsWordsInFramesAndStruckOutOnes) {
               "What the others say of it chapter nine tells at length.\n"
               "Nobody in the village still knew how to mend it, and so\n"
               "the children learned to wait for the sun instead.");
+    VObj::CUnicodeString struckOut;
+    const auto text = work.data->texts->GetRecognizedText(work.Find<ITextBlock>()->id);
+    for (const TextLayout::CRecognizedWord& word : text->words) {
+        struckOut += word.look.isStruckOut ? text->text.substr(static_cast<std::size_t>(word.begin),
+                                                               static_cast<std::size_t>(word.end - word.begin))
+                                           : u"";
+    }
+    EXPECT_EQ(struckOut, u"stillknewhow");
 }
 
 /// The frame of each reaches over the one before it.

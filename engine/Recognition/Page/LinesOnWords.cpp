@@ -30,21 +30,25 @@ using CInked = VObj::CArray<uint8_t>;
 
 class CLineSeeker {
 public:
-    CLineSeeker(PIX* binary, int32_t resolution)
-        : ink(binary),
+    CLineSeeker(const CPagePix& page, int32_t resolution)
+        : ink(page.binary.get()),
+          shades(page.normalized.get()),
           inch(resolution),
           thickest(std::max(resolution / 50, 3)),
           near(std::max(resolution / 100, 2)),
           lines(FindLevelLines()) {}
 
     VObj::CArray<VObj::CRect> FindFrames() const;
-    /// The lines through words, where they lie between letters: those would not be read better without them.
+    /// The lines through words.
     VObj::CArray<VObj::CRect> FindStrikes() const;
+    /// Where such a line lies between letters: those would not be read better without it.
+    VObj::CArray<VObj::CRect> FindFreeParts(const VObj::CRect& strike) const;
     /// The lines of a frame, which letters may touch, in the place around it.
     CPix GetLines(const VObj::CRect& frame, const VObj::CRect& around) const;
 
 private:
     PIX* ink;
+    PIX* shades;
     int32_t inch;
     int32_t thickest;
     int32_t near;
@@ -61,6 +65,9 @@ private:
     bool IsInColumn(const VObj::CRect& frame) const;
     bool IsFrameOfWords(const VObj::CRect& frame) const;
     bool IsInLineOfText(const VObj::CRect& line) const;
+    CInked FindLetters(const VObj::CRect& line, int32_t close) const;
+    bool IsStrike(const VObj::CRect& line) const;
+    int32_t FollowPale(const VObj::CRect& line, int32_t end, int32_t way) const;
 };
 
 std::ptrdiff_t CountFree(const CInked& inked) {
@@ -238,37 +245,85 @@ bool CLineSeeker::IsInLineOfText(const VObj::CRect& line) const {
     return isAbove && isBelow;
 }
 
+/// For each column of a line, whether there is ink so close above (1), below (2) or both.
+CInked CLineSeeker::FindLetters(const VObj::CRect& line, int32_t close) const {
+    CInked letters = FindInked({line.left, line.top - close, line.right, line.top});
+    const CInked below = FindInked({line.left, line.bottom, line.right, line.bottom + close});
+    letters.resize(std::min(letters.size(), below.size()));
+    for (std::size_t i = 0; i < letters.size(); ++i) {
+        letters[i] = static_cast<uint8_t>(letters[i] | below[i] << 1);
+    }
+    return letters;
+}
+
+/// Also those above a point and below the arm of an "r", but short lines may be bars of letters side by side, as in
+/// Korean. What reaches far beyond the last letter strikes out a dash.
+VObj::CArray<VObj::CRect> CLineSeeker::FindFreeParts(const VObj::CRect& strike) const {
+    const CInked letters = FindLetters(strike, inch / 40);
+    const CInked touching = FindLetters(strike, std::max(inch / 200, 1));
+    const auto beforeDash = std::find_if(letters.rbegin(), letters.rend(), [](uint8_t letter) { return letter != 0; });
+    const std::ptrdiff_t dash = beforeDash - letters.rbegin();
+    const bool isSure = 2 * Width(strike) > inch;
+    VObj::CArray<VObj::CRect> free;
+    for (std::size_t i = 0; i < letters.size() - (dash * 25 > inch ? static_cast<std::size_t>(dash) : 0); ++i) {
+        const int32_t x = strike.left + static_cast<int32_t>(i);
+        if (letters[i] == 0 || (isSure && letters[i] != 3 && touching[i] == 0)) {
+            if (free.empty() || free.back().right < x) {
+                free.push_back({x, strike.top, x, strike.bottom});
+            }
+            free.back().right = x + 1;
+        }
+    }
+    return free;
+}
+
+bool CLineSeeker::IsStrike(const VObj::CRect& line) const {
+    if (Height(line) > 2 * thickest) {
+        return false;
+    }
+    const CInked letters = FindLetters(line, inch / 40);
+    const CInked own = FindInked(line);
+    int32_t parts = 0;
+    int32_t gaps = 0;
+    for (std::size_t i = 0; i < letters.size(); ++i) {
+        parts += letters[i] == 0 && (i == 0 || letters[i - 1] != 0) ? 1 : 0;
+        gaps += letters[i] == 0 && own[i] == 0 ? 1 : 0;
+    }
+    const bool isBarOfLetter = parts < 3;  // as of a large "H"
+    const bool areSmeared = 7 * CountFree(letters) < Width(line);
+    const bool isOfTable = IsCorner(line.left, line, inch / 8) || IsCorner(line.right, line, inch / 8);
+    return !isBarOfLetter && !areSmeared && !isOfTable && std::ranges::count(letters, 3) * 6 > Width(line) &&
+           gaps * 3 < CountFree(letters) && IsInLineOfText(line);
+}
+
+/// How far a line goes on between letters where it is too pale to be ink.
+int32_t CLineSeeker::FollowPale(const VObj::CRect& line, int32_t end, int32_t way) const {
+    constexpr uint32_t palest = 200;
+    const int32_t widestLetter = inch / 8;
+    const auto isSeen = [&](int32_t x) {
+        bool isDark = false;
+        for (int32_t y = std::max(line.top, 0); y < std::min(line.bottom, pixGetHeight(shades)); ++y) {
+            isDark |= GET_DATA_BYTE(GetRow(shades, y), x) < palest;
+        }
+        return isDark;
+    };
+    for (int32_t x = end; x >= 0 && x < pixGetWidth(shades) && std::abs(x - end) < widestLetter; x += way) {
+        const CInked letter = FindLetters({x, line.top, x + 1, line.bottom}, inch / 40);
+        if (letter.empty() || (letter.front() == 0 && !isSeen(x))) {
+            break;
+        }
+        end = letter.front() == 0 ? x : end;
+    }
+    return end;
+}
+
 VObj::CArray<VObj::CRect> CLineSeeker::FindStrikes() const {
-    const int32_t close = inch / 40;
     VObj::CArray<VObj::CRect> strikes;
     for (const CLine& each : lines) {
         const VObj::CRect& line = each.rect;
-        const CInked above = FindInked({line.left, line.top - close, line.right, line.top});
-        const CInked below = FindInked({line.left, line.bottom, line.right, line.bottom + close});
-        if (Height(line) > 2 * thickest || above.size() != below.size()) {
-            continue;
-        }
-        const CInked own = FindInked(line);
-        int32_t crossed = 0;
-        int32_t gaps = 0;
-        int32_t width = 0;
-        VObj::CArray<VObj::CRect> free;
-        for (std::size_t i = 0; i < above.size(); ++i) {
-            crossed += above[i] & below[i];
-            if ((above[i] | below[i]) == 0) {
-                const int32_t x = line.left + static_cast<int32_t>(i);
-                gaps += 1 - own[i];
-                width += 1;
-                if (free.empty() || free.back().right < x) {
-                    free.push_back({x, line.top, x, line.bottom});
-                }
-                free.back().right = x + 1;
-            }
-        }
-        const bool isBarOfLetter = free.size() < 3;  // as of a large "H"
-        const bool isOfTable = IsCorner(line.left, line, inch / 8) || IsCorner(line.right, line, inch / 8);
-        if (!isBarOfLetter && !isOfTable && crossed * 6 > Width(line) && gaps * 3 < width && IsInLineOfText(line)) {
-            std::ranges::copy(free, std::back_inserter(strikes));
+        if (IsStrike(line)) {
+            strikes.push_back(
+                {FollowPale(line, line.left, -1), line.top, FollowPale(line, line.right - 1, 1) + 1, line.bottom});
         }
     }
     return strikes;
@@ -297,12 +352,12 @@ void Erase(PIX* lines, CPagePix& pix) {
 
 }  // namespace
 
-void RemoveLinesOnWords(CPagePix& pix, int32_t resolution) {
-    const CLineSeeker seeker(pix.binary.get(), resolution);
+VObj::CArray<VObj::CRect> RemoveLinesOnWords(CPagePix& pix, int32_t resolution) {
+    const CLineSeeker seeker(pix, resolution);
     const VObj::CArray<VObj::CRect> frames = seeker.FindFrames();
-    const VObj::CArray<VObj::CRect> strikes = seeker.FindStrikes();
+    VObj::CArray<VObj::CRect> strikes = seeker.FindStrikes();
     if (frames.empty() && strikes.empty()) {
-        return;
+        return strikes;
     }
     const CPix lines = Checked(pixCreateTemplate(pix.binary.get()));
     for (const VObj::CRect& frame : frames) {
@@ -311,9 +366,16 @@ void RemoveLinesOnWords(CPagePix& pix, int32_t resolution) {
                     seeker.GetLines(frame, around).get(), 0, 0);
     }
     for (const VObj::CRect& strike : strikes) {
-        Fill(lines.get(), Widened(strike, 0, 1), PIX_SET);
+        for (const VObj::CRect& part : seeker.FindFreeParts(strike)) {
+            Fill(lines.get(), Widened(part, 0, 1), PIX_SET);
+        }
     }
     Erase(lines.get(), pix);
+    // Nor do faint lines that stay in the grey picture make a table.
+    const int32_t wider = resolution / 20;
+    pix.gray = Checked(pixCopy(nullptr, pix.gray.get()));
+    pixCombineMasked(pix.gray.get(), CloseGray(pix.gray.get(), wider, wider).get(), lines.get());
+    return strikes;
 }
 
 VObj::CArray<VObj::CRect> TakeDashes(CPagePix& pix, int32_t resolution) {

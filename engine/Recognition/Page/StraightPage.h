@@ -49,6 +49,8 @@ struct CStraightPage {
     VObj::CArray<VObj::CRect> titledPhotos = {};
     /// Their lines are dashed, and gone at their sides.
     VObj::CArray<VObj::CRect> dashedBoxes = {};
+    /// Lines through words. They are gone between letters.
+    VObj::CArray<VObj::CRect> strikes = {};
 };
 
 /// Makes the lines of a picture level, as its ink tells. Answers by which angle it was turned, in radians.

@@ -184,12 +184,30 @@ void MarkWords(const CStroke& stroke, int32_t size, const VObj::CArray<CUnderlin
     }
 }
 
-/// Only where a file tells the letters: scans join them with other things than lines.
-void FindStruckOut(PIX* binary, int32_t size, int32_t baseline, const VObj::CArray<CUnderlinedWord>& words) {
-    const CStrokeFinder finder(binary, size, baseline - size / 2, baseline - size / 6);
-    for (const CStroke& stroke : finder.Find(words.front().rect.left - size, words.back().rect.right + size)) {
-        const int32_t length = stroke.right - stroke.left;
-        if (length > 2 * size && stroke.solid > 0.9 * length) {
+/// On a scan the lines through words are known: other things join its letters, too, as smears do those of a short word.
+void FindStruckOut(const CStraightPage& page, bool isFromFile, int32_t size, int32_t baseline,
+                   const VObj::CArray<CUnderlinedWord>& words) {
+    const int32_t top = baseline - size / 2;
+    const int32_t bottom = baseline - size / 6;
+    VObj::CArray<CStroke> strokes;
+    if (isFromFile) {
+        const CStrokeFinder finder(page.pix.binary.get(), size, top, bottom);
+        strokes = finder.Find(words.front().rect.left - size, words.back().rect.right + size);
+        std::erase_if(strokes,
+                      [](const CStroke& stroke) { return stroke.solid <= 0.9 * (stroke.right - stroke.left); });
+    }
+    for (const VObj::CRect& strike : page.strikes) {
+        const bool isSure =
+            Width(strike) > 4 * size ||
+            std::ranges::count_if(words, [&](const CUnderlinedWord& word) {
+                return CoversMost({strike.left, word.rect.top, strike.right, word.rect.bottom}, word.rect);
+            }) > 1;
+        if (isSure && strike.bottom > top && strike.top < bottom) {
+            strokes.push_back({.left = strike.left, .right = strike.right});
+        }
+    }
+    for (const CStroke& stroke : strokes) {
+        if (stroke.right - stroke.left > 2 * size) {
             MarkWords(stroke, size, words, &TextLayout::CWordLook::isStruckOut);
         }
     }
@@ -224,9 +242,7 @@ void FindUnderlines(const CStraightPage& page, bool isFromFile, CRecognizedText&
                 MarkWords(stroke, size, words, &TextLayout::CWordLook::isUnderlined);
             }
         }
-        if (isFromFile) {
-            FindStruckOut(page.pix.binary.get(), size, baseline, words);
-        }
+        FindStruckOut(page, isFromFile, size, baseline, words);
     }
 }
 
