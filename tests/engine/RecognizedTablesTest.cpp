@@ -152,38 +152,48 @@ TEST(RecognizedTables, FindsTablesWhoseCellsOnlyHaveGrounds) {
     }
 }
 
+/// What is packed tightly has the same grain in some pixels beside each other.
 TEST(RecognizedTables, FindsCellsOnGroundsThatAreFainterThanTheGrainOfTheScan) {
-    Tests::CDrawnPage page({1600, 1000});
-    uint32_t state = 1;
-    const auto next = [&] {
-        state = state * 1664525 + 1013904223;
-        return static_cast<int>(state >> 24) % 31;
+    struct CCase {
+        int width;
+        int columns;
+        int rows;
     };
-    const auto fill = [&](const VObj::CRect& rect, int light) {
-        for (int y = rect.top; y < rect.bottom; ++y) {
-            for (int x = rect.left; x < rect.right; ++x) {
-                const int grain = next() + next() - 30;
-                page.Fill({x, y, x + 1, y + 1}, static_cast<uint8_t>(std::min(light + grain, 255)));
+    for (const auto& [width, columns, rows] : {CCase{1, 4, 4}, CCase{5, 2, 6}}) {
+        SCOPED_TRACE(width);
+        Tests::CDrawnPage page({1600, 1000});
+        uint32_t state = 1;
+        const auto next = [&] {
+            state = state * 1664525 + 1013904223;
+            return static_cast<int>(state >> 24) % 31;
+        };
+        const auto fill = [&](const VObj::CRect& rect, int light) {
+            for (int y = rect.top; y < rect.bottom; ++y) {
+                for (int x = rect.left; x < rect.right; x += width) {
+                    const int grain = (next() + next() - 30) / width;
+                    page.Fill({x, y, std::min(x + width, rect.right), y + 1},
+                              static_cast<uint8_t>(std::min(light + grain, 255)));
+                }
+            }
+        };
+        fill({0, 0, 1600, 1000}, 245);
+        for (int cell = 0; cell < columns * rows; ++cell) {
+            const int x = 150 + 320 * (cell % columns);
+            const int y = 200 + 120 * (cell / columns);
+            fill({x, y, x + 316, y + 116}, cell < columns ? 190 : 225);
+            if (cell % columns == 0 || width > 1) {  // whose lines all stand equally far from each other
+                page.Write("Water\nPower", x + 70, y + 45);
+            } else {
+                page.Write("Seven", x + 70, y + 75);
             }
         }
-    };
-    fill({0, 0, 1600, 1000}, 245);
-    for (int cell = 0; cell < 16; ++cell) {
-        const int x = 150 + 320 * (cell % 4);
-        const int y = 300 + 120 * (cell / 4);
-        fill({x, y, x + 316, y + 116}, cell < 4 ? 190 : 225);
-        if (cell % 4 == 0) {  // whose lines all stand equally far from each other
-            page.Write("Water\nPower", x + 70, y + 45);
-        } else {
-            page.Write("Seven", x + 70, y + 75);
-        }
+        CWork work(page);
+        work.Analyze();
+        const auto table = work.Find<ITableBlock>();
+        ASSERT_NE(table, nullptr);
+        EXPECT_EQ(table->GetRowCount(), rows);
+        EXPECT_EQ(table->GetCells().size(), static_cast<std::size_t>(columns * rows));
     }
-    CWork work(page);
-    work.Analyze();
-    const auto table = work.Find<ITableBlock>();
-    ASSERT_NE(table, nullptr);
-    EXPECT_EQ(table->GetRowCount(), 4);
-    EXPECT_EQ(table->GetCells().size(), 16u);
 }
 
 TEST(RecognizedTables, KeepsHeadsApartWhoseGroundIsAsDarkAsTheLineBelow) {

@@ -48,7 +48,8 @@ bool HasGrounds(PIX* half) {
     return dark + faintest < light;
 }
 
-/// Whether hardly any pixel is as light as the next one, as on scans.
+/// Whether many pixels are not as light as the next one, as on scans, also on those that were smoothed or packed
+/// tightly.
 bool HasGrain(PIX* gray) {
     constexpr int32_t apart = 16;
     int32_t same = 0;
@@ -60,7 +61,7 @@ bool HasGrain(PIX* gray) {
             ++all;
         }
     }
-    return 2 * same < all;
+    return 5 * same < 4 * all;
 }
 
 /// Tells lines by the grounds at both sides, on a page of half the size that has no letters.
