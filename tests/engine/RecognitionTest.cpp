@@ -992,6 +992,30 @@ TEST(Recognition, FindsDashedLinesToCutAlong) {
     }
 }
 
+/// A line of dots may part two texts side by side: none of it is a letter.
+TEST(Recognition, FindsDottedLinesBetweenTexts) {
+    Tests::CDrawnPage page({1500, 1700});
+    page.Write("Nobody in the village knew\nhow to mend it, and so the\nchildren learned to wait.", 100, 300);
+    page.Write("The old clock on the wall\nhad stopped long ago, but\nthe bells rang at noon.", 850, 300);
+    for (int y = 200; y < 1500; y += 9) {
+        page.Fill({750, y, 754, y + (y % 90 < 45 ? 9 : 4)}, 0);  // some dots touch each other
+    }
+    CWork work(page);
+    work.Analyze();
+    int32_t textCount = 0;
+    VObj::CArray<VObj::CRect> lines;
+    for (const VObj::CPtr<IBlock>& block : work.layout->root->children) {
+        textCount += block->GetKind() == EBlockKind::Text ? 1 : 0;
+        if (block->GetKind() == EBlockKind::Separator) {
+            lines.push_back(block->region->GetBoundingRect());
+        }
+    }
+    EXPECT_EQ(textCount, 2);
+    ASSERT_EQ(lines.size(), 1u);
+    EXPECT_NEAR(lines[0].top, 200, 5);
+    EXPECT_NEAR(lines[0].bottom, 1500, 15);
+}
+
 /// Tills part receipts with dashes, which come close to the texts. Worn ones are broken, lost, or touch each other.
 TEST(Recognition, FindsWornDashesOfReceipts) {
     Tests::CDrawnPage page({700, 900});

@@ -415,6 +415,7 @@ void CLayoutFinder::FindRules(CThings& things, const VObj::CRect& part) const {
     const VObj::CArray<VObj::CRect> words =
         filePictures ? page.GetFileText(params.recognizer)->GetWordPlaces() : VObj::CArray<VObj::CRect>();
     const CDashedRules dashed = FindDashedRules(shapes, straight.resolution);
+    const CDashedRules upright = FindUprightDashedRules(shapes, straight.resolution);
     const auto add = [&](const VObj::CRect& line) {
         const auto isOn = [&](const VObj::CRect& scissors) { return !Common(scissors, line).IsEmpty(); };
         const bool isToCut = std::ranges::any_of(dashed.signs, isOn);  // no line of a table
@@ -444,6 +445,7 @@ void CLayoutFinder::FindRules(CThings& things, const VObj::CRect& part) const {
         if (isLevel) {
             lines.insert(lines.end(), dashed.lines.begin(), dashed.lines.end());
         } else {
+            lines.insert(lines.end(), upright.lines.begin(), upright.lines.end());
             std::ranges::copy_if(sides, std::back_inserter(lines), [&, found = lines](const VObj::CRect& side) {
                 return std::ranges::none_of(
                     found, [&](const VObj::CRect& line) { return !Common(Widened(side, thick, 0), line).IsEmpty(); });

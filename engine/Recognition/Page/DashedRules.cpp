@@ -104,6 +104,17 @@ CDashedRules FindDashedRules(const VObj::CArray<VObj::CRect>& shapes, int32_t re
     return rules;
 }
 
+CDashedRules FindUprightDashedRules(const VObj::CArray<VObj::CRect>& shapes, int32_t resolution) {
+    const auto turn = [](VObj::CArray<VObj::CRect> rects) {
+        std::ranges::transform(rects, rects.begin(), [](const VObj::CRect& rect) {
+            return VObj::CRect{rect.top, rect.left, rect.bottom, rect.right};
+        });
+        return rects;
+    };
+    CDashedRules rules = FindDashedRules(turn(shapes), resolution);
+    return {turn(std::move(rules.lines)), turn(std::move(rules.signs))};
+}
+
 VObj::CArray<VObj::CRect> FindDashedBoxes(const VObj::CArray<VObj::CRect>& shapes,
                                           const VObj::CArray<VObj::CRect>& rules, int32_t resolution) {
     const int32_t near = resolution / 40;

@@ -14,6 +14,9 @@ struct CDashedRules {
 /// before or behind it.
 CDashedRules FindDashedRules(const VObj::CArray<VObj::CRect>& shapes, int32_t resolution);
 
+/// The same from top to bottom.
+CDashedRules FindUprightDashedRules(const VObj::CArray<VObj::CRect>& shapes, int32_t resolution);
+
 /// The places between two such rules with dashes at both sides, which are at most a fortieth of an inch away from those
 /// of the place.
 VObj::CArray<VObj::CRect> FindDashedBoxes(const VObj::CArray<VObj::CRect>& shapes,
