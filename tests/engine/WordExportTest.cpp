@@ -258,6 +258,29 @@ TEST(WordExport, LongCaptionsSideBySideInAColumnStandInCells) {
                                                             "A garden A garden A garden A garden A garden"));
 }
 
+TEST(WordExport, TextsSideBySideAreNotPushedDownByALogoBesideThem) {
+    const auto document = VObj::Make<CExportedDocument>();
+    auto& page = document->AddPage();
+    page.picture = MakePicture(page.size);
+    int id = 0;
+    const auto add = [&](const char16_t* line, int left, int top, int count) {
+        std::vector<Tests::CSampleLine> lines;
+        for (int i = 0; i < count; ++i) {
+            lines.push_back({line, left, top + 50 * i});
+        }
+        page.AddParagraph(++id, lines);
+    };
+    add(u"The first column is a long text", 200, 300, 20);
+    add(u"And so is the second column of this long page", 1200, 300, 8);
+    add(u"Ask us", 1200, 900, 2);
+    add(u"The mill", 1600, 900, 3);
+    page.AddPicture(++id, {1900, 890, 2000, 1040});
+    const CXmlElement docx = WriteDocx(*document);
+    ASSERT_EQ(docx.FindAll("w:tbl").size(), 1u);
+    EXPECT_THAT(GetTexts(docx.FindAll("w:tc")), ElementsAre("Ask us Ask us", "The mill The mill The mill"));
+    EXPECT_EQ(docx.FindAll("wp:wrapNone").size(), 1u);
+}
+
 /// What an item is may stand above its price. Names and dates beside each other are no such rows.
 TEST(WordExport, AmountsBelowEachOtherStandInCells) {
     const auto document = VObj::Make<CExportedDocument>();

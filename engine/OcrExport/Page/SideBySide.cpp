@@ -53,6 +53,23 @@ VObj::CArray<CBlocks> DivideByHeight(CBlocks blocks) {
     return parts;
 }
 
+/// Pictures beside all texts of a part stay where they are, as the sign of a logo does beside its name.
+CBlocks WithoutPicturesBeside(CBlocks part) {
+    const auto isPicture = [](const CBlock* block) { return block->content == EContent::Picture; };
+    CRect texts;
+    for (const CBlock* const block : part) {
+        if (!isPicture(block)) {
+            Unite(texts, block->rect);
+        }
+    }
+    if (!texts.IsEmpty()) {
+        std::erase_if(part, [&](const CBlock* block) {
+            return isPicture(block) && (block->rect.right <= texts.left || block->rect.left >= texts.right);
+        });
+    }
+    return part;
+}
+
 /// As few as can be, so that one lies in each of the gaps, with the outer ones.
 CEdges FindEdges(VObj::CArray<CInterval> gaps, int32_t begin, int32_t end) {
     std::ranges::sort(gaps);
@@ -345,7 +362,7 @@ void PutSideBySideIntoCells(CPage& page, Kavari::CBlockColor ofDoubts) {
     VObj::CArray<CBlocks> parts;
     for (const CBand& band : FindBands(page)) {
         for (const CBand::CColumn& column : band.columns) {
-            std::ranges::move(DivideByHeight(column.blocks), std::back_inserter(parts));
+            std::ranges::transform(DivideByHeight(column.blocks), std::back_inserter(parts), WithoutPicturesBeside);
             parts.emplace_back();
         }
     }

@@ -115,6 +115,16 @@ static bool IsAtEnd(const CPage& page, const CBlock& block, int32_t textBottom) 
            std::max(rect.top, textBottom) + rect.bottom - rect.top > page.paper.height - usualMargin;
 }
 
+/// Whether a table stands beside a picture, which would push it down in its column.
+static bool HasTableBeside(const CBlock& picture, const CBand::CColumn& column) {
+    return picture.content == EContent::Picture && std::ranges::any_of(column.blocks, [&](const CBlock* other) {
+               const int32_t common =
+                   std::min(other->rect.bottom, picture.rect.bottom) - std::max(other->rect.top, picture.rect.top);
+               return other->content == EContent::Table && 2 * common > picture.rect.bottom - picture.rect.top &&
+                      (other->rect.right <= picture.rect.left || other->rect.left >= picture.rect.right);
+           });
+}
+
 /// `bottom` is where the last line ended, and then where this block does. What was set too low makes the next distance
 /// shorter, so that a page stays one.
 void CWordWriter::AddColumnBlock(const CPage& page, const CBlock& block, const CBand::CColumn& column,
@@ -148,17 +158,19 @@ void CWordWriter::AddColumnBlock(const CPage& page, const CBlock& block, const C
     CPosition position{std::nullopt, reachesOut ? left : std::max(left, 0),
                        reachesOut && block.content == EContent::Separator ? right : std::max(right, 0)};
     const bool isInText = HasTextBeside(block, column);
-    if (isInText || IsAtEnd(page, block, bottom)) {
+    if (isInText || HasTableBeside(block, column) || IsAtEnd(page, block, bottom)) {
         position.place = page.ToTwips(block.rect);
         position.isInText = isInText;  // or it would push what holds it onto the next page
         AddNonText(page, block, 0, position);
     } else if (block.content != EContent::Text && !block.IsUprightLine()) {
         const int32_t top = page.ToTwips(block.rect.top);
-        // A bar near the foot of the paper, far below all texts, stays on its page when these become longer.
+        // A bar near the foot of the paper, or texts side by side there, far below all others, stay on their page when
+        // these become longer.
         constexpr int32_t most = 400;
-        const bool isFoot = IsBarAcross(page, block) && &block == column.blocks.back() &&
-                            page.ToTwips(page.size.height - block.rect.bottom) < most;
-        AddGap(top - (isFoot ? std::clamp((top - bottom) / 4, 0, most) : 0), bottom);
+        const bool isFoot = &block == column.blocks.back() && page.ToTwips(page.size.height - block.rect.bottom) < most;
+        const bool areTexts = block.content == EContent::Table && !block.hasLines;
+        const int32_t spare = areTexts ? (top - bottom) / 2 : IsBarAcross(page, block) ? (top - bottom) / 4 : 0;
+        AddGap(top - (isFoot ? std::clamp(spare, 0, most) : 0), bottom);
         AddNonText(page, block, reachesOut ? 0 : textWidth, position);
         bottom += page.ToTwips(block.rect.bottom - block.rect.top) + FindGrowth(page, block);
     }
