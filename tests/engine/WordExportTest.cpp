@@ -1730,6 +1730,41 @@ TEST(WordExport, GroundsAreWholeBehindTextsWithLinesAndBesideEachOther) {
     EXPECT_EQ(docx.FindAll("w:u").size(), 1u);
 }
 
+/// Also on pages where all texts keep their places.
+TEST(WordExport, BarsBehindPlacedTextsAreWhole) {
+    Tests::CDrawnPage drawn({2480, 3508});
+    const auto document = VObj::Make<CExportedDocument>();
+    auto& page = document->AddPage({2480, 3508});
+    int id = 0;
+    const auto add = [&](const std::vector<Tests::CSampleLine>& lines) { page.AddParagraph(++id, lines); };
+    for (const int x : {300, 550}) {
+        add({{u"a column", x, 700},
+             {u"goes on", x, 750},
+             {u"and on", x, 800},
+             {u"and on", x, 850},
+             {u"and ends", x, 950}});
+    }
+    add({{u"a heading as wide as two of the columns", 300, 1000}});
+    add({{u"a column", 50, 700}, {u"that reaches", 50, 900}, {u"below it", 50, 1100}});
+    drawn.Fill({0, 300, 2480, 420}, 200);  // two titles with a sign
+    add({{u"Income", 300, 370}});
+    add({{u"Equity", 1500, 370}});
+    page.AddPicture(++id, {1380, 330, 1450, 390});
+    drawn.Fill({300, 1300, 2200, 1400}, 60);
+    add({{u"2021", 1200, 1360}});
+    page.picture = drawn.MakeDocument();
+    const CXmlElement docx = WriteDocx(*document);
+    EXPECT_GT(docx.FindAll("w:framePr").size(), 3u);
+    const auto pictures = docx.FindAll("wp:anchor");
+    ASSERT_EQ(pictures.size(), 2u);  // the bar of the titles, and the sign on it
+    EXPECT_EQ(pictures[0]->Get("behindDoc"), "1");
+    EXPECT_EQ(pictures[1]->Get("behindDoc"), "0");
+    const auto cells = docx.FindAll("w:tc");
+    ASSERT_EQ(cells.size(), 1u);
+    EXPECT_EQ(cells[0]->text, "2021");
+    EXPECT_EQ(cells[0]->FindAll("w:shd").size(), 1u);
+}
+
 TEST(WordExport, BarsAreWholeAmongTheLinesOfTexts) {
     Tests::CDrawnPage drawn({2480, 3508});
     const auto document = VObj::Make<CExportedDocument>();

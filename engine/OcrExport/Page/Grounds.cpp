@@ -46,6 +46,14 @@ public:
 
     CBlockColor GetColor(const CRect& box) const { return SeeOnWhite(colors.GetUsual(box, 40, 16), paper); }
 
+    /// What ends so close to the page does so with it.
+    CRect WithPaperEdges(const CRect& box) const {
+        const int32_t near = page.resolution / 10;
+        return {box.left < near ? 0 : box.left, box.top < near ? 0 : box.top,
+                box.right > page.size.width - near ? page.size.width : box.right,
+                box.bottom > page.size.height - near ? page.size.height : box.bottom};
+    }
+
     void Put(CBlock& text, CBlockColor ground) const { PutOnGround(colors, ground, ofDoubts, text); }
 
 private:
@@ -61,14 +69,6 @@ private:
         return TextLayout::GetTint(usual) < mostTint || !usual.IsLight()
                    ? usual
                    : CBlockColor::FromGray(std::max({usual.Red(), usual.Green(), usual.Blue()}));
-    }
-
-    /// What ends so close to the page does so with it.
-    CRect WithPaperEdges(const CRect& box) const {
-        const int32_t near = page.resolution / 10;
-        return {box.left < near ? 0 : box.left, box.top < near ? 0 : box.top,
-                box.right > page.size.width - near ? page.size.width : box.right,
-                box.bottom > page.size.height - near ? page.size.height : box.bottom};
     }
 
     /// Bold letters cover most of the place that they need, but not what is above and below them. A bar may be no
@@ -277,6 +277,20 @@ void LeaveAtFoot(CBlockColor ground, CPage& page, CBlock& row) {
     }
 }
 
+/// A bar goes on behind pictures that stand on it and end its colour.
+CRect WithPicturesAtEnds(CRect bar, const CPage& page) {
+    const int32_t near = page.resolution / 20;
+    for (const CBlock& block : page.blocks) {
+        if (block.content == EContent::Picture && block.rect.top > bar.top - near &&
+            block.rect.bottom < bar.bottom + near &&
+            Touches(block.rect, {bar.left - near, bar.top, bar.right + near, bar.bottom})) {
+            bar.left = std::min(bar.left, block.rect.left);
+            bar.right = std::max(bar.right, block.rect.right);
+        }
+    }
+    return bar;
+}
+
 /// Texts side by side on a bar become the cells of a row. So does one text on a bar from edge to edge of the paper:
 /// boxes around paragraphs can't reach that far. Answers the row's place among the blocks, if there is one.
 VObj::COptional<std::size_t> PutIntoRow(CRect bar, CBlockColor ground, const CTextGrounds& grounds, CPage& page) {
@@ -342,7 +356,7 @@ bool PutBehindTitles(const CRect& bar, CBlockColor ground, const CTextGrounds& g
 
 }  // namespace
 
-void TakeGrounds(CPage& page, CBlockColor ofDoubts) {
+void TakeGrounds(CPage& page, CBlockColor ofDoubts, bool keepPlaces) {
     if (page.picture == nullptr) {
         return;
     }
@@ -376,12 +390,15 @@ void TakeGrounds(CPage& page, CBlockColor ofDoubts) {
             if (PutBehindTitles(box, ground, grounds, page)) {
                 continue;
             }
-            if (const auto row = PutIntoRow(box, ground, grounds, page)) {
+            if (const auto row = keepPlaces ? std::nullopt : PutIntoRow(box, ground, grounds, page)) {
                 i = *row;
                 continue;
             }
-            if (page.IsAcross(box)) {  // it holds more than a row can
-                behind = page.grounds.insert(page.grounds.end(), {box, ground});
+            const auto isOnBar = [&](const CBlock& other) { return IsOn(box, other, page); };
+            if (page.IsAcross(box) ||  // it holds more than a row can
+                (keepPlaces && std::ranges::count_if(page.blocks, isOnBar) > 1)) {
+                const CRect bar = grounds.WithPaperEdges(WithPicturesAtEnds(box, page));
+                behind = page.grounds.insert(page.grounds.end(), {bar, ground});
             } else if (CBlock* const boxed = PutIntoFrame(page, box, true)) {
                 boxed->hasLines = false;
                 color(*boxed);

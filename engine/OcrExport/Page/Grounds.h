@@ -10,6 +10,7 @@ namespace OcrExport {
 void ColorCells(CPage& page, bool asSeen, Kavari::CBlockColor ofDoubts);
 
 /// Texts on a bar or in a box of one colour get that as their ground, with the place that it fills as their frame.
-void TakeGrounds(CPage& page, Kavari::CBlockColor ofDoubts);
+/// Those side by side on a bar become a row of cells, unless all `keepPlaces`: then the bar is a ground of the page.
+void TakeGrounds(CPage& page, Kavari::CBlockColor ofDoubts, bool keepPlaces = false);
 
 }  // namespace OcrExport

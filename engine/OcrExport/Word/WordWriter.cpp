@@ -2,6 +2,7 @@
 
 #include "OcrExport/Files/Markup.h"
 #include "OcrExport/Page/Directions.h"
+#include "OcrExport/Page/Grounds.h"
 #include "OcrExport/Page/Notes.h"
 
 #include <cmath>
@@ -371,11 +372,30 @@ CParagraph CWordWriter::Condense(const CPage& page, const CParagraph& paragraph,
                  std::min(fitter.FindScale(page, paragraph, room), fitter.FindScaleBeforeGaps(page, paragraph)));
 }
 
-void CWordWriter::AddPlaces(const CPage& page) {
+/// Takes the grounds of a page on which all keeps its place. Pictures on them come later, or they would be covered.
+static void TakePlacedGrounds(CPage& page, Kavari::CBlockColor ofDoubts) {
+    TakeGrounds(page, ofDoubts, true);
+    std::ranges::move(page.stripes, std::back_inserter(page.grounds));
+    std::erase_if(page.blocks, [&](const CBlock& block) {
+        const auto isBehind = [&](const CPageGround& ground) { return Touches(ground.rect, block.rect); };
+        const bool isOnGround = block.content == EContent::Picture && std::ranges::any_of(page.grounds, isBehind);
+        if (isOnGround) {
+            page.logos.push_back(block);
+        }
+        return isOnGround;
+    });
+}
+
+void CWordWriter::AddPlaces(const CPage& writtenPage) {
+    CPage page = writtenPage;
+    if (Has(TRtfExportOptions::KeepTextAndBackgroundColor)) {
+        TakePlacedGrounds(page, GetGroundOfDoubts(params));
+    }
     constexpr int32_t margin = 360;
     EnterSection({page.paper, {margin, margin, margin, margin}, {}, true});
+    AddGrounds(page);
     for (const CBlock* const block : GetFromBelow(page)) {
-        if (block->IsSideways()) {
+        if (block->IsSideways() || !block->frame.IsEmpty()) {
             AddPlacedText(page, *block);
             continue;
         }

@@ -363,7 +363,7 @@ private:
     int32_t& GetGap(const CParagraph& paragraph);
     void KeepGap(const CPage& page, const CParagraph& paragraph, int32_t above);
     void EndPage(const CPage& page, int32_t bottom, const VObj::CRect& notes, int32_t top);
-    void AddPlaces(const CPage& page);
+    void AddPlaces(const CPage& writtenPage);
     int32_t AddBands(const CPage& writtenPage, const CPage& page, std::span<const CBlock> beside,
                      std::span<const CBand> bands, CSectionLooks& looks, int32_t bottom);
     int32_t AddBand(const CPage& page, const CBand& band, int32_t& bottom);
