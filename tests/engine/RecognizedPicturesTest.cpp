@@ -490,6 +490,24 @@ TEST(RecognizedPictures, TakesNoBarAtTheEdgeOfThePaperForALetter) {
     EXPECT_EQ(work.GetText(), VObj::CString("3. Clocks\n") + Story);
 }
 
+/// On the ground of a title, it stays as it looks.
+TEST(RecognizedPictures, KeepsWhatRunsOverTheEdgeOnTheBarOfATitle) {
+    Tests::CDrawnPage page({1700, 1200});
+    page.Fill({0, 110, 1700, 220}, 215);
+    page.Fill({0, 130, 180, 200}, 60);
+    page.Fill({0, 135, 125, 195}, 150);
+    page.Fill({132, 138, 172, 192}, 235);
+    page.WriteHeading("Clocks of the harbour", 230, 180);
+    page.Write(Story, 300, 400);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_EQ(work.GetText(), VObj::CString("Clocks of the harbour\n") + Story);
+    const auto sign = work.Find<IRasterPictureBlock>();
+    ASSERT_TRUE(sign);
+    EXPECT_TRUE(sign->region->GetBoundingRect().IncludesRect({5, 135, 175, 195}));
+}
+
 TEST(RecognizedPictures, TakesPiecesOfAPaleLineAlongThePageForNoLetters) {
     Tests::CDrawnPage page({1700, 2000});
     page.Write(Story, 150, 150);

@@ -201,6 +201,37 @@ static void AddDarkEnds(const CStraightPage& page, VObj::CArray<VObj::CRect>& pi
     }
 }
 
+/// A sign whose left side is too pale for a shape begins where the picture did that it was seen as with its title.
+static VObj::CRect WithPaleBegin(VObj::CRect sign, const VObj::CArray<VObj::CRect>& titled,
+                                 const VObj::CArray<VObj::CRect>& shapes) {
+    for (const VObj::CRect& seen : titled) {
+        const VObj::CRect before{seen.left, sign.top, sign.left, sign.bottom};
+        const auto isBefore = [&](const VObj::CRect& shape) { return !Common(before, shape).IsEmpty(); };
+        if (CoversMost(seen, sign) && Width(before) < 4 * Height(sign) && std::ranges::none_of(shapes, isBefore)) {
+            sign.left = std::min(sign.left, seen.left);
+        }
+    }
+    return sign;
+}
+
+/// What is drawn on the bar of a title, and runs over the edge of the paper with it, as no letter does.
+static void AddEndsOfBars(const CStraightPage& page, const VObj::CArray<VObj::CRect>& shapes,
+                          const VObj::CArray<VObj::CRect>& grounds, VObj::CArray<VObj::CRect>& pictures) {
+    const int32_t edge = page.resolution / 15;
+    const VObj::CRect printed = Widened(BoundsOf(page.pix.binary.get()), -edge, 0);
+    const auto isOverEdge = [&](const VObj::CRect& rect) {
+        return rect.left < printed.left || rect.right > printed.right;
+    };
+    for (const VObj::CRect& ground : grounds) {
+        if (Height(ground) < page.resolution / 2 && Width(ground) > 2 * page.resolution && isOverEdge(ground)) {
+            std::ranges::copy_if(shapes, std::back_inserter(pictures), [&](const VObj::CRect& shape) {
+                return isOverEdge(shape) && CoversMost(ground, shape) && 2 * Height(shape) > Height(ground) &&
+                       Width(shape) > 2 * Height(shape);
+            });
+        }
+    }
+}
+
 /// The pictures of a scan. What looked like a table and belongs to one of them is none. One that is a text may still be
 /// a letter of a logo.
 VObj::CArray<VObj::CRect> CLayoutFinder::FindSeenPictures(CLinedTables& lined) {
@@ -230,6 +261,7 @@ VObj::CArray<VObj::CRect> CLayoutFinder::FindSeenPictures(CLinedTables& lined) {
             return CoversMost(text, letter) && 3 * Height(letter) > 2 * Height(text);
         });
     });
+    const VObj::CArray<VObj::CRect> titled(texts.begin(), texts.end());
     pictures.erase(texts.begin(), texts.end());
     std::ranges::copy_if(straight.invertedZones, std::back_inserter(pictures),
                          [this](const VObj::CRect& zone) { return IsBadge(zone); });
@@ -237,7 +269,11 @@ VObj::CArray<VObj::CRect> CLayoutFinder::FindSeenPictures(CLinedTables& lined) {
                          [this](const VObj::CRect& plate) { return !reader.HasSureWord({plate}); });
     std::ranges::copy(FindBarPatterns(straight.pix.binary.get(), straight.resolution), std::back_inserter(pictures));
     AddDarkEnds(straight, pictures);
-    AddSigns(known.titles, pictures);
+    VObj::CArray<VObj::CRect> signs;
+    AddSigns(known.titles, signs);
+    std::ranges::transform(signs, std::back_inserter(pictures),
+                           [&](const VObj::CRect& sign) { return WithPaleBegin(sign, titled, shapes); });
+    AddEndsOfBars(straight, shapes, grounds, pictures);
     AddNames(pictures, known.titles);
     AddSmallPrint(pictures, shapes, straight.resolution);
     return pictures;
