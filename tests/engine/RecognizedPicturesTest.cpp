@@ -177,6 +177,34 @@ TEST(RecognizedPictures, KeepsBadgesTooSmallForATextOnThem) {
     ExpectPicture(page, Story, {152, 92, 244, 130});
 }
 
+TEST(RecognizedPictures, KeepsPaleLinesOfWhichOnlyDotsAreLeft) {
+    const VObj::CRect place{150, 110, 850, 150};
+    for (const bool isTint : {false, true}) {
+        SCOPED_TRACE(isTint);
+        Tests::CDrawnPage page({1500, 1000});
+        if (isTint) {
+            page.Fill(place, 0);
+        } else {
+            page.WriteHeading("Notes on clocks and their makers", place.left, 140);
+        }
+        for (int y = 90; y < 160; ++y) {
+            for (int x = 150; x < 1000; ++x) {
+                if ((5 * x + 7 * y) % (isTint ? 37 : 17) != 0) {
+                    page.Fill({x, y, x + 1, y + 1}, 255);
+                }
+            }
+        }
+        page.Write(Story, 150, 300);
+        CWork work(page);
+        work.Analyze();
+        work.Recognize();
+        EXPECT_EQ(work.GetText(), Story);
+        const auto picture = work.Find<IRasterPictureBlock>();
+        ASSERT_EQ(picture != nullptr, !isTint);
+        EXPECT_TRUE(isTint || picture->region->GetBoundingRect().IncludesRect({160, 110, 950, 135}));
+    }
+}
+
 TEST(RecognizedPictures, KeepsNamesInStrokesTooThickForAFont) {
     Tests::CDrawnPage page({1500, 1000});
     page.DrawRing({150, 120, 230, 200}, 25);

@@ -3,6 +3,7 @@
 #include "Recognition/Layout/Marks/BarPatterns.h"
 #include "Recognition/Layout/Marks/Scribbles.h"
 #include "Recognition/Layout/Marks/SideBars.h"
+#include "Recognition/Layout/Pictures/DottedLines.h"
 #include "Recognition/Layout/Pictures/FilePictures.h"
 #include "Recognition/Layout/Pictures/Formulas.h"
 #include "Recognition/Layout/Pictures/LettersInLine.h"
@@ -233,7 +234,7 @@ static void AddEndsOfBars(const CStraightPage& page, const VObj::CArray<VObj::CR
 }
 
 /// The pictures of a scan. What looked like a table and belongs to one of them is none. One that is a text may still be
-/// a letter of a logo.
+/// a letter of a logo. Pale lines of which only dots are left can be seen, but not read.
 VObj::CArray<VObj::CRect> CLayoutFinder::FindSeenPictures(CLinedTables& lined) {
     CKnownPlaces known{{}, lined.withoutLetters, lined.tables, scribbles, {}, {}, {}, {}, {}};
     std::erase_if(known.tables, [&](const CTableGrid& table) {
@@ -276,6 +277,11 @@ VObj::CArray<VObj::CRect> CLayoutFinder::FindSeenPictures(CLinedTables& lined) {
     AddEndsOfBars(straight, shapes, grounds, pictures);
     AddNames(pictures, known.titles);
     AddSmallPrint(pictures, shapes, straight.resolution);
+    if (straight.isBlackAndWhite) {
+        std::ranges::copy_if(FindDottedLines(straight.pix.gray.get(), straight.resolution),
+                             std::back_inserter(pictures),
+                             [this](const VObj::CRect& line) { return !reader.HasSureWord({line}); });
+    }
     return pictures;
 }
 

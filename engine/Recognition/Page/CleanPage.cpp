@@ -412,6 +412,7 @@ CCleanPage CleanPage(const Image::CPixels& picture, int32_t resolution, bool isD
         const CPix large = Checked(pixScale(view, parts, parts));
         page = CleanOnce(GetPixels(large.get()), std::min(parts * resolution, usual), isDigital, parts);
     }
+    page.isBlackAndWhite = clear != nullptr;
     return page;
 }
 

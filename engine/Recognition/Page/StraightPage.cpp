@@ -180,6 +180,7 @@ VObj::COptional<int32_t> FindQuarters(const CCleanPage& page) {
 CStraightPage StraightenPage(CCleanPage& page, int32_t quarters) {
     CStraightPage result;
     result.resolution = page.resolution;
+    result.isBlackAndWhite = page.isBlackAndWhite;
     const VObj::CSize size{pixGetWidth(page.pix.gray.get()), pixGetHeight(page.pix.gray.get())};
     result.pix.gray = std::move(page.pix.gray);
     result.pix.normalized = std::move(page.pix.normalized);

@@ -51,6 +51,8 @@ struct CStraightPage {
     VObj::CArray<VObj::CRect> dashedBoxes = {};
     /// Lines through words. They are gone between letters.
     VObj::CArray<VObj::CRect> strikes = {};
+    /// Whether the picture had no greys, so that pale print became dots.
+    bool isBlackAndWhite = false;
 };
 
 /// Makes the lines of a picture level, as its ink tells. Answers by which angle it was turned, in radians.
