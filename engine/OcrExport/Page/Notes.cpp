@@ -153,20 +153,27 @@ void CorrectMarks(CPage& page) {
     }
 }
 
-/// The raised numbers in the main text that no note has. Smaller ones may be powers.
+/// Powers stand behind figures and single letters.
+bool EndsInWord(VObj::CUnicodeStringView text) {
+    return text.size() > 1 && !TextLayout::IsDigit(text.back()) && text[text.size() - 2] != u' ';
+}
+
+/// The raised numbers in the main text that no note has. Small ones may be powers of units.
 VObj::CArray<VObj::CUnicodeString> FindMissing(const CPage& page, const VObj::CArray<CParagraph*>& notes) {
     constexpr int32_t highestPower = 3;
     VObj::CArray<VObj::CUnicodeString> missing;
     for (const CBlock& block : page.blocks) {
         for (const CParagraph& paragraph : block.paragraphs) {
+            VObj::CUnicodeStringView before;
             for (const CRun& run : paragraph.runs) {
                 const VObj::CUnicodeString number(VObj::Trim(run.text));
                 const auto isOwn = [&](const CParagraph* note) { return FindMark(*note).text == number; };
-                if (!block.isAside && !block.isRunningTitle && run.params.isSuperscript &&
+                if (!block.isAside && !block.isRunningTitle && run.params.isSuperscript && EndsInWord(before) &&
                     std::ranges::all_of(number, TextLayout::IsDigit) &&
                     VObj::Value<int32_t>(number).value_or(0) > highestPower && std::ranges::none_of(notes, isOwn)) {
                     missing.push_back(number);
                 }
+                before = run.text;
             }
         }
     }
@@ -180,7 +187,8 @@ void CorrectStar(CPage& page) {
     std::ptrdiff_t starCount = 0;
     ForEachText(page.blocks, [&](const CBlock& block) {
         for (const CParagraph& paragraph : block.paragraphs) {
-            starCount += std::ranges::count(paragraph.GetText(), u'*');
+            starCount += std::ranges::count_if(paragraph.GetText(),
+                                               [](char16_t letter) { return letter == u'*' || letter == u'\u2217'; });
         }
     });
     const VObj::CArray<VObj::CUnicodeString> missing = FindMissing(page, marked);
