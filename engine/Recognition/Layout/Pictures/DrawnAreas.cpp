@@ -79,6 +79,23 @@ bool Fades(PIX* ground, const VObj::CRect& shape, const VObj::CRect& place, cons
 
 }  // namespace
 
+bool IsMarkedField(const CStraightPage& page, const VObj::CRect& place) {
+    const int32_t rim = page.resolution / 40;
+    const VObj::CRect inside = Widened(place, -rim, 0);
+    if (Height(place) * 5 > page.resolution * 3 || Width(place) < Height(place) ||
+        MeasureUsualColors(page.pix.gray.get(), place) < 0.6f) {
+        return false;
+    }
+    const CPix ink = Cut(page.pix.binary.get(), place);
+    pixCloseSafeBrick(ink.get(), ink.get(), 3, 3);
+    const auto findLines = [&](int32_t width, int32_t height) {
+        return Moved(FindInked(FindBricks(ink.get(), width, height).get(), BoundsOf(ink.get())), place.left, place.top);
+    };
+    const VObj::CRect level = findLines(Width(place) / 2, 1);
+    const VObj::CRect upright = findLines(1, Height(place) / 2);
+    return 2 * Height(level) > Height(place) && 3 * Width(upright) > 2 * Width(place) && inside.IncludesRect(upright);
+}
+
 int32_t MeasureStains(PIX* ground) {
     constexpr int32_t step = 5;
     const CPix lightest = Checked(pixDilateGray(ground, step, step));
@@ -114,7 +131,11 @@ VObj::CArray<CDrawnArea> FindDrawnAreas(const CStraightPage& page, const VObj::C
                 HasClearEdge(ground, areas.get(), shape, lightest, stains)) {
                 const bool isBox = IsBox(Cut(areas.get(), shape).get(), place, shapes, rows, resolution);
                 const bool fades = Fades(ground, shape, place, shapes, rows, resolution);
-                found.push_back({place, fades ? EKind::Picture : isBox ? EKind::Area : EKind::Drawing});
+                found.push_back({place,
+                                 fades   ? EKind::Picture
+                                 : isBox ? EKind::Area
+                                         : EKind::Drawing,
+                                 IsMarkedField(page, place)});
             }
         }
     }

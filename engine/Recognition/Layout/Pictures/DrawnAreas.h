@@ -9,11 +9,17 @@ namespace Recognition {
 /// to nothing on new one.
 int32_t MeasureStains(PIX* ground);
 
+/// Whether somebody has gone over the field of a form with a marker: its frame lies within the place, which reaches a
+/// little further at both sides.
+bool IsMarkedField(const CStraightPage& page, const VObj::CRect& place);
+
 /// Something darker than the paper as a whole.
 struct CDrawnArea {
     VObj::CRect place;
     /// Bars and the grounds of texts are areas, what fades away is a picture, and all else is drawn.
     Drawings::CDrawnShape::EKind kind{};
+    /// Whether somebody has gone over the field of a form with a marker.
+    bool isMarkedField = false;
 };
 
 /// Also what is darker on others. The shapes are those of the page, the rows those of its letters. The ground is the

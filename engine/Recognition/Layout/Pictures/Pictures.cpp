@@ -1,5 +1,6 @@
 #include "Recognition/Layout/Pictures/Pictures.h"
 
+#include "Recognition/Layout/Pictures/DrawnAreas.h"
 #include "Recognition/Layout/Pictures/SeenDrawings.h"
 #include "Recognition/Page/Shapes.h"
 
@@ -182,7 +183,7 @@ VObj::CArray<VObj::CRect> FindPictures(const CStraightPage& page, const VObj::CA
         const VObj::CRect place = Common(Enlarged(shape, CGround::Scale), BoundsOf(gray));
         // What reaches around the whole page is a photo, or the table that a sheet lies on: its words tell.
         const bool isAround = Widened(place, resolution / 10, resolution / 10).IncludesRect(BoundsOf(gray));
-        if (!isAround && IsPicture(page, ground, areas, shape, place)) {
+        if (!isAround && IsPicture(page, ground, areas, shape, place) && !IsMarkedField(page, place)) {
             const VObj::CRect found = WithLightEdges(gray, paper, place);
             const bool isFull = GetBlackShare(Cut(areas.solid.get(), shape).get()) > 0.85f;
             const bool isAtEdge = !Widened(BoundsOf(gray), -edge, -edge).IncludesRect(found);  // as no chart

@@ -198,7 +198,8 @@ void CDrawingSeeker::Add(EKind kind, const VObj::CArray<VObj::CRect>& places) {
 void CDrawingSeeker::FindShapesOfDrawings(PIX* ground, int32_t scale) {
     VObj::CArray<VObj::CRect> rows;
     std::ranges::transform(FindRows(letters), std::back_inserter(rows), &CShapeRow::rect);
-    for (const CDrawnArea& area : FindDrawnAreas(page, shapes, rows, ground, scale)) {
+    const VObj::CArray<CDrawnArea> areas = FindDrawnAreas(page, shapes, rows, ground, scale);
+    for (const CDrawnArea& area : areas) {
         Add(area.kind, area.place);
         if (area.kind == EKind::Area) {
             known.boxes.push_back(area.place);
@@ -219,6 +220,11 @@ void CDrawingSeeker::FindShapesOfDrawings(PIX* ground, int32_t scale) {
     Add(EKind::Line, drawn.lines);
     Add(EKind::Drawing, drawn.strokes);
     Add(EKind::Line, FindDashedRules(shapes, resolution).lines);
+    for (const CDrawnArea& area : areas) {
+        if (area.isMarkedField) {  // the edges of the marker are no strokes
+            RemoveIn(area.place);
+        }
+    }
     MakeExact(seen);
 }
 
