@@ -158,8 +158,9 @@ TEST(RecognizedTables, FindsCellsOnGroundsThatAreFainterThanTheGrainOfTheScan) {
         int width;
         int columns;
         int rows;
+        int top = 200;
     };
-    for (const auto& [width, columns, rows] : {CCase{1, 4, 4}, CCase{5, 2, 6}}) {
+    for (const auto& [width, columns, rows, top] : {CCase{1, 4, 4}, CCase{5, 2, 6}, CCase{5, 2, 6, 4}}) {
         SCOPED_TRACE(width);
         Tests::CDrawnPage page({1600, 1000});
         uint32_t state = 1;
@@ -179,7 +180,7 @@ TEST(RecognizedTables, FindsCellsOnGroundsThatAreFainterThanTheGrainOfTheScan) {
         fill({0, 0, 1600, 1000}, 245);
         for (int cell = 0; cell < columns * rows; ++cell) {
             const int x = 150 + 320 * (cell % columns);
-            const int y = 200 + 120 * (cell / columns);
+            const int y = top + 120 * (cell / columns);
             fill({x, y, x + 316, y + 116}, cell < columns ? 190 : 225);
             if (cell % columns == 0 || width > 1) {  // whose lines all stand equally far from each other
                 page.Write("Water\nPower", x + 70, y + 45);

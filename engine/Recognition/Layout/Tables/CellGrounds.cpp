@@ -209,8 +209,11 @@ private:
     /// The upright gaps that begin at a height, or go on there.
     VObj::CArray<VObj::CRect> FindColumnsAt(const VObj::CRect& place, int32_t top, PIX* down) const {
         const int32_t height = inch / 10;
-        VObj::CArray<VObj::CRect> columns =
-            FindShapes(Cut(down, Common({place.left, top, place.right, top + height}, BoundsOf(down))).get());
+        const CPix strip = Cut(down, {place.left, top, place.right, top + height});
+        if (strip == nullptr) {  // beyond the edge of the page
+            return {};
+        }
+        VObj::CArray<VObj::CRect> columns = FindShapes(strip.get());
         std::erase_if(columns, [=](const VObj::CRect& column) { return 2 * Height(column) < height; });
         return columns;
     }
