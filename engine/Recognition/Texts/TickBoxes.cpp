@@ -31,8 +31,19 @@ bool HasStraightSides(PIX* binary, const VObj::CRect& frame) {
            isInked({right - depth, top, right, bottom});
 }
 
+/// The frame of what has such lines. Those of a large "O" lie inside of it on all sides, those of a box only where a
+/// tick reaches beyond it.
+VObj::CRect FindOutline(PIX* binary, const VObj::CRect& lines, int32_t resolution) {
+    const int32_t near = resolution / 50;
+    const VObj::CRect whole = FindInked(binary, Common(Widened(lines, near, near), BoundsOf(binary)));
+    const bool isBeyond =
+        whole.left < lines.left && whole.top < lines.top && whole.right > lines.right && whole.bottom > lines.bottom;
+    return isBeyond ? whole : lines;
+}
+
 /// Whether a corner is empty, as with a bold "o", whose lines are shorter than its sides.
-bool IsRound(PIX* binary, const VObj::CRect& frame, int32_t resolution, bool isWorn) {
+bool IsRound(PIX* binary, const VObj::CRect& lines, int32_t resolution, bool isWorn) {
+    const VObj::CRect frame = isWorn ? FindOutline(binary, lines, resolution) : lines;
     const int32_t beyond = resolution / 100;
     const VObj::CRect outer = Widened(frame, beyond, beyond);
     const int32_t worn = isWorn ? std::max(std::min(Width(frame), Height(frame)) / 10, 2) : 2;
