@@ -629,5 +629,25 @@ TEST(RecognizedColumns, KeepAddressesApartFromTheListBesideThem) {
     EXPECT_EQ(list->GetCells().size(), 10u);
 }
 
+/// The label of the right one stands before its lines, where it touches the left one.
+TEST(RecognizedColumns, KeepsCaptionsApartWhoseLabelsStandBetweenThem) {
+    const char* const captions[][4] = {
+        {"Children play at the old", "clock, and nobody in the", "village knows who it is", "that has made it."},
+        {"The river flows", "through the town", "and then to the", "sea."}};
+    Tests::CDrawnPage page({1700, 800});
+    page.Write("(a)", 150, 200);
+    for (int i = 0; i < 4; ++i) {
+        const int y = 200 + 50 * i;
+        (i < 3 ? page.WriteBefore(captions[0][i], 800, y) : page.Write(captions[0][i], 220, y));
+        page.Write(captions[1][i], 870, y);
+    }
+    page.Write("(b)", 803, 200);
+    page.Write(Story, 150, 500);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_THAT(Describe(work), testing::HasSubstr("; (b) The river flows through the town and then to the sea.; "));
+}
+
 }  // namespace
 }  // namespace DocumentProcessing

@@ -101,7 +101,7 @@ private:
     bool IsOneColumn(const CPieces& words) const;
     bool IsScrapAtEdge(const VObj::CRect& line) const;
     CPieces GetLogos(const CThings& things, double size) const;
-    CPieces FindWords(VObj::CArray<VObj::CRect> letters, const CThings& things) const;
+    CPieces FindWords(const VObj::CArray<VObj::CRect>& letters, const CThings& things) const;
     VObj::CArray<CDividedBlock> DivideWords(const CThings& things, const CPieces& words, bool mayBePhoto) const;
     VObj::CArray<CDividedBlock> Divide(const CThings& things, const CPieces& words) const;
     void RemoveIllegible(VObj::CArray<CDividedBlock>& texts) const;

@@ -2,6 +2,7 @@
 #include "Recognition/Layout/Order/TextGrounds.h"
 #include "Recognition/Layout/Order/WritingOrder.h"
 #include "Recognition/Layout/Pictures/Pictures.h"
+#include "Recognition/Layout/Words/HangingLabels.h"
 #include "Recognition/Layout/Words/JoinedWords.h"
 #include "Recognition/Layout/Words/SeenWords.h"
 #include "Recognition/Layout/Words/TurnedLines.h"
@@ -168,7 +169,7 @@ static VObj::CArray<VObj::CRect> GetUprightEdges(const VObj::CArray<VObj::CRect>
 }
 
 /// In the order in which a file would write them. Where lines go from one edge to the other, these are put together.
-CPieces CLayoutFinder::FindWords(VObj::CArray<VObj::CRect> letters, const CThings& things) const {
+CPieces CLayoutFinder::FindWords(const VObj::CArray<VObj::CRect>& letters, const CThings& things) const {
     VObj::CArray<VObj::CRect> uprightLines = GetUprightEdges(straight.invertedZones);
     CPieces levelLines = MakePieces(things.items);
     std::erase_if(levelLines, [&](const CPiece& thing) {
@@ -178,13 +179,14 @@ CPieces CLayoutFinder::FindWords(VObj::CArray<VObj::CRect> letters, const CThing
         }
         return isUpright || !thing.isRule;
     });
-    CPieces words = FindSeenWords(std::move(letters), straight.resolution, uprightLines);
+    CPieces words = FindSeenWords(letters, straight.resolution, uprightLines);
     if (params.page.aggressiveTableDetection) {  // also where dots lead from cell to cell
         std::erase_if(words, [](const CPiece& word) { return word.isLeader; });
     }
     if (IsOneColumn(words) || words.empty()) {
         return words;
     }
+    HangLabels(words, letters);
     const CPieces logos = GetLogos(things, words[words.size() / 2].size);
     words.insert(words.end(), logos.begin(), logos.end());
     CPieces inOrder;
@@ -289,7 +291,7 @@ void CLayoutFinder::DivideSeen(const VObj::CRect& searched, const Image::IRegion
                                                                         GetUprightEdges(straight.invertedZones)));
         }
         grounds.insert(grounds.begin(), straight.dashedBoxes.begin(), straight.dashedBoxes.end());
-        words = FindWords(std::move(letters), things);
+        words = FindWords(letters, things);
     } else {
         words = FindRecognizerLines(things, searched, part);
     }

@@ -237,14 +237,15 @@ void CBlockDivision::AddTexts(CPieces pieces) {
     std::ranges::stable_sort(pieces, {}, [](const CPiece& piece) { return piece.rect.top; });
     VObj::COptional<std::size_t> open;
     for (const CPiece& piece : pieces) {
+        const VObj::CRect line{piece.rect.left - piece.labelWidth, piece.rect.top, piece.rect.right, piece.rect.bottom};
         if (piece.thing) {
             open = Underlines(piece, pieces) ? open : std::nullopt;
             blocks.push_back({{piece.rect}, std::nullopt, piece.thing});
         } else if (open && effort <= MostEffort) {
-            blocks[*open].rects.push_back(piece.rect);
+            blocks[*open].rects.push_back(line);
         } else {
             open = blocks.size();
-            blocks.push_back({{piece.rect}, std::nullopt, std::nullopt});
+            blocks.push_back({{line}, std::nullopt, std::nullopt});
         }
     }
 }

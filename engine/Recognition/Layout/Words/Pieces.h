@@ -15,6 +15,8 @@ struct CPiece {
     VObj::CRect rect;
     /// Its words, from left to right.
     VObj::CArray<CPiece> words = {};
+    /// How far a label reaches to the left of it, which stands in the free room before its column.
+    int32_t labelWidth = 0;
     double size = 0;
     double baseline = 0;
     /// How much room each letter takes if all take the same, as those of a typewriter do; 0 if not.
