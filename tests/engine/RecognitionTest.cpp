@@ -1016,6 +1016,22 @@ TEST(Recognition, FindsDottedLinesBetweenTexts) {
     EXPECT_NEAR(lines[0].bottom, 1500, 15);
 }
 
+/// Where all lines of a list have the same word, its slim letters stand below each other as dots do.
+TEST(Recognition, TakesNoSlimLettersBelowEachOtherForLines) {
+    Tests::CDrawnPage page({1500, 1700});
+    const int begin = 100 + page.Measure("Wa");
+    for (int y = 200; y < 1500; y += 60) {
+        page.Write("Wa", 100, y);
+        page.Fill({begin + 4, y - 28, begin + 8, y}, 0);
+        page.Fill({begin + 14, y - 28, begin + 18, y}, 0);
+        page.Write("s of brick or wood", begin + 22, y);
+    }
+    CWork work(page);
+    work.Analyze();
+    ASSERT_EQ(work.layout->root->children.size(), 1u);
+    EXPECT_EQ(work.layout->root->children.front()->GetKind(), EBlockKind::Text);
+}
+
 /// Tills part receipts with dashes, which come close to the texts. Worn ones are broken, lost, or touch each other.
 TEST(Recognition, FindsWornDashesOfReceipts) {
     Tests::CDrawnPage page({700, 900});

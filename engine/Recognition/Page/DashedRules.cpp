@@ -111,8 +111,16 @@ CDashedRules FindUprightDashedRules(const VObj::CArray<VObj::CRect>& shapes, int
         });
         return rects;
     };
-    CDashedRules rules = FindDashedRules(turn(shapes), resolution);
-    return {turn(std::move(rules.lines)), turn(std::move(rules.signs))};
+    CDashedRules turned = FindDashedRules(turn(shapes), resolution);
+    CDashedRules rules{turn(std::move(turned.lines)), turn(std::move(turned.signs))};
+    std::erase_if(rules.lines, [&](const VObj::CRect& line) {  // slim letters below each other, in a list of like words
+        constexpr std::ptrdiff_t few = 3;
+        const VObj::CRect around = Widened(line, resolution / 15, 0);
+        return std::ranges::count_if(shapes, [&](const VObj::CRect& shape) {
+                   return !CoversMost(line, shape) && !Common(around, shape).IsEmpty();
+               }) > few;
+    });
+    return rules;
 }
 
 VObj::CArray<VObj::CRect> FindDashedBoxes(const VObj::CArray<VObj::CRect>& shapes,
