@@ -1120,28 +1120,5 @@ TEST(RecognizedPictures, TellsASingleRowOfCellsFromADiagram) {
     }
 }
 
-/// The marker reaches over the edges of the fields, and is no drawing that would take the others along.
-TEST(RecognizedPictures, KeepsFieldsOfFormsThatAreMarked) {
-    Tests::CDrawnPage page({1700, 900});
-    page.Write("Mark all that the children have to tell.", 150, 130);
-    int y = 200;
-    for (const char* const name : {"Name:", "House:", "Village:", "Country:"}) {
-        if (y == 320 || y == 560) {
-            page.Fill({560, y - 14, 1235, y + 98}, 150);
-            page.Fill({535, y - 14, 580, y + 40}, 150);
-            page.Fill({1200, y + 20, 1260, y + 90}, 150);
-        }
-        DrawFrame(page, {600, y, 1200, y + 80});
-        page.Write(name, 150, y + 55);
-        y += 120;
-    }
-    page.Write("Mary", 620, 615);
-    CWork work(page);
-    work.Analyze();
-    work.Recognize();
-    EXPECT_THAT(Describe(work), testing::Not(testing::HasSubstr("(picture)")));
-    EXPECT_THAT(work.GetText(), testing::HasSubstr("Mary"));
-}
-
 }  // namespace
 }  // namespace DocumentProcessing

@@ -237,16 +237,20 @@ TEST(WordExport, ShortTextsSideBySideStandInCells) {
     EXPECT_EQ(docx.FindAll("w:pBdr").size(), 0u);
 }
 
+static std::vector<Tests::CSampleLine> RepeatLine(const char16_t* line, int left, int top, int count) {
+    std::vector<Tests::CSampleLine> lines;
+    for (int i = 0; i < count; ++i) {
+        lines.push_back({line, left, top + 50 * i});
+    }
+    return lines;
+}
+
 TEST(WordExport, LongCaptionsSideBySideInAColumnStandInCells) {
     const auto document = VObj::Make<CExportedDocument>();
     auto& page = document->AddPage();
     int id = 0;
     const auto add = [&](const char16_t* line, int left, int top, int count) {
-        std::vector<Tests::CSampleLine> lines;
-        for (int i = 0; i < count; ++i) {
-            lines.push_back({line, left, top + 50 * i});
-        }
-        page.AddParagraph(++id, lines);
+        page.AddParagraph(++id, RepeatLine(line, left, top, count));
     };
     add(u"The first column is a long text", 200, 300, 20);
     page.AddPicture(++id, {1200, 300, 2000, 600});
@@ -264,11 +268,7 @@ TEST(WordExport, TextsSideBySideAreNotPushedDownByALogoBesideThem) {
     page.picture = MakePicture(page.size);
     int id = 0;
     const auto add = [&](const char16_t* line, int left, int top, int count) {
-        std::vector<Tests::CSampleLine> lines;
-        for (int i = 0; i < count; ++i) {
-            lines.push_back({line, left, top + 50 * i});
-        }
-        page.AddParagraph(++id, lines);
+        page.AddParagraph(++id, RepeatLine(line, left, top, count));
     };
     add(u"The first column is a long text", 200, 300, 20);
     add(u"And so is the second column of this long page", 1200, 300, 8);
