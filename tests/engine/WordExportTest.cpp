@@ -2337,16 +2337,18 @@ TEST(WordExport, NotesDontTouchTheTitlesBelowThem) {
     EXPECT_GT(std::stoi(docx.FindAll("w:pgMar").at(0)->Get("w:bottom")), (page.size.height - 3150) * 1440 / 300);
 }
 
+static void RaiseLastLetter(TextLayout::CParagraph& paragraph) {
+    TextLayout::CCharParams looks = paragraph.params.At(0);
+    paragraph.params = {};
+    paragraph.params.Append(paragraph.GetLength() - 1, looks);
+    looks.isSuperscript = true;
+    paragraph.params.Append(1, looks);
+}
+
 TEST(WordExport, MarksThatStandApartBelongToTheirNotes) {
     const auto document = MakeBook();
     auto& page = *document->pages[0];
-    page.AddParagraph(20, {{u"more facts8", 200, 700}}, [](TextLayout::CParagraph& paragraph) {
-        TextLayout::CCharParams looks = paragraph.params.At(0);
-        paragraph.params = {};
-        paragraph.params.Append(10, looks);
-        looks.isSuperscript = true;
-        paragraph.params.Append(1, looks);
-    });
+    page.AddParagraph(20, {{u"more facts8", 200, 700}}, RaiseLastLetter);
     page.AddParagraph(21, {{u"8", 200, 3095}});
     page.AddParagraph(22, {{u"to many", 225, 3100}}, [](auto& paragraph) { SetStyle(paragraph, Tests::IdOf(90)); });
     page.structure->SetContent({{{{{{Tests::IdOf(6), {}}}, {{Tests::IdOf(22), {}}}}}}, {}, {}});
@@ -2379,13 +2381,7 @@ TEST(WordExport, NotesWhoseNumberIsSpoiledInTheTextAreNotes) {
 TEST(WordExport, NotesWhoseOwnNumberIsSpoiledAreNotes) {
     const auto document = MakeBook();
     auto& page = *document->pages[0];
-    page.AddParagraph(20, {{u"more facts8", 200, 700}}, [](TextLayout::CParagraph& paragraph) {
-        TextLayout::CCharParams looks = paragraph.params.At(0);
-        paragraph.params = {};
-        paragraph.params.Append(10, looks);
-        looks.isSuperscript = true;
-        paragraph.params.Append(1, looks);
-    });
+    page.AddParagraph(20, {{u"more facts8", 200, 700}}, RaiseLastLetter);
     page.AddParagraph(22, {{u"* to many", 200, 3100}}, [](auto& paragraph) { SetStyle(paragraph, Tests::IdOf(90)); });
     page.structure->SetContent({{{{{{Tests::IdOf(6), {}}}, {{Tests::IdOf(22), {}}}}}}, {}, {}});
     EXPECT_EQ(WriteDocx(*document).FindAll("w:footnoteReference").size(), 2u);
