@@ -1,5 +1,6 @@
 #include "Recognition/Layout/Tables/CellGrounds.h"
 
+#include "Recognition/Layout/Pictures/Pictures.h"
 #include "Recognition/Layout/Tables/TableLines.h"
 #include "Recognition/Page/Shapes.h"
 
@@ -281,7 +282,10 @@ private:
                 tables.push_back(FindTableIn(place, down.joined.get(), across.joined.get()));
             }
         }
-        std::erase_if(tables, [](const VObj::CRect& table) { return table.IsEmpty(); });
+        std::erase_if(tables, [&](const VObj::CRect& table) {  // photos side by side have gaps, but no grounds
+            constexpr float leastUsualColors = 0.5f;
+            return table.IsEmpty() || (isGrainy && MeasureUsualColors(grounds.get(), table) < leastUsualColors);
+        });
         const CPix seen = Join(down.seen, across.seen);
         CPix lines = Checked(pixCreateTemplate(seen.get()));
         for (const VObj::CRect& table : tables) {
