@@ -184,6 +184,9 @@ VObj::CArray<VObj::CUnicodeString> FindMissing(const CPage& page, const VObj::CA
 void CorrectStar(CPage& page) {
     const VObj::CArray<CParagraph*> marked = FindMarked(page);
     const auto note = std::ranges::find_if(marked, [](const CParagraph* each) { return FindMark(*each).text == u"*"; });
+    if (note == marked.end()) {
+        return;
+    }
     std::ptrdiff_t starCount = 0;
     ForEachText(page.blocks, [&](const CBlock& block) {
         for (const CParagraph& paragraph : block.paragraphs) {
@@ -192,7 +195,7 @@ void CorrectStar(CPage& page) {
         }
     });
     const VObj::CArray<VObj::CUnicodeString> missing = FindMissing(page, marked);
-    if (note != marked.end() && starCount == 1 && missing.size() == 1) {
+    if (starCount == 1 && missing.size() == 1) {
         RemoveBeginning((*note)->runs, FindMark(**note).length);
         (*note)->runs.front().text.insert(0, missing.front() + u' ');
     }
