@@ -73,8 +73,8 @@ public:
           widest((inch / 12) | 1),
           isGrainy(HasGrain(half)),
           grounds(FindGrounds(page, half)),
-          upright(FindGrounds(page, Smoothed(half, EWay::Down).get())),
-          level(FindGrounds(page, Smoothed(half, EWay::Across).get())) {}
+          upright(FindSmoothGrounds(page, half, EWay::Down)),
+          level(FindSmoothGrounds(page, half, EWay::Across)) {}
 
     CLinesOfGrounds Find() const {
         const CPix turned = Checked(pixRotateOrth(grounds.get(), 1));
@@ -97,11 +97,15 @@ private:
     const CPix upright;
     const CPix level;
 
-    CPix Smoothed(PIX* half, EWay way) const {
+    CPix FindSmoothGrounds(const CStraightPage& page, PIX* half, EWay way) const {
         constexpr float mostInk = 0.3f;  // in a line of text
-        const int32_t length = isGrainy ? (inch / 5) | 1 : 1;
+        if (!isGrainy) {
+            return CPix(pixClone(grounds.get()));
+        }
+        const int32_t length = (inch / 5) | 1;
         const bool isDown = way == EWay::Down;
-        return Checked(pixRankFilterGray(half, isDown ? 1 : length, isDown ? length : 1, 1 - mostInk));
+        const CPix smooth = Checked(pixRankFilterGray(half, isDown ? 1 : length, isDown ? length : 1, 1 - mostInk));
+        return FindGrounds(page, smooth.get());
     }
 
     /// Those that are dark have become light for the sake of their letters.
