@@ -337,6 +337,29 @@ TEST(Recognition, TakesNoTextOnRoughPaperForAPicture) {
     EXPECT_EQ(work.GetText(), Story);
 }
 
+TEST(Recognition, ReadsNothingInTheGrainOfEmptyPaper) {
+    for (const VObj::CString text : {"", "27"}) {
+        SCOPED_TRACE(text);
+        Tests::CDrawnPage page({1500, 1500});
+        uint32_t random = 1;
+        for (int y = 0; y < 1500; ++y) {
+            for (int x = 0; x < 1500; ++x) {
+                random = random * 1664525 + 1013904223;
+                page.Fill({x, y, x + 1, y + 1}, static_cast<uint8_t>(220 + (random >> 8) % 35));
+            }
+        }
+        PIX* soft = pixBlockconv(page.Get(), 1, 1);
+        pixCopy(page.Get(), soft);
+        pixDestroy(&soft);
+        page.Write(text, 730, 1350, 40);
+        CWork work(page);
+        work.Analyze();
+        work.Recognize();
+        EXPECT_EQ(work.GetText(), text);
+        EXPECT_EQ(work.layout->root->children.size(), text.empty() ? 0u : 1u);
+    }
+}
+
 TEST(Recognition, DashesInLightInkStayBetweenTheirWords) {
     Tests::CDrawnPage page({1500, 1000});
     page.Write(Story, 150, 250);

@@ -47,6 +47,15 @@ CContrasts CountContrasts(PIX* gray) {
     return contrasts;
 }
 
+/// Half of all places have as much contrast, or less.
+std::size_t MeasureUsualContrast(const std::array<int64_t, 256>& count) {
+    std::size_t usual = 0;
+    for (int64_t rest = std::accumulate(count.begin(), count.end(), int64_t{0}) / 2; rest > count[usual]; ++usual) {
+        rest -= count[usual];
+    }
+    return usual;
+}
+
 }  // namespace
 
 int32_t FindInkLevel(PIX* gray) {
@@ -62,13 +71,16 @@ int32_t FindInkLevel(PIX* gray) {
          --strongest) {
         rest -= count[strongest];
     }
+    // The paper's grain is everywhere, and hardly stronger in some places. Beside it there are a few letters at most.
+    const std::size_t usual = MeasureUsualContrast(count);
+    const bool isGrain = strongest < std::min(leastOfPrint, 3 * usual);
     int64_t places = 0;
     int64_t levels = 0;
-    for (std::size_t contrast = strongest * 3 / 5; contrast < count.size(); ++contrast) {
+    for (std::size_t contrast = isGrain ? 4 * usual : strongest * 3 / 5; contrast < count.size(); ++contrast) {
         places += count[contrast];
         levels += sum[contrast];
     }
-    return places == 0 ? 128 : static_cast<int32_t>(levels / places / 2);
+    return places != 0 ? static_cast<int32_t>(levels / places / 2) : isGrain ? 0 : 128;
 }
 
 }  // namespace Recognition
