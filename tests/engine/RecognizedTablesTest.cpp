@@ -773,6 +773,48 @@ TEST(RecognizedTables, ReadsLightLettersAmongGrains) {
     }
 }
 
+/// Colours that are scanned have grains as well, and the paper may show between the cells of one colour.
+TEST(RecognizedTables, ReadsLightLettersOnCellsWithTheGrainOfAScan) {
+    Tests::CDrawnPage page({1500, 1300});
+    uint32_t state = 1;
+    const auto fill = [&](const VObj::CRect& rect, int light) {
+        for (int y = rect.top; y < rect.bottom; ++y) {
+            for (int x = rect.left; x < rect.right; ++x) {
+                int grain = -400;
+                for (int i = 0; i < 8; ++i) {
+                    state = state * 1664525 + 1013904223;
+                    grain += static_cast<int>(state >> 16) % 101;
+                }
+                page.Fill({x, y, x + 1, y + 1}, static_cast<uint8_t>(std::clamp(light + grain / 6, 0, 255)));
+            }
+        }
+    };
+    fill({0, 0, 1500, 1300}, 236);
+    page.Write(Story, 150, 150);
+    const std::array names{"Animals of the village", "Horses and donkeys", "Geese that keep watch",
+                           "Sheep on the hills", "Mice in the old barn"};
+    const std::array sounds{"Sound", "neighs", "honks", "bleats", "squeaks"};
+    for (int row = 0; row < 5; ++row) {
+        const int y = 560 + 104 * row;
+        fill({150, y, 1080, y + 97}, 130);
+        fill({1088, y, 1300, y + 97}, row % 2 == 0 ? 215 : 184);
+        page.WriteHeading(names[static_cast<std::size_t>(row)], 180, y + 65, 240);
+        page.Write(sounds[static_cast<std::size_t>(row)], 1110, y + 50, 30);
+    }
+    fill({700, 1180, 1300, 1225}, 63);  // a bar of the page's foot
+    page.Write("Page 46", 150, 1215, 90);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    const VObj::CString found = Describe(work);
+    for (const auto& texts : {names, sounds}) {
+        for (const char* const text : texts) {
+            EXPECT_THAT(found, testing::HasSubstr(text));
+        }
+    }
+    EXPECT_THAT(found, testing::EndsWith("; Page 46"));
+}
+
 TEST(RecognizedTables, SeesNoLineInTheDotsOfATint) {
     Tests::CDrawnPage page({1500, 900});
     for (int row = 0; row < 6; ++row) {

@@ -19,6 +19,9 @@ void CoverHeadlines(PIX* paper, int32_t resolution) {
     pixInvert(dark.get(), dark.get());
     const CPix letters =
         Checked(pixSelectBySize(dark.get(), longest, longest, 8, L_SELECT_IF_BOTH, L_SELECT_IF_LT, nullptr));
+    const CPix inside = Checked(pixRemoveBorderConnComps(dark.get(), 8));
+    const CPix bars = Checked(pixSelectBySize(inside.get(), 0, thickest, 8, L_SELECT_HEIGHT, L_SELECT_IF_LTE, nullptr));
+    pixOr(letters.get(), letters.get(), bars.get());
     pixCombineMasked(paper, around.get(), Checked(pixDilateBrick(nullptr, letters.get(), 3, 3)).get());
 }
 
@@ -34,8 +37,8 @@ CPix MeasureTiles(PIX* paper) {
     return CPix(levels);
 }
 
-/// Each pixel counts there, as far as the tiles around it are as light. What is dark over no more than some letters isn't
-/// paper, but what dense ones, as Chinese, leave of it.
+/// Each pixel counts there, as far as the tiles around it are as light. What is dark over no more than some letters
+/// isn't paper, but what dense ones, as Chinese, leave of it.
 CPaperEdges EvenEdges(PIX* gray, PIX* paper, int32_t resolution, int32_t ground) {
     constexpr int32_t abrupt = 40;
     const CPix map = MeasureTiles(CloseGray(paper, resolution / 10, resolution / 30).get());

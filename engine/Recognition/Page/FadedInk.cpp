@@ -58,6 +58,10 @@ float MeasureSharpness(PIX* even, const CInkPlace& place, int32_t ground, int32_
             }
         }
     }
+    constexpr int32_t grain = 3;  // that far apart are its edges; those of letters have strokes between them
+    if (Area(place.rect) < int64_t{edges} * grain * parts) {
+        return 0;
+    }
     return static_cast<float>(steep) / static_cast<float>(std::max(edges, 2 * Height(place.rect)));
 }
 

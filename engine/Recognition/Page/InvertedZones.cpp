@@ -158,9 +158,11 @@ void CloseEdge(PIX* dark, CPix& bar, int32_t resolution) {
 /// A dark place with light letters.
 struct CInvertedZone {
     VObj::CRect place;
+    CPix picture;
     /// All of it but what lies beside.
     CPix bar;
     CPix letters;
+    CPix linesAcross;
     VObj::CArray<VObj::CRect> photos;
     /// Whether it is a small box with nothing but a number, as that of a page, which may touch its edge.
     bool isNumber = false;
@@ -178,11 +180,46 @@ CPix FindLightShapes(PIX* dark, const VObj::CRect& inside) {
     return shapes;
 }
 
+/// Some grains of a dark place may be as light as its letters, and then they are more than these. Smoothed, it has
+/// none.
+CPix WithoutGrain(CPix part, int32_t resolution) {
+    const int32_t largest = std::max(resolution / 100, 1);
+    const CPix light = Checked(pixThresholdToBinary(part.get(), FindInkLevel(part.get())));
+    pixInvert(light.get(), light.get());
+    const VObj::CArray<VObj::CRect> shapes = FindShapes(light.get());
+    const auto isGrain = [=](const VObj::CRect& shape) { return std::max(Width(shape), Height(shape)) <= largest; };
+    return std::ranges::count_if(shapes, isGrain) * 2 < std::ssize(shapes)
+               ? std::move(part)
+               : Checked(pixBlockconvGray(part.get(), nullptr, largest, largest));
+}
+
+/// The light lines between dark cells above each other, whole even if only pieces of thin ones are seen.
+CPix FindLinesAcross(PIX* dark, const VObj::CRect& inside, int32_t resolution) {
+    const CPix light = Checked(pixInvert(nullptr, Cut(dark, inside).get()));
+    const int32_t width = pixGetWidth(light.get()) * 9 / 10;
+    CPix lines = Checked(pixSelectBySize(light.get(), 0, LeastLetterHeight(resolution) / 2, 8, L_SELECT_HEIGHT,
+                                         L_SELECT_IF_LTE, nullptr));
+    const CPix whole = Checked(pixSelectBySize(light.get(), width, 0, 8, L_SELECT_WIDTH, L_SELECT_IF_GTE, nullptr));
+    pixOr(lines.get(), lines.get(), whole.get());
+    pixCloseSafeBrick(lines.get(), lines.get(), resolution / 10, 3);
+    lines = FindBricks(lines.get(), std::max(resolution / 5, 1), 1);  // the points of letters are shorter
+    pixCloseSafeBrick(lines.get(), lines.get(), resolution / 3, 3);
+    for (const VObj::CRect& line : FindShapes(lines.get())) {
+        if (Width(line) < width || Height(line) * 8 > resolution) {
+            Fill(lines.get(), line, PIX_CLR);
+        }
+    }
+    CPix found = Checked(pixCreateTemplate(dark));
+    pixRasterop(found.get(), inside.left, inside.top, Width(inside), Height(inside), PIX_SRC, lines.get(), 0, 0);
+    return found;
+}
+
 /// Finds the letters of a dark place; none if there is something else.
 VObj::COptional<CInvertedZone> FindLetters(PIX* gray, const VObj::CRect& place, int32_t resolution) {
-    CInvertedZone zone{Common(Widened(place, ZoneScale, ZoneScale), BoundsOf(gray)), nullptr, nullptr, {}, false};
-    const CPix part = Cut(gray, zone.place);
-    const CPix dark = Checked(pixThresholdToBinary(part.get(), FindInkLevel(part.get())));
+    CInvertedZone zone;
+    zone.place = Common(Widened(place, ZoneScale, ZoneScale), BoundsOf(gray));
+    zone.picture = WithoutGrain(Cut(gray, zone.place), resolution);
+    const CPix dark = Checked(pixThresholdToBinary(zone.picture.get(), FindInkLevel(zone.picture.get())));
     zone.bar = Checked(pixHolesByFilling(dark.get(), 4));  // the letters are holes
     pixOr(zone.bar.get(), zone.bar.get(), dark.get());
     const int32_t thick = std::max(resolution / 16, 1);  // unlike the letters right beside it
@@ -196,6 +233,8 @@ VObj::COptional<CInvertedZone> FindLetters(PIX* gray, const VObj::CRect& place, 
     zone.photos = FindPhotos(letters, resolution);
     std::ranges::for_each(zone.photos, [=](const VObj::CRect& photo) { Fill(letters, photo, PIX_CLR); });
     RemoveLinesBetween(letters, resolution);
+    zone.linesAcross = FindLinesAcross(dark.get(), inside, resolution);
+    pixSubtract(letters, letters, Checked(pixDilateBrick(nullptr, zone.linesAcross.get(), 3, 5)).get());
     if (GetBlackShare(Cut(letters, inside).get()) > 0.5f || AreSolid(letters)) {
         return std::nullopt;  // these are pale grounds between dark lines, with dark letters or none
     }
@@ -278,7 +317,7 @@ CPix PutBoxOnPaper(PIX* box, int32_t paper, int32_t resolution) {
 }
 
 void PutOnPaper(PIX* gray, const CInvertedZone& zone, int32_t paper, int32_t resolution) {
-    const CPix part = Cut(gray, zone.place);
+    const CPix part = Checked(pixCopy(nullptr, zone.picture.get()));
     const CPix ground = Checked(pixDilateBrick(nullptr, zone.letters.get(), 5, 5));
     if (zone.isNumber) {
         pixAnd(ground.get(), ground.get(), zone.bar.get());  // beyond its edge there is paper, as light as the letters
@@ -299,11 +338,28 @@ void PutOnPaper(PIX* gray, const CInvertedZone& zone, int32_t paper, int32_t res
         pixRasterop(part.get(), photo.left, photo.top, Width(photo), Height(photo), PIX_SRC,
                     (onPaper != nullptr ? onPaper : own).get(), 0, 0);
     }
+    pixSetMasked(part.get(), Checked(pixDilateBrick(nullptr, zone.linesAcross.get(), 3, 5)).get(),
+                 static_cast<l_uint32>(paper));
     // The lines of the table go on beside it.
     const CPix whole = Cut(gray, zone.place);
     pixCombineMasked(whole.get(), part.get(), Checked(pixDilateBrick(nullptr, zone.bar.get(), 3, 3)).get());
     pixRasterop(gray, zone.place.left, zone.place.top, Width(zone.place), Height(zone.place), PIX_SRC, whole.get(), 0,
                 0);
+}
+
+/// Cells above each other are grounds of their own.
+VObj::CArray<VObj::CRect> DivideIntoCells(const CInvertedZone& zone, const VObj::CRect& ground, int32_t resolution) {
+    VObj::CArray<VObj::CRect> lines = FindShapes(zone.linesAcross.get());
+    std::ranges::sort(lines, {}, &VObj::CRect::top);
+    VObj::CArray<VObj::CRect> cells{ground};
+    for (const VObj::CRect& each : lines) {
+        const VObj::CRect line = Moved(each, zone.place.left, zone.place.top);
+        if (std::min(line.top - cells.back().top, ground.bottom - line.bottom) > LeastLetterHeight(resolution)) {
+            cells.back().bottom = line.top;
+            cells.push_back({ground.left, line.bottom, ground.right, ground.bottom});
+        }
+    }
+    return cells;
 }
 
 /// A dark area without the lines of text above and below that have grown together with it.
@@ -479,7 +535,7 @@ CInvertedZones TurnInvertedZones(PIX* gray, int32_t resolution) {
                 turned.photos.push_back(zone);
             }
             PutOnPaper(gray, *found, paper, resolution);
-            turned.all.push_back(zone);
+            std::ranges::copy(DivideIntoCells(*found, zone, resolution), std::back_inserter(turned.all));
         }
     }
     return turned;
