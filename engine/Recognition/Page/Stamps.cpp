@@ -250,6 +250,41 @@ bool ArePartsOfLetters(const CInks& inks, const VObj::CRect& mark) {
     return CountBlack(beside.get(), BoundsOf(beside.get())) * 10 > CountBlack(inks.strokes.get(), mark) * 3;
 }
 
+/// Whether a word fills the inside of a thin box from one side to the other.
+bool IsFilledWithWord(const CInks& inks, const VObj::CRect& inside) {
+    const VObj::CRect word = FindInked(inks.letters.get(), inside);
+    const int32_t room = std::max(Height(inside) / 3, inks.inch / 25);
+    return !word.IsEmpty() && Height(inside) * 3 < inks.inch && 3 * Height(word) > Height(inside) &&
+           std::max(word.left - inside.left, inside.right - word.right) < room;
+}
+
+/// Whether there are only thin lines, each close around a word.
+bool AreBoxesOnWords(const CInks& inks, PIX* lines, const VObj::CRect& place) {
+    const int32_t thickest = std::max(inks.inch / 30, 2);
+    const CPix rest = Checked(pixCopy(nullptr, lines));
+    const CPix holes = Checked(pixHolesByFilling(lines, 4));
+    const VObj::CArray<VObj::CRect> insides = FindShapes(holes.get(), 4);
+    for (const VObj::CRect& inside : insides) {
+        Fill(rest.get(), Widened(inside, thickest, thickest), PIX_CLR);
+    }
+    const auto isFilled = [&](const VObj::CRect& inside) {
+        return GetBlackShare(Cut(holes.get(), inside).get()) > 0.8f &&
+               IsFilledWithWord(inks, Moved(inside, place.left, place.top));
+    };
+    return !insides.empty() && GetBlackShare(rest.get()) <= 0.05f && std::ranges::all_of(insides, isFilled);
+}
+
+/// Coloured boxes, as some programs draw them around links. Those below each other may touch.
+VObj::CArray<VObj::CRect> FindBoxesOnWords(const CInks& inks) {
+    const int32_t cut = std::max(inks.inch / 30, 1) | 1;  // by letters that reach over a line
+    const CPix closed = Checked(pixCloseSafeBrick(nullptr, inks.colored.get(), cut, cut));
+    VObj::CArray<VObj::CRect> boxes = FindShapes(closed.get());
+    std::erase_if(boxes, [&](const VObj::CRect& box) {
+        return Height(box) * 12 < inks.inch || !AreBoxesOnWords(inks, CutShape(closed.get(), box).get(), box);
+    });
+    return boxes;
+}
+
 /// Shows a place as through glass of the mark's colour, where the mark is as light as the paper.
 void TakeOff(PIX* gray, const CWhitePage* colors, const CInks& inks, const VObj::CRect& mark) {
     const CPix strokes = Cut(inks.strokes.get(), mark);
@@ -287,13 +322,20 @@ CUnstampedPage WithoutStamps(const Image::CPixels& picture, const Image::CPixels
     const CWhitePage* const page = colors ? &*colors : nullptr;
     const CInks inks = DivideInks(page, gray, resolution);
     CUnstampedPage cleaned;
+    const auto takeOff = [&](const VObj::CRect& mark) {
+        cleaned.pix = cleaned.pix ? std::move(cleaned.pix) : Checked(pixCopy(nullptr, CPixView(gray)));
+        TakeOff(cleaned.pix.get(), page, inks, mark);
+    };
+    for (const VObj::CRect& box : inks.colored ? FindBoxesOnWords(inks) : VObj::CArray<VObj::CRect>()) {
+        takeOff(box);
+        Fill(inks.strokes.get(), box, PIX_CLR);
+    }
     for (const VObj::CRect& mark : inks.strokes ? FindMarks(inks) : VObj::CArray<VObj::CRect>()) {
         if (!IsOnPaper(inks, mark)) {
             continue;
         }
         if (AreLettersDarker(inks, mark) && !ArePartsOfLetters(inks, mark) && LiesOverLetters(inks, mark)) {
-            cleaned.pix = cleaned.pix ? std::move(cleaned.pix) : Checked(pixCopy(nullptr, CPixView(gray)));
-            TakeOff(cleaned.pix.get(), page, inks, mark);
+            takeOff(mark);
         } else if (inks.colored && CountBlack(inks.colored.get(), mark) * 2 > CountBlack(inks.strokes.get(), mark)) {
             cleaned.others.push_back(Enlarged(mark, inks.step));
         }

@@ -6,7 +6,7 @@ namespace Recognition {
 
 struct CUnstampedPage {
     /// The grey form of a page without the stamps, signatures and notes that lie over black letters, which nobody could
-    /// read otherwise. Null when there are none.
+    /// read otherwise, and without the coloured boxes close around links. Null when there are none.
     CPix pix;
     /// What else is there in coloured ink. It may be printed, too.
     VObj::CArray<VObj::CRect> others;
