@@ -3,6 +3,7 @@
 
 #include <Ocr/ILanguageModels.h>
 
+#include <array>
 #include <functional>
 
 namespace DocumentProcessing {
@@ -450,6 +451,28 @@ TEST(RecognizedWords, TellsFiguresByTheirShapes) {
     EXPECT_THAT(work.GetRows(), testing::EndsWith("\n3,89 3'949.75\n3,89 3'949.75\n3,89 3'949.75"));
 }
 
+/// Letters in it stand further apart than those of the text around it.
+TEST(RecognizedWords, FindsNoBlanksInAddresses) {
+    Tests::CDrawnPage page({1500, 1000});
+    page.Write(Story, 150, 150);
+    int y = 700;
+    for (const std::array<const char*, 3>& parts :
+         {std::array{"anna", "@", "smith-hall.org"}, {"www.", "smith-hall.", "org"}}) {
+        int x = 150;
+        for (const char* const part : parts) {
+            page.Write(part, x, y);
+            x += page.Measure(part) + 11;
+        }
+        y += 70;
+    }
+    page.Write("We have 12 apples @ 3.50 each", 150, y);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_THAT(work.GetText(),
+                testing::EndsWith("\nanna@smith-hall.org\nwww.smith-hall.org\nWe have 12 apples @ 3.50 each"));
+}
+
 /// No dictionary helps there.
 TEST(RecognizedWords, ReadsAddressesAsTheyAreSpelt) {
     for (const float scale : {0.4f, 0.7f}) {
@@ -783,7 +806,7 @@ static std::string ReadCells(const char* head, const std::function<void(Tests::C
     return Describe(work);
 }
 
-TEST(RecognizedWords, ReadsBulletsAndDashesThatStandAlone) {
+TEST(RecognizedWords, ReadsSmallSignsThatStandAlone) {
     const auto drawDash = [](Tests::CDrawnPage& page, int y) {  // a little askew
         page.Fill({510, y - 10, 519, y - 8}, 0);
         page.Fill({519, y - 11, 528, y - 9}, 0);

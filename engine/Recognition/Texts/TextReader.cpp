@@ -194,6 +194,40 @@ static bool IsRestOfNumber(const CReadWord& word, const TextLayout::CRecognizedT
            TextLayout::IsDigit(word.letters[0].text[0]) && !isNumberOfLine;
 }
 
+/// Whether a name and a domain stand around an "@".
+static bool IsMailAddress(VObj::CUnicodeStringView text) {
+    const std::size_t sign = text.find(u'@');
+    const std::size_t point = sign != text.npos ? text.find(u'.', sign) : text.npos;
+    return point != text.npos && sign > 0 && TextLayout::IsLetter(text[sign + 1]) && point + 1 < text.size() &&
+           TextLayout::IsLetter(text[point + 1]);
+}
+
+static bool IsWebAddress(VObj::CUnicodeStringView text) {
+    return text.starts_with(u"www.") || text.find(u"://") != text.npos;
+}
+
+/// Whether a word goes on with the address before it, which has no blanks. Typewritten letters stand further apart than
+/// those of the text around them, so the engine sees some.
+static bool IsRestOfAddress(const CReadWord& word, const CReadPlace& place, const TextLayout::CRecognizedText& text) {
+    const std::size_t blank = text.text.rfind(u' ');
+    const std::size_t begin = std::max(static_cast<std::size_t>(text.lines.back().begin),
+                                       blank != VObj::CUnicodeString::npos ? blank + 1 : 0);
+    const VObj::CUnicodeString before = text.text.substr(begin);
+    VObj::CUnicodeString whole = before;
+    std::ranges::for_each(word.letters, [&](const CReadLetter& letter) { whole += letter.text; });
+    const int32_t room = (word.rect.right - text.chars[begin].rect.left) / static_cast<int32_t>(whole.size());
+    const int32_t gap = word.letters[0].found.rect.left - text.chars.back().rect.right;
+    if (whole.ends_with(u'@')) {
+        const VObj::COptional<CReadPlace> next = FindNext(place);
+        whole += next ? TakeText(next->GetUTF8Text(RIL_WORD)) : VObj::CUnicodeString();
+    }
+    const bool isBesideSign = before.back() == u'@' || word.letters[0].text == u"@";
+    const bool isBehindPoint = before.back() == u'.' && TextLayout::IsSmallLetter(word.letters[0].text[0]) &&
+                               (IsWebAddress(before) || before.find(u'@') != before.npos);
+    return (IsMailAddress(whole) || IsWebAddress(whole)) &&
+           (isBesideSign || isBehindPoint ? gap < room : gap * 2 < room);
+}
+
 /// Whether no blank stands between the last word of a text and the next one.
 bool CTextReader::BelongsToLastWord(const CReadWord& word, const CReadPlace& place, const CSpacing& spacing,
                                     const TextLayout::CRecognizedText& text) const {
@@ -214,7 +248,7 @@ bool CTextReader::BelongsToLastWord(const CReadWord& word, const CReadPlace& pla
         (last == u'\u2014' || last == u'_') && (first.found.rect.left - end.right) * 2 < word.smallLetterHeight;
     return isDashed || (mayBeTypewritten && IsInTypewrittenWord(word, end, spacing)) ||
            (first.IsOneOf(u".,;:!?)") && (last == u'_' || std::ranges::any_of(signs.marks, endsHere))) ||
-           ((hasWideMarks || isNear) && IsRestOfNumber(word, text)) ||
+           ((hasWideMarks || isNear) && IsRestOfNumber(word, text)) || IsRestOfAddress(word, place, text) ||
            (TextLayout::IsWithoutBlanks(last) && TextLayout::IsWithoutBlanks(first.text[0])) ||
            ((IsEastAsian(last) || IsEastAsian(first.text[0])) && !HasBlankBefore(place));
 }
