@@ -816,6 +816,11 @@ TEST(RecognizedWords, ReadsSmallSignsThatStandAlone) {
     EXPECT_EQ(ReadCells("Done", drawSmallDash), "Work|Done / Walls|- / Floors|- / Doors|-");
     const auto drawBullet = [](Tests::CDrawnPage& page, int y) { page.DrawRing({510, y - 20, 524, y - 6}, 7); };
     EXPECT_EQ(ReadCells("Done", drawBullet), "Work|Done / Walls|\u2022 / Floors|\u2022 / Doors|\u2022");
+    const auto drawColon = [](Tests::CDrawnPage& page, int y) {
+        page.Fill({510, y - 20, 514, y - 16}, 0);
+        page.Fill({510, y - 4, 514, y}, 0);
+    };
+    EXPECT_EQ(ReadCells("Done", drawColon), "Work|Done / Walls|: / Floors|: / Doors|:");
 }
 
 TEST(RecognizedWords, ReadsTheStarsOfUnknownValues) {

@@ -354,10 +354,32 @@ void CTextReader::AddSeenWord(VObj::CArray<CReadLetter> letters, const CReadPlac
     AddLetters(letters, text);
 }
 
-/// The engine leaves out a dash or a bullet that stands alone, as in the cells of what is or isn't sold. Answers
-/// whether there is one.
+/// Whether all there is are two points, one right above the other.
+static bool IsColon(const VObj::CArray<VObj::CRect>& shapes) {
+    constexpr int32_t least = 3;
+    const auto isPoint = [](const VObj::CRect& shape) {
+        return std::min(Width(shape), Height(shape)) >= least && std::abs(Width(shape) - Height(shape)) <= 1;
+    };
+    if (shapes.size() != 2 || !std::ranges::all_of(shapes, isPoint)) {
+        return false;
+    }
+    const int32_t width = Width(shapes.front());
+    const int32_t step = std::abs(shapes.front().top - shapes.back().top);
+    return std::abs(shapes.front().left - shapes.back().left) <= 1 && std::abs(width - Width(shapes.back())) <= 1 &&
+           step > 2 * width && step < 5 * width;
+}
+
+/// The engine leaves out a dash, a colon or a bullet that stands alone, as in the cells of what is or isn't sold.
+/// Answers whether there is one.
 bool CTextReader::AddLoneSign(TextLayout::CRecognizedText& text) const {
     const VObj::CArray<VObj::CRect> shapes = FindShapes(ink);
+    if (IsColon(shapes)) {
+        const VObj::CRect sign = FrameOf(shapes);
+        text.AddLine(sign);
+        text.AddWord(languages.begin()->second);
+        text.AddChar(u":", {sign, SeenConfidence, false});
+        return true;
+    }
     if (shapes.size() != 1) {
         return false;
     }
