@@ -260,25 +260,27 @@ TEST(RecognizedColumns, ReadsStretchedLinesWithUnevenBlanks) {
                                   "who had mended it before winter came.");
 }
 
+/// Its words fill the room up to `right`.
+static void WriteStretched(Tests::CDrawnPage& page, const VObj::CString& line, int x, int right, int y) {
+    VObj::CArray<VObj::CString> words = {""};
+    for (const char c : line) {
+        c == ' ' ? words.emplace_back() : words.back() += c;
+    }
+    int room = right - x;
+    std::ranges::for_each(words, [&](const VObj::CString& word) { room -= page.Measure(word); });
+    for (std::size_t i = 0; i < words.size(); ++i) {
+        page.Write(words[i], x, y);
+        const int blanks = static_cast<int>(words.size() - 1 - i);
+        x += page.Measure(words[i]) + (blanks > 0 ? room / blanks : 0);
+        room -= blanks > 0 ? room / blanks : 0;
+    }
+}
+
 /// Their lines stand at other heights but for the last ones, and hardly further apart than stretched words.
 TEST(RecognizedColumns, ReadsColumnsOfStretchedLinesBelowARunningTitle) {
     constexpr int width = 620;
     constexpr int gap = 55;
     Tests::CDrawnPage page({1600, 1200});
-    const auto stretch = [&](const VObj::CString& line, int x, int y) {
-        VObj::CArray<VObj::CString> words = {""};
-        for (const char c : line) {
-            c == ' ' ? words.emplace_back() : words.back() += c;
-        }
-        int room = width;
-        std::ranges::for_each(words, [&](const VObj::CString& word) { room -= page.Measure(word); });
-        for (std::size_t i = 0; i < words.size(); ++i) {
-            page.Write(words[i], x, y);
-            const int blanks = static_cast<int>(words.size() - 1 - i);
-            x += page.Measure(words[i]) + (blanks > 0 ? room / blanks : 0);
-            room -= blanks > 0 ? room / blanks : 0;
-        }
-    };
     const char* const left[] = {"The old clock on the wall", "had stopped long ago and",  "nobody in the village knew",
                                 "how to mend it before the", "winter came with its snow", "In the summer all of us",
                                 "went to the mill in it",    "where the old men waited"};
@@ -290,17 +292,76 @@ TEST(RecognizedColumns, ReadsColumnsOfStretchedLinesBelowARunningTitle) {
     page.WriteBefore("Summer 1907", 150 + 2 * width + gap, 180);
     VObj::CString text = "Part 2\nSummer 1907";
     for (int i = 0; i < 8; ++i) {
-        stretch(left[i], 150, i < 5 ? 325 + 60 * i : 660 + 60 * (i - 5));
+        WriteStretched(page, left[i], 150, 150 + width, i < 5 ? 325 + 60 * i : 660 + 60 * (i - 5));
         text += VObj::CString("\n") + left[i];
     }
     for (int i = 0; i < 9; ++i) {
-        stretch(right[i], 150 + width + gap, 300 + 60 * i);
+        WriteStretched(page, right[i], 150 + width + gap, 150 + 2 * width + gap, 300 + 60 * i);
         text += VObj::CString("\n") + right[i];
     }
     CWork work(page);
     work.Analyze();
     work.Recognize();
     EXPECT_EQ(work.GetText(), text);
+}
+
+/// Between the columns there is hardly more room than between some stretched words, and one begins further in.
+TEST(RecognizedColumns, ReadsColumnsOfStretchedLinesThatBeginWithAParagraph) {
+    constexpr int width = 700;
+    constexpr int gap = 48;
+    Tests::CDrawnPage page({1800, 1000});
+    const auto write = [&](const VObj::CString& words, int left, int indent) {
+        VObj::CString text;
+        VObj::CString line;
+        int y = 300;
+        for (std::size_t begin = 0; begin < words.size();) {
+            const std::size_t end = std::min(words.find(' ', begin), words.size());
+            const VObj::CString longer = line + (line.empty() ? "" : " ") + words.substr(begin, end - begin);
+            if (page.Measure(longer) > width - indent) {
+                WriteStretched(page, line, left + indent, left + width, y);
+                text += line + "\n";
+                line.clear();
+                indent = 0;
+                y += 55;
+            } else {
+                line = longer;
+                begin = end + 1;
+            }
+        }
+        page.Write(line, left, y);
+        return text + line;
+    };
+    const VObj::CString left = write(
+        "The old clock on the wall had stopped long ago and nobody in the village knew how to mend it before the "
+        "winter came with its snow and all of the cold wind from the north that went through every house",
+        150, 0);
+    const VObj::CString right = write(
+        "Whoever leaves the house last in the evening closes all of the windows and brings the key to the man who "
+        "lives behind the church so that he can look at the box in the morning and tell all of the others",
+        150 + width + gap, 70);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_EQ(work.GetText(), left + "\n" + right);
+}
+
+/// It has more room behind a sentence, below the room between two lists.
+TEST(RecognizedColumns, KeepsALineWholeBelowTwoLists) {
+    Tests::CDrawnPage page({1800, 1100});
+    const char* const left[] = {"Love and Rockets", "Pink Flowers", "Green Garden", "Jesus Jones", "The Old Mill"};
+    const char* const right[] = {"Under the Table", "Automatic", "Never Mind", "The Doubt", "Summer and Snow"};
+    for (int i = 0; i < 5; ++i) {
+        page.Write(left[i], 250, 200 + 85 * i);
+        page.Write(right[i], 950, 203 + 85 * i);
+    }
+    const VObj::CString sentence = "Here is another list of things.";
+    page.Write(sentence, 210, 680);
+    page.Write("But this time we will make it shorter,", 210 + page.Measure(sentence) + 40, 680);
+    page.Write("because all of us know what they should do with it.", 150, 735);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_TRUE(work.GetText().find("of things. But this time") != VObj::CString::npos) << work.GetText();
 }
 
 TEST(RecognizedColumns, KeepsTextsWholeBesideALongUprightLine) {

@@ -50,19 +50,57 @@ double FindLeastRoom(std::span<const CPiece> words, double usual) {
     return blanks[blanks.size() * 2 / 3] < WideBlank ? 1.7 * blanks[blanks.size() / 3] : 1.5 * usual;
 }
 
-/// Whether a word belongs to the part of its line before it. The sign of a currency begins one, however far its number
-/// stands. Behind a sentence there may be twice as much room as between its words. Dots lead to the last word of a
-/// line; where others follow, all are cells.
-bool GoesOn(const CPiece& part, const CPiece& word, double least, bool isLast) {
-    constexpr std::size_t shortestSentence = 3;
-    const CPiece& first = part.words.empty() ? part : part.words.front();
-    const CPiece& last = part.words.empty() ? part : part.words.back();
-    const double most = last.endsSentence && part.words.size() >= shortestSentence ? 2 * least : least;
-    return word.isLeader || (last.isLeader && isLast) || (part.words.empty() && IsCurrency(part)) ||
-           (RoomBetween(last, word) < most && !(IsCurrency(first) && IsCurrency(word)));
+using CWords = std::span<const CPiece>;
+
+/// Whether another line leaves the blank before a word free, too, as those of columns side by side do: it ends there,
+/// or begins again where the word does, or as far in as a paragraph begins.
+bool SharesBlank(CWords other, CWords line, const CPiece& word) {
+    constexpr double farthestIn = 2.5;
+    constexpr double widestBlank = 1.5;
+    const int32_t middle = ((&word - 1)->rect.right + word.rect.left) / 2;
+    const auto next = std::ranges::find_if(other, [=](const CPiece& each) { return each.rect.right > middle; });
+    if (next == other.end() || AreFlush(next->rect.left, word.rect.left, word.size)) {
+        return true;
+    }
+    const bool isApart = next == other.begin() ? next->rect.left - line.front().rect.left > farthestIn * word.size
+                                               : RoomBetween(*(next - 1), *next) > widestBlank;
+    return isApart && next->rect.left > word.rect.left && next->rect.left - word.rect.left < farthestIn * word.size;
 }
 
-using CWords = std::span<const CPiece>;
+/// How many lines of a text a line stands above or below a word.
+double CountLinesBetween(CWords line, const CPiece& word) {
+    return std::abs(line.front().baseline - word.baseline) / (MostStep * word.size);
+}
+
+/// Whether all lines right above and below a line leave the blank before one of its words free, too.
+bool IsBetweenColumns(CWords line, const CPiece& word, std::span<const CWords> lines) {
+    bool isShared = false;
+    for (const CWords other : lines) {
+        const double lineCount = CountLinesBetween(other, word);
+        if (lineCount > 0.3 && lineCount < 2) {
+            isShared = SharesBlank(other, line, word);
+            if (!isShared) {
+                break;
+            }
+        }
+    }
+    return isShared;
+}
+
+/// Whether a word belongs to the part of its line before it. The sign of a currency begins one, however far its number
+/// stands. Behind a sentence there may be twice as much room as between its words, unless a column ends there. Dots
+/// lead to the last word of a line; where others follow, all are cells.
+bool GoesOn(const CPiece& part, const CPiece& word, double least, CWords line, std::span<const CWords> lines) {
+    constexpr int32_t shortestSentence = 6;  // others may be the numbers of items, or letters
+    const CPiece& first = part.words.empty() ? part : part.words.front();
+    const CPiece& last = part.words.empty() ? part : part.words.back();
+    const bool endsSentence = last.endsSentence && part.letterCount >= shortestSentence;
+    const bool isLast = &word == &line.back();
+    const double room = RoomBetween(last, word);
+    return word.isLeader || (last.isLeader && isLast) || (part.words.empty() && IsCurrency(part)) ||
+           ((room < least || (endsSentence && room < 2 * least && !IsBetweenColumns(line, word, lines))) &&
+            !(IsCurrency(first) && IsCurrency(word)));
+}
 
 /// Whether the wide blanks of a line stand between cells, as no words above or below it cross most of them, or between
 /// columns, as lines around it end before or begin again where it does.
@@ -76,21 +114,13 @@ bool HoldsCells(CWords line, std::span<const CWords> lines) {
         }
         const int32_t middle = (line[i - 1].rect.right + word.rect.left) / 2;
         const auto crosses = [=](const CPiece& each) { return each.rect.left < middle && each.rect.right > middle; };
-        const auto beginsThere = [&](const CPiece& each) {
-            return AreFlush(each.rect.left, word.rect.left, word.size);
-        };
-        bool isCrossed = false;
-        bool isColumn = true;
-        for (const CWords& other : lines) {
-            const double lineCount = std::abs(other.front().baseline - word.baseline) / (MostStep * word.size);
-            if (lineCount > 0.3 && lineCount < 2) {
-                isCrossed = isCrossed || (lineCount < 1 && std::ranges::any_of(other, crosses));
-                isColumn = isColumn && (other.back().rect.right < middle || std::ranges::any_of(other, beginsThere));
-            }
-        }
-        if (isColumn) {
+        if (IsBetweenColumns(line, word, lines)) {
             return true;
         }
+        const bool isCrossed = std::ranges::any_of(lines, [&](CWords other) {
+            const double lineCount = CountLinesBetween(other, word);
+            return lineCount > 0.3 && lineCount < 1 && std::ranges::any_of(other, crosses);
+        });
         ++blankCount;
         crossedCount += isCrossed ? 1 : 0;
     }
@@ -178,7 +208,7 @@ CPieces JoinWords(CPieces words) {
         const bool isStretched = IsStretched(line, lines);
         parts.push_back(line.front());
         for (const CPiece& word : line.subspan(1)) {
-            if (isStretched || GoesOn(parts.back(), word, least, &word == &line.back())) {
+            if (isStretched || GoesOn(parts.back(), word, least, line, lines)) {
                 Join(parts.back(), word);
             } else {
                 parts.push_back(word);

@@ -206,10 +206,14 @@ void WidenOne(CPiece& word) {
     }
 }
 
+/// Also a comma.
+bool IsPoint(const VObj::CRect& mark, const CSeenLine& line) {
+    return std::max(Width(mark), Height(mark)) < 0.25 * line.size && mark.top > line.baseline - 0.25 * line.size;
+}
+
 /// Whether a point ends a word, which a narrow "1" leaves far behind it.
 bool IsPointBehind(const VObj::CRect& mark, int32_t end, const CSeenLine& line) {
-    return mark.left - end < 0.5 * line.size && std::max(Width(mark), Height(mark)) < 0.25 * line.size &&
-           mark.top > line.baseline - 0.25 * line.size;
+    return mark.left - end < 0.5 * line.size && IsPoint(mark, line);
 }
 
 /// Their frames reach to the middle of the room between letters, as those of files do.
@@ -238,12 +242,15 @@ void AddWords(const CSeenLine& line, CPieces& words) {
                          static_cast<int32_t>(word.baseline + 0.25 * word.size)};
             end = letter.right;
         }
+        const bool isOfColon = letter.left < end;
         end = std::max(end, letter.right);
         middle = MiddleOf(letter).x;
         words.back().rect.right = std::max(words.back().rect.right, letter.right + missing);
         // Dots and accents may stand higher than capitals.
         words.back().rect.top = std::min(words.back().rect.top, letter.top);
         ++words.back().letterCount;
+        words.back().endsSentence =
+            IsPoint(letter, line) && !isOfColon && letter.bottom < line.baseline + 0.1 * line.size;
         words.back().beginsItem = line.isBullet || (words.back().letterCount == 1 && &letter == &line.letters.front() &&
                                                     LooksLikeBullet(letter, line));
     }
