@@ -100,7 +100,8 @@ int32_t CPageFormats::TellStretched(const CParagraphFacts& paragraph) const {
                                                                    : -against;
 }
 
-/// The longer paragraphs above and below tell it. What spans several columns lies between the edges of all.
+/// The longer paragraphs above and below tell it, but for those of columns further to one side. What spans several
+/// columns lies between the edges of all.
 CPageFormats::CColumn CPageFormats::FindColumn(const CParagraphFacts& paragraph) const {
     const CTextFacts& text = facts.TextOf(paragraph);
     if (text.place != ETextPlace::Flow) {
@@ -120,7 +121,11 @@ CPageFormats::CColumn CPageFormats::FindColumn(const CParagraphFacts& paragraph)
         if (edges.left < paragraph.GetRight() && paragraph.GetLeft() < edges.right) {
             whole = {std::min(whole.left, edges.left), std::max(whole.right, edges.right)};
         }
-        if (edges.left < middle && middle < edges.right) {
+        const double further =
+            std::min(std::abs(paragraph.GetLeft() - edges.left), std::abs(paragraph.GetRight() - edges.right));
+        const bool isBeside = paragraph.lines.size() > 2 && further > 1.5 * paragraph.GetSize() &&
+                              (paragraph.GetLeft() > edges.left) == (paragraph.GetRight() > edges.right);
+        if (edges.left < middle && middle < edges.right && !isBeside) {
             lefts.push_back(edges.left);
             rights.push_back(edges.right);
         }

@@ -1202,6 +1202,19 @@ TEST_F(Synthesis, AlignsTextsThatOnlyEndTogether) {
     EXPECT_EQ(Paragraph(1, 1).format.alignment, EAlignment::Right);
 }
 
+/// Its middle is below them, too.
+TEST_F(Synthesis, AlignsColumnsWhateverStandsInThoseFurtherToTheLeft) {
+    constexpr VObj::CUnicodeStringView lines =
+        u"The harbour is open every day\nfrom the first of May until\nthe end of "
+        u"September for all\nboats that come here.";
+    Tests::CComposedPage& page = document->AddPage();
+    page.AddBlock(1, lines, {.left = 200, .right = 360});
+    page.AddBlock(2, lines, {.left = 200, .right = 360});
+    page.AddBlock(3, lines, {.left = 270, .right = 430});
+    Run();
+    EXPECT_EQ(Paragraph(1, 3).format.alignment, EAlignment::Left);
+}
+
 TEST_F(Synthesis, AlignsSingleLinesBetweenTheMargins) {
     Tests::CComposedPage& page = document->AddPage();
     const auto add = [&](int number, VObj::CUnicodeStringView text, EAlignment alignment) {
