@@ -1959,6 +1959,32 @@ TEST(RecognizedTables, TakesNoContentsAndNoNumberedHeadingsForRows) {
 }
 
 /// There the engine loses points, and takes a comma for a stroke.
+TEST(RecognizedTables, KeepsRowsOfLongTextsBetweenTheLinesOfAHead) {
+    const char* const rows[][2] = {{"Variable", "Assumption"},
+                                   {"People", ""},
+                                   {"Children up to 12 years", "The office expects a growth of 0.1 a year"},
+                                   {"Students up to 24 years", "The number remains between 10.8 and 15.6"},
+                                   {"Workers up to 44 years", "Their number grows by 1.3 a year until 2021"},
+                                   {"Workers of all other ages", "It grows as long as rents remain low"},
+                                   {"Others", "No change is expected before 2021"}};
+    Tests::CDrawnPage page({2100, 900});
+    int y = 200;
+    for (const auto& [name, text] : rows) {
+        page.Write(name, 150, y);
+        page.WriteBefore(text, 1950, y);
+        y += y == 200 ? 90 : 55;
+    }
+    for (const int line : {180, 265, y + 10}) {
+        page.Fill({140, line, 1960, line + 4}, 0);
+    }
+    CWork work(page);
+    work.Analyze();
+    const auto table = work.Find<ITableBlock>();
+    ASSERT_TRUE(table);
+    EXPECT_EQ(table->GetColumnCount(), 2);
+    EXPECT_GE(table->GetRowCount(), 5);  // a text may seem to go on in the next line
+}
+
 TEST(RecognizedTables, ReadsSmallNumbers) {
     const char* const numbers[] = {"1.7",   "1,133", "15,198", "1.2",    "2,171", "11.7",
                                    "7,111", "1.1",   "4.17",   "17,141", "0.17",  "71.4"};

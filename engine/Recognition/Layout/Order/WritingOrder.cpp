@@ -3,6 +3,7 @@
 #include "Recognition/Layout/Order/Columns.h"
 #include "Recognition/Layout/Order/RunningText.h"
 #include "Recognition/Layout/Order/TextsBeside.h"
+#include "Recognition/Layout/Tables/RuledTables.h"
 #include "Recognition/Layout/Tables/WrittenRows.h"
 #include "Recognition/Layout/Words/JoinedWords.h"
 #include "Text/LineLooks.h"
@@ -199,8 +200,18 @@ void JoinLoneLines(VObj::CArray<CRow>& lines) {
     }
 }
 
+/// The level lines of a page, and the places between them that only hold the rows of tables.
+struct CRuledPage {
+    CPieces rules;
+    VObj::CArray<VObj::CRect> tables;
+
+    bool IsInTable(const VObj::CRect& place) const {
+        return std::ranges::any_of(tables, [&](const VObj::CRect& table) { return CoversMost(table, place); });
+    }
+};
+
 /// Row below row, and cell beside cell with all its lines.
-void AddRows(const CPieces& parts, const CPieces& rules, bool isRunning, CPieces& words) {
+void AddRows(const CPieces& parts, const CRuledPage& page, bool isRunning, CPieces& words) {
     VObj::CArray<CRow> lines = FindLines(parts);
     JoinLoneLines(lines);
     CWrittenRow row;
@@ -221,8 +232,11 @@ void AddRows(const CPieces& parts, const CPieces& rules, bool isRunning, CPieces
         AddWords(row, isRunning, words);
         row.cells.clear();
         before = i == 0 ? nullptr : &lines[i - 1];
-        const std::size_t unevenCount = FindUnevenRow(lines, i, rules, row);
-        if (const std::size_t count = unevenCount > 0 ? unevenCount : FindTextsBeside(lines, i, row); count > 0) {
+        std::size_t count = FindUnevenRow(lines, i, page.rules, row);
+        if (count == 0 && !page.IsInTable(GetFrame(line))) {
+            count = FindTextsBeside(lines, i, row);
+        }
+        if (count > 0) {
             i += count - 1;
             continue;
         }
@@ -260,22 +274,25 @@ void RemoveLines(CColumns& columns) {
 
 /// How far the words of a line stand apart is only told by those of its own column. Columns end at lines that are drawn
 /// across them.
-void AddInOrder(const CPieces& own, const CPieces& lines, bool isRunning, CPieces& words) {
+void AddInOrder(const CPieces& own, const CRuledPage& page, bool isRunning, CPieces& words) {
     constexpr std::size_t most = 2'000;  // more are a map
-    const auto areApart = [](CColumns columns) {
+    const auto areApart = [&](CColumns columns) {
         if (HasRuledRows(columns.left) && HasRuledRows(columns.right)) {  // two tables
             return true;
         }
         RemoveLines(columns);
+        if (page.IsInTable(Joined(GetFrame(columns.left), GetFrame(columns.right)))) {
+            return StandApart(columns);
+        }
         return (IsRunningText(columns.left) && IsRunningText(columns.right)) || StandApart(columns) ||
                HaveTitles(columns.left, columns.right);
     };
     const CPieces parts = JoinWords(InRows(own));
     CPieces all = parts;
-    std::ranges::copy(lines, std::back_inserter(all));
+    std::ranges::copy(page.rules, std::back_inserter(all));
     VObj::COptional<CColumns> columns = parts.size() > most ? std::nullopt : FindColumns(all, areApart);
     if (!columns) {
-        AddRows(parts, lines, isRunning, words);
+        AddRows(parts, page, isRunning, words);
         return;
     }
     RemoveLines(*columns);
@@ -285,7 +302,7 @@ void AddInOrder(const CPieces& own, const CPieces& lines, bool isRunning, CPiece
         for (const CPiece& part : *column) {
             AddWords(part, inColumn);
         }
-        AddInOrder(inColumn, lines, isBeside && IsRunningText(*column), words);
+        AddInOrder(inColumn, page, isBeside && IsRunningText(*column), words);
     }
 }
 
@@ -306,7 +323,9 @@ void TakeForNumbers(CPieces& words) {
 void PutInWritingOrder(CPieces& words, const CPieces& lines) {
     const CPieces own = std::move(words);
     words.clear();
-    AddInOrder(own, lines, false, words);
+    CPieces all = own;
+    std::ranges::copy(lines, std::back_inserter(all));
+    AddInOrder(own, {lines, FindPlacesBelowHeads(all)}, false, words);
     TakeForNumbers(words);
 }
 

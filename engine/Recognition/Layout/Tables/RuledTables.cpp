@@ -390,4 +390,26 @@ void EndAtRules(const CPieces& pieces, VObj::CArray<CTableGrid>& tables) {
     std::ranges::for_each(tables, [&](CTableGrid& table) { EndAtRule(pieces, rules, table); });
 }
 
+VObj::CArray<VObj::CRect> FindPlacesBelowHeads(const CPieces& pieces) {
+    constexpr std::size_t mostLines = 3;
+    const CRulesAcross rules = FindRulesAcross(pieces);
+    VObj::CArray<VObj::CRect> places;
+    for (std::size_t i = 2; i < rules.size(); ++i) {
+        const VObj::CInterval across{std::ranges::min(rules[i].parts, {}, &VObj::CInterval::begin).begin,
+                                     std::ranges::max(rules[i].parts, {}, &VObj::CInterval::end).end};
+        if (!rules[i - 2].IsAsWideAs(across) || !rules[i - 1].IsAsWideAs(across)) {
+            continue;
+        }
+        const VObj::CRect place{across.begin, rules[i - 1].y, across.end, rules[i].y};
+        const VObj::CArray<CRow> head = FindLinesIn(pieces, {across.begin, rules[i - 2].y, across.end, place.top});
+        const VObj::CArray<CRow> rows = FindLinesIn(pieces, place);
+        const auto hasSeveral = [](const CRow& line) { return line.size() > 1; };
+        if (head.size() <= mostLines && std::ranges::any_of(head, hasSeveral) && !rows.empty() &&
+            !AreLinesOfText(rows)) {
+            places.push_back(place);
+        }
+    }
+    return places;
+}
+
 }  // namespace Recognition

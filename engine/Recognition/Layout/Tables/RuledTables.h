@@ -14,4 +14,8 @@ void FillBetweenRules(const CPieces& pieces, VObj::CArray<CTableGrid>& tables);
 /// Leaves out of tables the notes right below their last lines, which seem to go on with their last rows.
 void EndAtRules(const CPieces& pieces, VObj::CArray<CTableGrid>& tables);
 
+/// What stands below the heads of tables that have a line above and below them, and one at the end of the table. Below
+/// the head of a newspaper, which looks alike, there are columns of text.
+VObj::CArray<VObj::CRect> FindPlacesBelowHeads(const CPieces& pieces);
+
 }  // namespace Recognition

@@ -437,7 +437,8 @@ bool NamesSomeColumns(const CWrittenRow& row, std::span<const CWrittenRow> table
 }
 
 /// Whether the first row is no cells, but a heading of two words, or of its number and words: these stand hardly
-/// further apart than those of a text, and the second one not where the cells below do.
+/// further apart than those of a text, and the second one not where the cells below do. So may the title behind the
+/// number of a table, which has no cell below it.
 bool IsHeadingOfWords(std::span<const CWrittenRow> rows) {
     constexpr double widestBehindNumber = 1.5;
     if (rows.size() < 2 || rows[0].cells.size() != 2 || rows[1].cells.size() < 2) {
@@ -445,7 +446,9 @@ bool IsHeadingOfWords(std::span<const CWrittenRow> rows) {
     }
     const CPiece& first = rows[0].cells[0].lines.back();
     const CWrittenCell& word = rows[0].cells[1];
-    return RoomBetween(first, word.lines.front()) < (IsItemMark(first) ? widestBehindNumber : WideRoom) &&
+    const auto isBelow = [&](const CWrittenCell& cell) { return AreAboveEachOther(cell.rect, word.rect); };
+    const bool mayBeNumber = IsItemMark(first) || std::ranges::none_of(rows[1].cells, isBelow);
+    return RoomBetween(first, word.lines.front()) < (mayBeNumber ? widestBehindNumber : WideRoom) &&
            std::ranges::none_of(rows[1].cells, [&](const CWrittenCell& cell) {
                return AreFlush(word.rect.left, cell.rect.left, word.lines.front().size) ||
                       AreFlush(word.rect.right, cell.rect.right, word.lines.front().size);
