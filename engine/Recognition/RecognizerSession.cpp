@@ -6,6 +6,7 @@
 #include "Recognition/Texts/LostLines.h"
 #include "Recognition/Texts/ReadText.h"
 #include "Recognition/Texts/Scripts.h"
+#include "Recognition/Texts/SmallPictures.h"
 #include "Recognition/Texts/UnknownWords.h"
 #include "Recognition/Texts/UnsureLines.h"
 #include "Text/LineLooks.h"
@@ -129,6 +130,13 @@ VObj::CUnicodeString ReadMark(PIX* pixels) {
     return confidence >= (isNumber ? sureOfNumber : sure) ? text : VObj::CUnicodeString();
 }
 
+/// Whether a sign that stands alone is no letter, as the network that has learned both says.
+bool IsPicture(PIX* sign) {
+    constexpr int32_t sure = 92;
+    const auto [text, confidence] = ReadWord(sign, {{}, {"signs"}, {}, {}}, tesseract::PSM_RAW_LINE);
+    return text == u"@" && confidence >= sure;
+}
+
 /// A large letter; empty when the engine isn't sure.
 VObj::CUnicodeString ReadInitial(PIX* letter, const CEngineSetup& setup) {
     constexpr int32_t sure = 80;
@@ -175,11 +183,12 @@ CSigns FindSigns(PIX* page, PIX* ink, int32_t resolution, int32_t scale, const C
         return Width(shape) > std::max(longestDash, 20 * Height(shape)) && Height(shape) <= resolution / 30;
     });
     VObj::CArray<CShiftedMark> marks;
-    if (!reading.hasSquareLetters && !reading.mayRunToLeft && HasNetworkForMarks()) {
+    if (!reading.hasSquareLetters && !reading.mayRunToLeft && HasNetworksForSigns()) {
         marks = FindShiftedMarks(page, all.get(), shapes, resolution, ReadMark);
     }
     VObj::CArray<CInitial> initials;
     VObj::CArray<VObj::CRect> bullets;
+    VObj::CArray<VObj::CRect> pictures;
     if (!reading.hasSquareLetters && !reading.mayRunToLeft) {
         initials =
             FindInitials(page, shapes, resolution, [&](PIX* letter) { return ReadInitial(letter, reading.setup); });
@@ -187,6 +196,14 @@ CSigns FindSigns(PIX* page, PIX* ink, int32_t resolution, int32_t scale, const C
         std::erase_if(bullets, [&](const VObj::CRect& bullet) {
             return std::ranges::any_of(boxes, [&](const CTickBox& box) { return CoversMost(box.rect, bullet); });
         });
+        if (HasNetworksForSigns()) {
+            pictures = FindSmallPictures(page, all.get(), shapes, resolution * scale, IsPicture);
+            std::erase_if(pictures, [&](const VObj::CRect& picture) {
+                const auto isKnown = [&](const VObj::CRect& other) { return !Common(picture, other).IsEmpty(); };
+                return std::ranges::any_of(bullets, isKnown) || std::ranges::any_of(boxes, isKnown, &CTickBox::rect) ||
+                       std::ranges::any_of(frames, isKnown, &CTickBox::rect);
+            });
+        }
     }
     return {FindLeaders(std::move(shapes), resolution),
             std::move(boxes),
@@ -194,6 +211,7 @@ CSigns FindSigns(PIX* page, PIX* ink, int32_t resolution, int32_t scale, const C
             std::move(marks),
             std::move(initials),
             std::move(bullets),
+            std::move(pictures),
             std::move(frames)};
 }
 
@@ -214,6 +232,10 @@ void Hide(const CSigns& signs, PIX* ink, PIX* page) {
     for (const VObj::CRect& bullet : signs.bullets) {
         Fill(page, Widened(bullet, 2, 2), PIX_SET);
         Fill(ink, bullet, PIX_CLR);
+    }
+    for (const VObj::CRect& picture : signs.pictures) {
+        Fill(page, Widened(picture, 2, 2), PIX_SET);
+        Fill(ink, picture, PIX_CLR);
     }
     for (const CTickBox& frame : signs.frames) {
         RemoveFrame(frame, ink);
@@ -493,7 +515,7 @@ struct CReadPart {
 
 /// A cell that only has stars, which the engine takes for letters. Answers whether it is one.
 static bool AddStars(PIX* page, PIX* ink, const CRecognizerSession::CReading& reading, CReadPart& part) {
-    if (reading.hasSquareLetters || reading.mayRunToLeft || !HasNetworkForMarks()) {
+    if (reading.hasSquareLetters || reading.mayRunToLeft || !HasNetworksForSigns()) {
         return false;
     }
     const VObj::CArray<CReadLetter> stars = ReadStars(page, FindShapes(ink), ReadMark);
@@ -504,6 +526,27 @@ static bool AddStars(PIX* page, PIX* ink, const CRecognizerSession::CReading& re
         part.confidence = SeenConfidence;
     }
     return !stars.empty();
+}
+
+/// Whether a text is so short that small pictures may have been taken for it. Numbers are too precious for that.
+static bool MayBePictures(const CReadPart& part) {
+    constexpr std::size_t longest = 4;  // with the end of the line
+    const bool isNumber = !part.text.text.empty() && std::ranges::all_of(part.text.text, TextLayout::IsDigit);
+    return part.text.text.size() <= longest * std::max<std::size_t>(part.text.lines.size(), 1) && !isNumber;
+}
+
+/// In place of what the engine has taken them for.
+static void TellLonePictures(PIX* page, PIX* ink, int32_t resolution, const CTextReader& reader, CReadPart& part) {
+    constexpr int32_t pale = 192;
+    if (HasNetworksForSigns() && MayBePictures(part)) {
+        const CPix all = Checked(pixConvertTo1(page, pale));
+        const auto pictures = FindLonePictures(page, all.get(), FindShapes(ink), resolution, IsPicture);
+        if (!pictures.empty()) {
+            part.text = {};
+            reader.AddPictures(pictures, part.text);
+            part.confidence = SeenConfidence;
+        }
+    }
 }
 
 static VObj::COptional<CReadPart> ReadPart(const CRecognizerSession::CReading& reading, const CCoveredPage& covered,
@@ -540,6 +583,9 @@ static VObj::COptional<CReadPart> ReadPart(const CRecognizerSession::CReading& r
     part.confidence = engine->GetConfidence();
     if (isCell && part.text.text.empty() && reader.AddLoneSign(part.text)) {
         part.confidence = SeenConfidence;
+    }
+    if (!reading.hasSquareLetters && !reading.mayRunToLeft) {
+        TellLonePictures(covered.pix.get(), ink.get(), resolution * covered.scale, reader, part);
     }
     if (!isCell && mode == tesseract::PSM_SINGLE_BLOCK) {
         part.cuts = DivideAtLostLines(ink.get(), part.text, resolution);

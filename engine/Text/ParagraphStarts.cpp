@@ -167,7 +167,8 @@ private:
                 IsLetter(letters.front()) ? text.chars[static_cast<std::size_t>(found.begin)].rect.bottom : 0;
             line.right = std::max(line.right, GetRoomEnd(letters.back(), last, line.size));
             line.isBroken = EndsWithHyphen(letters);
-            const bool hasBox = letters.front() >= u'\u2610' && letters.front() <= u'\u2612';
+            const bool hasBox =
+                (letters.front() >= u'\u2610' && letters.front() <= u'\u2612') || letters.front() == SmallPicture;
             line.isItem = hasBox || GetMarkerLength(letters) > 0;
             line.hasBullet = line.isItem && letters.front() >= u'\u2020';
             line.endsSentence = VObj::CUnicodeStringView(u".!?:").find(letters.back()) != letters.npos;

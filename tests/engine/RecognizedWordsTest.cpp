@@ -304,6 +304,27 @@ TEST(RecognizedWords, ReadsRingsAndDiamondsAsBullets) {
     }
 }
 
+/// The engine takes them for letters, and the numbers of telephones become longer then.
+TEST(RecognizedWords, KeepsSmallPicturesBeforeTheirWords) {
+    const auto drawEnvelope = [](Tests::CDrawnPage& page, int x, int y) {
+        page.Fill({x, y - 28, x + 42, y}, 0);
+        page.Fill({x + 3, y - 25, x + 39, y - 3}, 255);
+        for (int i = 0; i < 18; ++i) {
+            page.Fill({x + 3 + i, y - 25 + i * 3 / 4, x + 5 + i, y - 21 + i * 3 / 4}, 0);
+            page.Fill({x + 37 - i, y - 25 + i * 3 / 4, x + 39 - i, y - 21 + i * 3 / 4}, 0);
+        }
+    };
+    Tests::CDrawnPage page({1500, 600});
+    page.Write("The harbour office\nharbour at example dot com\n03131 465488", 260, 150);
+    page.Write("8", 210, 150);
+    drawEnvelope(page, 200, 210);
+    drawEnvelope(page, 200, 270);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_EQ(work.GetText(), "8 The harbour office\n\uFFFC harbour at example dot com\n\uFFFC 03131 465488");
+}
+
 /// They stand higher.
 TEST(RecognizedWords, TakesNoStarsBeforeNotesForBullets) {
     Tests::CDrawnPage page({1500, 1000});

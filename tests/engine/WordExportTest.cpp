@@ -2056,6 +2056,27 @@ TEST(WordExport, TextThatGoesOnBelowAPictureBesideItIsWhole) {
     }
 }
 
+TEST(WordExport, SmallPicturesStandInTheirLines) {
+    const auto document = VObj::Make<CExportedDocument>();
+    auto& page = document->AddPage();
+    Tests::CDrawnPage drawn(page.size);
+    drawn.Fill({0, 0, page.size.width, page.size.height / 2}, 60);
+    page.picture = drawn.MakeDocument();
+    page.AddParagraph(1, {{u"\uFFFC 03131 465488", 200, 300}});
+    const auto word = MakeWordParams(Word::Columns);
+    auto docx = Write(EFormat::Docx, word, *document);
+    const CXmlElement body = Tests::ReadXml(docx["word/document.xml"]);
+    EXPECT_THAT(GetTexts(body.FindAll("w:t")), ElementsAre(" 03131 465488"));
+    ASSERT_EQ(body.FindAll("wp:inline").size(), 1u);
+    EXPECT_THAT(docx["word/_rels/document.xml.rels"],
+                HasSubstr("Id='" + body.FindAll("a:blip").front()->Get("r:embed") + "'"));
+    EXPECT_THAT(Write(EFormat::Odt, word, *document)["content.xml"], HasSubstr("text:anchor-type='as-char'"));
+    EXPECT_THAT(Write(EFormat::Rtf, word, *document)["file"], HasSubstr("{\\pict"));
+    // Other formats only have the text.
+    EXPECT_THAT(Write(EFormat::Pptx, MakeParams<Export::CSlideParams>(), *document)["ppt/slides/slide1.xml"],
+                HasSubstr("<a:t>03131 465488</a:t>"));
+}
+
 TEST(WordExport, WordsFarApartHaveTabsBetweenThem) {
     const auto document = VObj::Make<CExportedDocument>();
     auto& page = document->AddPage();

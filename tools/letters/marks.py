@@ -70,27 +70,31 @@ class Marks:
         """A mark as the recogniser is given it, with its text; nothing for what is none."""
         r, text = self.random, self.text() if self.random.random() < 0.8 else ''
         ink = self.draw_letters(text) if text else self.draw_piece()
-        rows = (ink > 0.3).any(1).nonzero()[0]
-        if len(rows) < 3:
-            raise ValueError(text)
         height = r.uniform(7, 14) if r.random() < 0.5 else r.uniform(12, 30)
+        return self.enlarge(ink, height, not text), text
+
+    def enlarge(self, ink, height, may_be_dirt=False):
+        """What was scanned so high, as the recogniser is given it."""
+        r, rows = self.random, (ink > 0.3).any(1).nonzero()[0]
+        if len(rows) < 3:
+            raise ValueError(height)
         mark, _ = self.drawer.scan(ink, height / (rows[-1] + 1 - rows[0]), r.choice([1, 1, r.uniform(0.85, 1.15)]))
         black = mark < 128
         if not black.any():
-            raise ValueError(text)
+            raise ValueError(height)
         rows, columns = black.any(1).nonzero()[0], black.any(0).nonzero()[0]
         top, bottom, left, right = rows[0], rows[-1], columns[0], columns[-1]
         shift = lambda: r.choice([0, 0, 0, 0, 1])
         mark = mark[max(top - shift(), 0) : bottom + 1 + shift(), max(left - shift(), 0) : right + 1 + shift()]
         width = max(1, round(mark.shape[1] * HEIGHT / mark.shape[0]))
-        if width > 4 * HEIGHT or (text and mark.shape[0] > 1.3 * height + 2):  # dirt beside it
-            raise ValueError(text)
+        if width > 4 * HEIGHT or (not may_be_dirt and mark.shape[0] > 1.3 * height + 2):  # dirt beside it
+            raise ValueError(height)
         mark = np.asarray(Image.fromarray(mark).resize((width, HEIGHT), Image.BILINEAR))
-        return np.pad(mark, ((MARGIN, MARGIN), (SIDE, SIDE)), constant_values=255), text
+        return np.pad(mark, ((MARGIN, MARGIN), (SIDE, SIDE)), constant_values=255)
 
 
-def draw(packages, seed, count):
-    marks, lines = Marks(packages, seed), []
+def draw(kind, packages, seed, count):
+    marks, lines = kind(packages, seed), []
     while len(lines) < count:
         try:
             line, text = marks.line()

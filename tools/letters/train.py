@@ -5,7 +5,7 @@
 
 Then, or at once with minutes=0, it learns letters that it doesn't know (further.py), which takes some minutes; so do
 models without texts in texts.py. "marks" is a network of its own for what stands small above a line or below it
-(marks.py).
+(marks.py), "signs" one that tells small pictures from letters (signs.py).
 
 The result goes to engine/Recognition/Networks, and back into training when it is run again. What was drawn stays in
 build/letters; delete it after a change to texts.py or drawing.py."""
@@ -16,7 +16,7 @@ import numpy as np
 import torch
 import torch.distributed, torch.multiprocessing
 
-import drawing, further, marks, network, texts
+import drawing, further, marks, network, signs, texts
 
 ROOT = os.path.dirname(os.path.dirname(os.path.dirname(os.path.abspath(__file__))))
 MODELS, FOLDER = '/usr/share/tesseract-ocr/5/tessdata', f'{ROOT}/build/letters'
@@ -212,15 +212,19 @@ def teach_further(name):
     model.store_further(*further.teach(model, lines, gather))
 
 
-def teach_marks(minutes, workers, rate):
+def teach_marks(name, minutes, workers, rate):
     model, part = Model('eng', marks.MORE_LETTERS), marks.LINES // workers
+    path = f'{ROOT}/engine/Recognition/Networks/{name}'
+    if os.path.exists(path):
+        model.network = network.Network(network.read_parts(open(path, 'rb').read())[NETWORK])
     with ProcessPoolExecutor(workers) as drawers:
-        parts = drawers.map(marks.draw, [f'{FOLDER}/packages'] * workers, range(workers), [part] * workers)
+        kinds = [marks.Marks if name == 'marks' else signs.Signs] * workers
+        parts = drawers.map(marks.draw, kinds, [f'{FOLDER}/packages'] * workers, range(workers), [part] * workers)
         lines = [line for part in parts for line in part]
     layers = marks.teach(model, lines, minutes * 60, rate)
     parts = {kind: part for kind, part in model.parts.items() if kind not in DICTIONARIES}
     parts |= {NETWORK: model.network.store(layers), LETTERS: model.letters[0], CODES: model.letters[1]}
-    with open(f'{ROOT}/engine/Recognition/Networks/marks', 'wb') as file:
+    with open(path, 'wb') as file:
         file.write(network.join_parts(parts))
 
 
@@ -230,8 +234,8 @@ if __name__ == '__main__':
         key: float(value) for key, value in (each.split('=') for each in sys.argv[2:])
     }
     workers = int(chosen['workers'])
-    if name == 'marks':
-        sys.exit(teach_marks(chosen['minutes'], workers, chosen['rate']))
+    if name in ('marks', 'signs'):
+        sys.exit(teach_marks(name, chosen['minutes'], workers, chosen['rate']))
     if name not in texts.RUNNING_TEXT or not chosen['minutes']:
         sys.exit(teach_further(name))
     os.makedirs(f'{FOLDER}/{name}', exist_ok=True)

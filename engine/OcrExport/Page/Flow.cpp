@@ -80,7 +80,8 @@ void Join(CParagraph& paragraph, const CParagraph& next) {
     }
     for (const CRun& run : next.runs) {
         const CRun& last = paragraph.runs.back();
-        if (run.params == last.params && run.link == last.link && run.note == last.note && run.change == last.change) {
+        if (run.params == last.params && run.link == last.link && run.note == last.note &&
+            run.picture == last.picture && run.change == last.change) {
             paragraph.runs.back().text += run.text;
         } else {
             paragraph.runs.push_back(run);

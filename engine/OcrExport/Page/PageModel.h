@@ -21,6 +21,9 @@ enum class EChange { None, Inserted, Deleted };
 /// What programs count anew whenever pages change: the page's number, and how many there are.
 enum class ECounted { Nothing, Page, AllPages };
 
+/// One that stands in a line like a letter.
+struct CSmallPicture;
+
 /// Characters that look alike. Their size and font are always known.
 struct CRun {
     VObj::CUnicodeString text;
@@ -29,6 +32,8 @@ struct CRun {
     VObj::CUnicodeString link = {};
     /// The footnote that they are the mark of; mostly null (Notes.h).
     std::shared_ptr<const CNote> note = nullptr;
+    /// What stands in the place of its only character; mostly null (Word/SmallPictures.h).
+    std::shared_ptr<const CSmallPicture> picture = nullptr;
     /// Only in running titles (RunningTitles.h).
     ECounted counted = ECounted::Nothing;
     EChange change = EChange::None;

@@ -14,6 +14,8 @@ namespace OcrExport {
 struct CReadingRules {
     bool keepsLines = false;
     bool keepsPictures = true;
+    /// Small ones in lines of text; else these are without them.
+    bool keepsSmallPictures = false;
     /// Barcodes are pictures, as people have them on their papers; programs want to know what they say.
     bool showsCodes = false;
     bool keepsRunningTitles = true;

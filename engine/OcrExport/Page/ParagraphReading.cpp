@@ -150,7 +150,16 @@ CParagraph CParagraphReader::Read(const TextLayout::CParagraph& source, const CB
 }
 
 CPlacedText CParagraphReader::FindVisible(CPlacedText source) const {
-    return hiddenTexts.empty() ? source : RemoveHidden(source, [this](const CRect& rect) { return IsHidden(rect); });
+    VObj::CArray<CRect> pictures;
+    for (std::size_t i = 0; !rules.keepsSmallPictures && i < source.chars.size(); ++i) {
+        if (source.paragraph.text[i] == TextLayout::SmallPicture) {
+            pictures.push_back(source.chars[i].rect);
+        }
+    }
+    const auto isGone = [&](const CRect& rect) {
+        return IsHidden(rect) || std::ranges::find(pictures, rect) != pictures.end();
+    };
+    return hiddenTexts.empty() && pictures.empty() ? source : RemoveHidden(source, isGone);
 }
 
 /// None for what has no place in a text, and where something is hidden: nobody knows where old texts stood.

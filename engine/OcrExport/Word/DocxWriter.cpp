@@ -3,6 +3,7 @@
 #include "OcrExport/Page/Directions.h"
 #include "OcrExport/Page/Languages.h"
 #include "OcrExport/Word/DocxMarkup.h"
+#include "OcrExport/Word/SmallPictures.h"
 
 namespace OcrExport {
 
@@ -176,6 +177,9 @@ std::string CDocxWriter::MakeRun(const CRun& run, const TextLayout::CCharParams&
     if (run.note != nullptr) {
         return MakeNote(run);
     }
+    if (run.picture != nullptr) {
+        return MakePicture(run.picture->packed, run.picture->size);
+    }
     const std::string properties = MakeRunProperties(GetLooks(run), IsRightToLeft(run.text), {}, style);
     const std::string text = run.change != EChange::None ? MakeChangedRun(run, properties)
                                                          : Markup("<w:r>", properties, MakeRunText(run.text), "</w:r>");
@@ -276,8 +280,9 @@ int32_t CDocxWriter::AddPictureFile(const CPackedPicture& picture) {
     return number;
 }
 
-void CDocxWriter::AddPicture(const CPackedPicture& picture, CSize size, const CPosition& position) {
-    const CPlace& place = position.place;
+/// A run with a picture: one that stands there like a letter, unless an anchor says where it stands.
+std::string CDocxWriter::MakePicture(const CPackedPicture& picture, CSize size, std::string_view anchor,
+                                     std::string_view wrapping) {
     const int32_t id = AddPictureFile(picture);
     const int32_t relation = relations.Add("image", GetPictureName(id, picture));
     const std::string extent =
@@ -289,26 +294,35 @@ void CDocxWriter::AddPicture(const CPackedPicture& picture, CSize size, const CP
         id, "' name='Picture ", id, "'/><pic:cNvPicPr/></pic:nvPicPr><pic:blipFill><a:blip r:embed='r", relation,
         "'/><a:stretch><a:fillRect/></a:stretch></pic:blipFill><pic:spPr><a:xfrm><a:off x='0' y='0'/><a:ext", extent,
         "</a:xfrm><a:prstGeom prst='rect'><a:avLst/></a:prstGeom></pic:spPr></pic:pic></a:graphicData></a:graphic>");
-    BeginNext();
-    tail +=
-        Markup("<w:p><w:pPr><w:spacing w:before='0' w:after='0'", place ? " w:line='20' w:lineRule='exact'/>" : "/>");
-    tail += !place && position.left > 0 ? Markup("<w:ind w:left='", position.left, "'/>") : "";
-    tail += Markup("</w:pPr>", std::exchange(nextBreak, {}), "<w:r><w:drawing>");
+    const bool isInline = anchor.empty();
+    return Markup("<w:r><w:drawing>", isInline ? "<wp:inline distT='0' distB='0' distL='0' distR='0'>" : anchor,
+                  "<wp:extent", extent, wrapping, content, isInline ? "</wp:inline>" : "</wp:anchor>",
+                  "</w:drawing></w:r>");
+}
+
+void CDocxWriter::AddPicture(const CPackedPicture& picture, CSize size, const CPosition& position) {
+    const CPlace& place = position.place;
+    std::string anchor;
     if (place) {
-        tail += Markup(
+        anchor = Markup(
             "<wp:anchor distT='0' distB='0' distL='57150' distR='57150' simplePos='0' relativeHeight='0' behindDoc='",
             position.isInText || position.isOverText ? 0 : 1,
             "' locked='0' layoutInCell='1' allowOverlap='1'><wp:simplePos x='0' y='0'/><wp:positionH "
             "relativeFrom='page'><wp:posOffset>",
             place->left * MeasuresPerTwip,
             "</wp:posOffset></wp:positionH><wp:positionV relativeFrom='page'><wp:posOffset>",
-            place->top * MeasuresPerTwip, "</wp:posOffset></wp:positionV><wp:extent", extent,
-            position.isInText ? "<wp:wrapSquare wrapText='largest'/>" : "<wp:wrapNone/>", content, "</wp:anchor>");
-    } else {
-        tail +=
-            Markup("<wp:inline distT='0' distB='0' distL='0' distR='0'><wp:extent", extent, content, "</wp:inline>");
+            place->top * MeasuresPerTwip, "</wp:posOffset></wp:positionV>");
     }
-    tail += "</w:drawing></w:r></w:p>";  // no paragraph to end a section: some programs add a page then
+    const std::string_view wrapping = !place              ? ""
+                                      : position.isInText ? "<wp:wrapSquare wrapText='largest'/>"
+                                                          : "<wp:wrapNone/>";
+    const std::string run = MakePicture(picture, size, anchor, wrapping);
+    BeginNext();
+    tail +=
+        Markup("<w:p><w:pPr><w:spacing w:before='0' w:after='0'", place ? " w:line='20' w:lineRule='exact'/>" : "/>");
+    tail += !place && position.left > 0 ? Markup("<w:ind w:left='", position.left, "'/>") : "";
+    tail += Markup("</w:pPr>", std::exchange(nextBreak, {}), run,
+                   "</w:p>");  // no paragraph to end a section: some programs add a page then
 }
 
 /// As shapes, since a picture would have to belong to each header that has it.

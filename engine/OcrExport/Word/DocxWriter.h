@@ -86,6 +86,8 @@ private:
     void BeginNext();
     void AddThinParagraph(std::string_view properties, std::string_view indents = "");
     void FinishBreak();
+    std::string MakePicture(const CPackedPicture& picture, VObj::CSize size, std::string_view anchor = {},
+                            std::string_view wrapping = {});
     int32_t AddPictureFile(const CPackedPicture& picture);
     void CloseSection();
 };

@@ -5,6 +5,7 @@
 #include "OcrExport/Page/Directions.h"
 #include "OcrExport/Page/Initials.h"
 #include "OcrExport/Word/OdtMarkup.h"
+#include "OcrExport/Word/SmallPictures.h"
 
 namespace OcrExport {
 
@@ -297,6 +298,9 @@ std::string COdtWriter::MakeRun(const CRun& run) {
     if (run.note != nullptr) {
         return MakeNote(*run.note);
     }
+    if (run.picture != nullptr) {
+        return MakePicture(AddPictureFile(run.picture->packed), run.picture->size);
+    }
     const std::string properties = MakeTextProperties(GetLooks(run));
     std::string written = MakeOdtText(run.text);
     if (run.counted != ECounted::Nothing) {
@@ -336,12 +340,21 @@ std::string COdtWriter::MakeFrame(const CRect& place, std::string_view content, 
                   InPoints(std::max(place.bottom - place.top, 1)), "'>", content, "</draw:frame>");
 }
 
-void COdtWriter::AddPicture(const CPackedPicture& picture, CSize size, const CPosition& position) {
+std::string COdtWriter::AddPictureFile(const CPackedPicture& picture) {
     const std::string name = Markup("Pictures/picture", pictureNames.size() + 1, ".", picture.type);
     zip.AddPlain(name, picture.GetText());
     pictureNames.push_back(name);
-    const std::string image =
-        Markup("<draw:image xlink:href='", name, "' xlink:type='simple' xlink:show='embed' xlink:actuate='onLoad'/>");
+    return Markup("<draw:image xlink:href='", name,
+                  "' xlink:type='simple' xlink:show='embed' xlink:actuate='onLoad'/>");
+}
+
+std::string COdtWriter::MakePicture(std::string_view image, CSize size) {
+    return Markup("<draw:frame draw:name='Frame", ++frameCount, "' text:anchor-type='as-char' svg:width='",
+                  InPoints(size.width), "' svg:height='", InPoints(size.height), "'>", image, "</draw:frame>");
+}
+
+void COdtWriter::AddPicture(const CPackedPicture& picture, CSize size, const CPosition& position) {
+    const std::string image = AddPictureFile(picture);
     if (position.isInText) {
         AddThinParagraph(MakeFrame(*position.place, image, "", position.left > position.right ? "left" : "right"));
         return;
@@ -357,10 +370,8 @@ void COdtWriter::AddPicture(const CPackedPicture& picture, CSize size, const CPo
     const std::string properties =
         Markup("<style:paragraph-properties fo:margin-top='0pt' fo:margin-bottom='0pt' fo:margin-left='",
                InPoints(position.left), "'", std::exchange(nextBreak, ""), "/>");
-    text +=
-        Markup("<text:p text:style-name='", GetStyle("paragraph", properties, std::exchange(nextMaster, {})),
-               "'><draw:frame draw:name='Frame", ++frameCount, "' text:anchor-type='as-char' svg:width='",
-               InPoints(size.width), "' svg:height='", InPoints(size.height), "'>", image, "</draw:frame></text:p>");
+    text += Markup("<text:p text:style-name='", GetStyle("paragraph", properties, std::exchange(nextMaster, {})), "'>",
+                   MakePicture(image, size), "</text:p>");
 }
 
 void COdtWriter::AddSeparator(CSize size, const CPosition& position, const CStroke& stroke) {

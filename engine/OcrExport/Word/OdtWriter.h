@@ -61,6 +61,9 @@ private:
     std::string GetParent(const CParagraphLooks& looks);
     std::string MakeRun(const CRun& run);
     std::string MakeNote(const CNote& note);
+    std::string AddPictureFile(const CPackedPicture& picture);
+    /// One that stands there like a letter.
+    std::string MakePicture(std::string_view image, VObj::CSize size);
     /// What `add` writes, outside the flow.
     std::string WriteApart(const std::function<void()>& add);
     std::string MakeTitles(const CSectionLooks& looks, const CRunningTitles& running);

@@ -5,6 +5,7 @@
 #include "OcrExport/Page/Directions.h"
 #include "OcrExport/Page/Initials.h"
 #include "OcrExport/Page/OfficeFonts.h"
+#include "OcrExport/Word/SmallPictures.h"
 
 namespace OcrExport {
 
@@ -307,9 +308,26 @@ std::string CRtfWriter::MakeNote(const CRun& mark) {
                   content, "}");
 }
 
+static std::string MakePicture(const CPackedPicture& picture, CSize size) {
+    std::string made =
+        Markup("{\\pict", picture.type == "jpeg" ? "\\jpegblip" : "\\pngblip", "\\picw", picture.size.width, "\\pich",
+               picture.size.height, "\\picwgoal", size.width, "\\pichgoal", size.height, "\n");
+    constexpr std::string_view digits = "0123456789abcdef";
+    made.reserve(made.size() + 2 * picture.bytes.size() + picture.bytes.size() / 32 + 1);
+    for (std::size_t i = 0; i < picture.bytes.size(); ++i) {
+        made += digits[picture.bytes[i] >> 4];
+        made += digits[picture.bytes[i] & 15];
+        made += i % 64 == 63 ? "\n" : "";
+    }
+    return made + "}";
+}
+
 std::string CRtfWriter::MakeRun(const CRun& run) {
     if (run.note != nullptr) {
         return MakeNote(run);
+    }
+    if (run.picture != nullptr) {
+        return MakePicture(run.picture->packed, run.picture->size);
     }
     const std::string written =
         Markup("{", IsRightToLeft(run.text) ? "\\rtlch" : "", MakeLooks(GetLooks(run)), " ",
@@ -380,16 +398,7 @@ void CRtfWriter::AddPicture(const CPackedPicture& picture, CSize size, const CPo
                           "{\\sp{\\sn shapeType}{\\sv 75}}{\\sp{\\sn pib}{\\sv "
                     : Markup("\\pard\\plain", isInTable ? "\\intbl" : "", MakeRtfPlace(position.place), "\\li",
                              position.left, " ");
-    text += Markup("{\\pict", picture.type == "jpeg" ? "\\jpegblip" : "\\pngblip", "\\picw", picture.size.width,
-                   "\\pich", picture.size.height, "\\picwgoal", size.width, "\\pichgoal", size.height, "\n");
-    constexpr std::string_view digits = "0123456789abcdef";
-    text.reserve(text.size() + 2 * picture.bytes.size() + picture.bytes.size() / 32);
-    for (std::size_t i = 0; i < picture.bytes.size(); ++i) {
-        text += digits[picture.bytes[i] >> 4];
-        text += digits[picture.bytes[i] & 15];
-        text += i % 64 == 63 ? "\n" : "";
-    }
-    text += isShape ? "}}}}}\\par\n" : isInTable ? "}" : "}\\par\n";
+    text += MakePicture(picture, size) + (isShape ? "}}}}\\par\n" : isInTable ? "" : "\\par\n");
 }
 
 void CRtfWriter::AddSeparator(CSize size, const CPosition& position, const CStroke& stroke) {

@@ -4,6 +4,7 @@
 #include "OcrExport/Page/Directions.h"
 #include "OcrExport/Page/Grounds.h"
 #include "OcrExport/Page/Notes.h"
+#include "OcrExport/Word/SmallPictures.h"
 
 #include <cmath>
 
@@ -65,7 +66,7 @@ CReadingRules CWordWriter::GetReadingRules(const Params& params) {
     const auto has = [&](TRtfExportOptions attribute) { return params.attributes.Has(attribute); };
     CReadingRules rules;
     rules.keepsLines = has(TRtfExportOptions::KeepLines) || params.layout == TRtfExportPageFormat::PageLayout;
-    rules.keepsPictures = rules.showsCodes = params.pictures.has_value();
+    rules.keepsPictures = rules.keepsSmallPictures = rules.showsCodes = params.pictures.has_value();
     rules.keepsRunningTitles = has(TRtfExportOptions::KeepRunningTitles);
     // What the filter lets through is kept, too: letters need the lines above signatures and under letterheads.
     rules.filtersSeparators = has(TRtfExportOptions::FilterSeparators);
@@ -92,7 +93,12 @@ CReadingRules CWordWriter::GetReadingRules(const Params& params) {
 CWordWriter::CWordWriter(const Params& wordParams, const CWriterTools& writerTools)
     : params(wordParams), tools(writerTools), flow(*this, !wordParams.keepsPageBreaks), fitter(params.fonts) {}
 
-void CWordWriter::AddPage(const CPage& page) {
+void CWordWriter::AddPage(const CPage& readPage) {
+    VObj::COptional<CPage> changed;
+    if (params.pictures && HasSmallPictures(readPage)) {
+        TakeSmallPictures(changed.emplace(readPage), *params.pictures);
+    }
+    const CPage& page = changed ? *changed : readPage;
     languages.Add(page);
     fitter.LearnWidths(page);
     switch (params.layout) {

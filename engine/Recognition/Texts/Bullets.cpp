@@ -55,10 +55,22 @@ ESign FindKind(PIX* sign) {
 /// Whether a sign stands alone before a line, above its baseline. Only rings may be a word, which has less room behind
 /// it.
 bool BeginsLine(const VObj::CRect& sign, ESign kind, const VObj::CArray<VObj::CRect>& shapes, int32_t resolution) {
+    const VObj::COptional<CPlaceInLine> place = FindPlaceInLine(sign, shapes, resolution);
+    if (!place) {
+        return false;
+    }
+    const auto [before, behind, capital, rise] = *place;
+    return before > 3 * capital && behind * 3 > (kind == ESign::Ring ? 3 : 1) * capital && behind < 6 * capital &&
+           Height(sign) * 5 > capital && Height(sign) * 5 < 6 * capital && rise * 4 > capital && rise * 3 < 2 * capital;
+}
+
+}  // namespace
+
+VObj::COptional<CPlaceInLine> FindPlaceInLine(const VObj::CRect& sign, const VObj::CArray<VObj::CRect>& shapes,
+                                              int32_t resolution) {
     constexpr std::size_t enoughToTell = 3;
     const int32_t middle = MiddleOf(sign).y;
-    int32_t before = INT32_MAX;
-    int32_t behind = INT32_MAX;
+    CPlaceInLine place;
     VObj::CArray<int32_t> heights;
     VObj::CArray<int32_t> bottoms;
     for (auto shape = std::ranges::lower_bound(shapes, sign.left - resolution, {}, &VObj::CRect::left);
@@ -67,24 +79,21 @@ bool BeginsLine(const VObj::CRect& sign, ESign kind, const VObj::CArray<VObj::CR
             continue;
         }
         if (shape->left < sign.left) {
-            before = std::min(before, sign.left - shape->right);
+            place.before = std::min(place.before, sign.left - shape->right);
         } else {
-            behind = std::min(behind, shape->left - sign.right);
+            place.behind = std::min(place.behind, shape->left - sign.right);
             heights.push_back(Height(*shape));
             bottoms.push_back(shape->bottom);
         }
     }
     if (heights.size() < enoughToTell) {
-        return false;
+        return std::nullopt;
     }
     std::ranges::sort(heights);
-    const int32_t capital = heights[heights.size() * 9 / 10];
-    const int32_t rise = TextLayout::MedianOf(std::move(bottoms)) - middle;
-    return before > 3 * capital && behind * 3 > (kind == ESign::Ring ? 3 : 1) * capital && behind < 6 * capital &&
-           Height(sign) * 5 > capital && Height(sign) * 5 < 6 * capital && rise * 4 > capital && rise * 3 < 2 * capital;
+    place.capital = heights[heights.size() * 9 / 10];
+    place.rise = TextLayout::MedianOf(std::move(bottoms)) - middle;
+    return place;
 }
-
-}  // namespace
 
 VObj::CArray<VObj::CRect> FindBullets(PIX* ink, VObj::CArray<VObj::CRect> shapes, int32_t resolution) {
     const int32_t least = std::max(resolution / 60, 4);

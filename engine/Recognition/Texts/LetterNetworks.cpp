@@ -23,7 +23,7 @@
 //     uint32    the CRC-32 of the network that it replaces, and of no other
 //     model     only with the parts that take the place of others: the network, its letters and their codes
 //
-// "Kavari.Letters/marks" is a whole model, which replaces none.
+// "Kavari.Letters/marks" and "Kavari.Letters/signs" are whole models, which replace none.
 //
 // Where a network only knows more letters than the model's own, the kinds of its parts are higher by 32, and each says
 // what makes it of the model's part, from begin to end:
@@ -36,6 +36,8 @@
 namespace Recognition {
 
 namespace {
+
+constexpr const char* WholeModels[] = {"marks", "signs"};
 
 std::vector<char> ReadFile(const std::filesystem::path& path) {
     std::ifstream file(path, std::ios::binary | std::ios::ate);
@@ -146,8 +148,9 @@ std::filesystem::path GetFolder() {
 
 }  // namespace
 
-bool HasNetworkForMarks() {
-    static const bool has = std::filesystem::exists(GetFolder() / "marks");
+bool HasNetworksForSigns() {
+    static const bool has =
+        std::ranges::all_of(WholeModels, [](const char* name) { return std::filesystem::exists(GetFolder() / name); });
     return has;
 }
 
@@ -155,7 +158,8 @@ bool ReadModel(const char* path, std::vector<char>* content) noexcept {
     try {
         const std::filesystem::path file = path;
         std::vector<char> own = ReadFile(GetFolder() / file.stem());
-        *content = file.stem() == "marks" ? std::move(own) : ReplaceNetwork(ReadFile(file), own);
+        const bool isWhole = std::ranges::find(WholeModels, file.stem()) != std::end(WholeModels);
+        *content = isWhole ? std::move(own) : ReplaceNetwork(ReadFile(file), own);
         return !content->empty();
     } catch (const std::exception&) {
         return false;

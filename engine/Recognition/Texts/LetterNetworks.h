@@ -9,7 +9,8 @@ namespace Recognition {
 /// come as they are. Raises nothing, since the engine lets no exception pass.
 bool ReadModel(const char* path, std::vector<char>* content) noexcept;
 
-/// Whether that folder has the model "marks". Without the folder, pages are read as the models of their languages can.
-bool HasNetworkForMarks();
+/// Whether that folder has the models "marks" and "signs". Without the folder, pages are read as the models of their
+/// languages can.
+bool HasNetworksForSigns();
 
 }  // namespace Recognition

@@ -198,21 +198,6 @@ CShapes FindBroken(PIX* pale, const CShapes& shapes) {
     return whole;
 }
 
-/// As the network for marks has learned them. Of their pale edges, all is taken that is closer to them than to others.
-CPix Draw(const CCandidate& mark, PIX* page, PIX* pale) {
-    constexpr int32_t height = 24;
-    constexpr int32_t above = 6;
-    constexpr int32_t beside = 12;
-    const CPix own = Cut(page, FindInked(pale, Widened(mark.rect, std::max(mark.room, 0) / 2, 2)));
-    const int32_t width = std::max(pixGetWidth(own.get()) * height / pixGetHeight(own.get()), 1);
-    const CPix scaled = Checked(pixScaleGeneral(own.get(), static_cast<float>(width) / pixGetWidth(own.get()),
-                                                static_cast<float>(height) / pixGetHeight(own.get()), 0, 0));
-    CPix line = Checked(pixCreate(width + 2 * beside, height + 2 * above, 8));
-    pixSetBlackOrWhite(line.get(), L_SET_WHITE);
-    pixRasterop(line.get(), beside, above, width, height, PIX_SRC, scaled.get(), 0, 0);
-    return line;
-}
-
 /// One for each column of ink in a mark.
 VObj::CArray<CCandidate> Divide(const CCandidate& mark, const CShapes& shapes) {
     VObj::CArray<CCandidate> parts;
@@ -231,14 +216,14 @@ VObj::CArray<CCandidate> Divide(const CCandidate& mark, const CShapes& shapes) {
 
 /// Several signs that the network can't tell together, it may tell one by one, and "11" it may take for one figure.
 VObj::CUnicodeString Read(const CCandidate& mark, const CShapes& shapes, PIX* page, PIX* pale, const CReadMark& read) {
-    VObj::CUnicodeString text = read(Draw(mark, page, pale).get());
+    VObj::CUnicodeString text = read(DrawAlone(mark.rect, mark.room, page, pale).get());
     const VObj::CArray<CCandidate> parts = Divide(mark, shapes);
     if (text.size() >= parts.size()) {
         return text;
     }
     VObj::CUnicodeString single;
     for (const CCandidate& part : parts) {
-        const VObj::CUnicodeString own = read(Draw(part, page, pale).get());
+        const VObj::CUnicodeString own = read(DrawAlone(part.rect, part.room, page, pale).get());
         const bool isSign = !own.empty() && std::ranges::none_of(own, TextLayout::IsDigit) &&
                             std::ranges::none_of(own, TextLayout::IsLetter);
         if (!isSign && (own.empty() || own != text)) {
@@ -269,6 +254,20 @@ bool IsComma(PIX* ink, const VObj::CRect& mark) {
 }
 
 }  // namespace
+
+CPix DrawAlone(const VObj::CRect& sign, int32_t room, PIX* page, PIX* pale) {
+    constexpr int32_t height = 24;
+    constexpr int32_t above = 6;
+    constexpr int32_t beside = 12;
+    const CPix own = Cut(page, FindInked(pale, Widened(sign, std::max(room, 0) / 2, 2)));
+    const int32_t width = std::max(pixGetWidth(own.get()) * height / pixGetHeight(own.get()), 1);
+    const CPix scaled = Checked(pixScaleGeneral(own.get(), static_cast<float>(width) / pixGetWidth(own.get()),
+                                                static_cast<float>(height) / pixGetHeight(own.get()), 0, 0));
+    CPix line = Checked(pixCreate(width + 2 * beside, height + 2 * above, 8));
+    pixSetBlackOrWhite(line.get(), L_SET_WHITE);
+    pixRasterop(line.get(), beside, above, width, height, PIX_SRC, scaled.get(), 0, 0);
+    return line;
+}
 
 VObj::CArray<CShiftedMark> FindShiftedMarks(PIX* page, PIX* pale, VObj::CArray<VObj::CRect> shapes, int32_t resolution,
                                             const CReadMark& read) {
@@ -318,7 +317,7 @@ VObj::CArray<CReadLetter> ReadStars(PIX* page, VObj::CArray<VObj::CRect> shapes,
         const bool isInRow = std::abs(shape.top - first.top) <= close && std::abs(shape.bottom - first.bottom) <= close;
         const bool mayBeStar = isInRow && Height(shape) >= least && Width(shape) * 4 > Height(shape) * 3;
         const VObj::CUnicodeString text =
-            mayBeStar ? read(Draw({shape}, page, ink.get()).get()) : VObj::CUnicodeString();
+            mayBeStar ? read(DrawAlone(shape, 0, page, ink.get()).get()) : VObj::CUnicodeString();
         if (text.empty() || text.find_first_not_of(u'*') != text.npos) {
             return {};
         }

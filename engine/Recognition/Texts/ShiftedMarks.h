@@ -19,6 +19,10 @@ struct CShiftedMark {
 /// Reads the grey picture of a mark; empty where that is not sure.
 using CReadMark = std::function<VObj::CUnicodeString(PIX*)>;
 
+/// A sign as our networks for signs have learned them: enlarged, on a line of its own. It has so much room beside it:
+/// of its pale edges, all is taken that is closer to it than to others.
+CPix DrawAlone(const VObj::CRect& sign, int32_t room, PIX* page, PIX* pale);
+
 /// Those among the shapes of a grey page that can be read. Thin strokes may only be seen on the pale ink.
 VObj::CArray<CShiftedMark> FindShiftedMarks(PIX* page, PIX* pale, VObj::CArray<VObj::CRect> shapes, int32_t resolution,
                                             const CReadMark& read);

@@ -140,6 +140,7 @@ void CTextReader::AddBlock(CReadPlace& place, TextLayout::CRecognizedText& text)
                 AddMarkBefore(place, text);
                 AddBlankBetween(0, GetRect(place, RIL_WORD).left, place, text);
                 AddLostBoxes(0, GetRect(place, RIL_WORD).left, place, text);
+                AddPicturesBetween(0, GetRect(place, RIL_WORD).left, place, text);
             }
             AddWord(place, spacing, text);
             AddLeader(place, text);
@@ -147,6 +148,7 @@ void CTextReader::AddBlock(CReadPlace& place, TextLayout::CRecognizedText& text)
             const VObj::COptional<int32_t> next = FindNextBegin(place);
             AddBlankBetween(end, next.value_or(INT32_MAX), place, text);
             AddLostBoxes(end, next.value_or(INT32_MAX), place, text);
+            AddPicturesBetween(end, next.value_or(end), place, text);
             if (BeginsWithBullet(text)) {  // several items may stand in one line
                 AddBulletBetween(end, next.value_or(end), place, text);
             }
@@ -467,6 +469,25 @@ void CTextReader::AddBulletBetween(int32_t begin, int32_t end, const CReadPlace&
     if (bullet != nearestFirst.end()) {
         line = Joined(line, *bullet);
         AddSeenWord({MakeSeenLetter(u"\u2022", *bullet)}, place, text);
+    }
+}
+
+void CTextReader::AddPicturesBetween(int32_t begin, int32_t end, const CReadPlace& place,
+                                     TextLayout::CRecognizedText& text) const {
+    VObj::CRect& line = text.lines.back().rect;
+    for (const VObj::CRect& picture : signs.pictures) {
+        if (StandsBetween(begin, end, line, picture)) {
+            line = Joined(line, picture);
+            AddSeenWord({MakeSeenLetter({&TextLayout::SmallPicture, 1}, picture)}, place, text);
+        }
+    }
+}
+
+void CTextReader::AddPictures(const VObj::CArray<VObj::CRect>& pictures, TextLayout::CRecognizedText& text) const {
+    for (const VObj::CRect& picture : pictures) {
+        text.AddLine(picture);
+        text.AddWord(languages.begin()->second);
+        text.AddChar({&TextLayout::SmallPicture, 1}, {picture, SeenConfidence, false});
     }
 }
 

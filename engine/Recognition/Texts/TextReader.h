@@ -28,6 +28,7 @@ struct CSigns {
     VObj::CArray<CShiftedMark> marks;
     VObj::CArray<CInitial> initials;
     VObj::CArray<VObj::CRect> bullets;
+    VObj::CArray<VObj::CRect> pictures;
     /// Boxes around the letters of answers, which are read with their lines.
     VObj::CArray<CTickBox> frames;
 };
@@ -68,6 +69,8 @@ public:
     void AddBlock(CReadPlace& place, TextLayout::CRecognizedText& text) const;
     /// To a text in which the engine found nothing.
     bool AddLoneSign(TextLayout::CRecognizedText& text) const;
+    /// Pictures below each other, to a text that has nothing else.
+    void AddPictures(const VObj::CArray<VObj::CRect>& pictures, TextLayout::CRecognizedText& text) const;
     /// Stars in a row of their own, as between the parts of a novel, are taken for several letters each.
     void TellStars(TextLayout::CRecognizedText& text) const;
 
@@ -93,6 +96,8 @@ private:
     void AddBulletBetween(int32_t begin, int32_t end, const CReadPlace& place, TextLayout::CRecognizedText& text) const;
     void AddInitial(const CReadPlace& place, CReadWord& word, TextLayout::CRecognizedText& text) const;
     void AddLeader(const CReadPlace& place, TextLayout::CRecognizedText& text) const;
+    void AddPicturesBetween(int32_t begin, int32_t end, const CReadPlace& place,
+                            TextLayout::CRecognizedText& text) const;
     void AddBlankBetween(int32_t begin, int32_t end, const CReadPlace& place, TextLayout::CRecognizedText& text) const;
     void AddLostBoxes(int32_t begin, int32_t end, const CReadPlace& place, TextLayout::CRecognizedText& text) const;
     void AddBlank(const VObj::CRect& blank, const CReadPlace& place, TextLayout::CRecognizedText& text) const;
