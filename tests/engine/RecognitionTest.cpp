@@ -540,6 +540,30 @@ TEST(Recognition, ReadsLabelsThatStandSideways) {
     }
 }
 
+/// As one tears off a notice.
+TEST(Recognition, KeepsStripsWithNumbersOnTheirSide) {
+    Tests::CDrawnPage page({1300, 1500});
+    for (int i = 0; i < 10; ++i) {
+        page.Write("02 99 47 13 85", 200, 150 + 110 * i);
+        page.Fill({190, 190 + 110 * i, 640, 194 + 110 * i}, 0);
+    }
+    page.Turn(3);
+    page.Write(Story, 150, 150);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    VObj::CString text = work.GetText();
+    EXPECT_TRUE(text.starts_with(Story)) << text;
+    text.erase(0, VObj::CString(Story).size());
+    for (const char* const number : {"\n", "02 99 47 13 85"}) {
+        for (std::size_t at = text.find(number); at != VObj::CString::npos; at = text.find(number)) {
+            text.erase(at, VObj::CString(number).size());
+        }
+    }
+    EXPECT_EQ(text, "");  // each is read right, or a part of a picture
+    EXPECT_GT(work.layout->root->children.size(), 1u);
+}
+
 TEST(Recognition, ReadsShortTextsOnTheirSide) {
     for (const int quarters : {1, 3}) {
         SCOPED_TRACE(quarters);

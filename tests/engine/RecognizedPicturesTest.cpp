@@ -1096,6 +1096,43 @@ TEST(RecognizedPictures, ReadsNothingInPhotos) {
     }
 }
 
+TEST(RecognizedPictures, KeepsPhotosInTheCellsOfTables) {
+    Tests::CDrawnPage page({1900, 1100});
+    for (const int y : {100, 550, 1000}) {
+        page.Fill({100, y, 1804, y + 4}, 0);
+    }
+    for (const int x : {100, 950, 1800}) {
+        page.Fill({x, 100, x + 4, 1000}, 0);
+    }
+    for (const int y : {100, 550}) {
+        page.Write("A small clock\nfrom the village", 150, y + 150);
+        page.Fill({1100, y + 60, 1500, y + 380}, 110);
+        uint32_t random = 3;
+        const auto next = [&](uint32_t end) {
+            random = random * 1664525 + 1013904223;
+            return static_cast<int32_t>((random >> 8) % end);
+        };
+        for (int i = 0; i < 2500; ++i) {  // a carpet, whose pattern looks like letters
+            const int32_t left = 1100 + next(360);
+            const int32_t top = y + 60 + next(280);
+            const int32_t width = 5 + next(35);
+            const int32_t height = 5 + next(35);
+            page.Fill({left, top, left + width, top + height}, static_cast<uint8_t>(next(200)));
+        }
+        page.Fill({1100, y + 150, 1500, y + 155}, 0);
+    }
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    const auto table = work.Find<ITableBlock>();
+    ASSERT_TRUE(table);
+    EXPECT_EQ(std::ranges::count_if(
+                  table->GetCells(),
+                  [](const CTableCell& cell) { return cell.content->GetKind() == EBlockKind::RasterPicture; }),
+              2);
+    EXPECT_EQ(work.GetRows(), "A small clock\nfrom the village\nA small clock\nfrom the village");
+}
+
 /// On forms they begin next to the lines, in diagrams they stand in the middle.
 TEST(RecognizedPictures, TellsASingleRowOfCellsFromADiagram) {
     for (const bool isForm : {true, false}) {

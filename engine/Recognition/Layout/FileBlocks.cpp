@@ -114,31 +114,4 @@ void CLayoutFinder::AddTurnedTexts(const CFileText& file, const VObj::CRect& par
     }
 }
 
-/// Cells that hold pictures and no text beside them.
-void CLayoutFinder::PutPicturesIntoCells(const CFileText& file) {
-    if (!filePictures || params.page.suppressPictures) {
-        return;
-    }
-    VObj::CArray<VObj::CRect> words = file.GetWordPlaces();
-    std::erase_if(words, [this](const VObj::CRect& word) {  // the labels of charts
-        return std::ranges::any_of(*filePictures,
-                                   [&](const VObj::CRect& picture) { return CoversMost(picture, word); });
-    });
-    for (const VObj::CPtr<DocumentProcessing::IBlock>& block : blocks) {
-        const auto table = VObj::As<DocumentProcessing::ITableBlock>(block);
-        if (table == nullptr) {
-            continue;
-        }
-        for (const DocumentProcessing::CTableCell& cell : table->GetCells()) {
-            const VObj::CRect place = straight.placement.FromPicture(table->GetCellRect(cell));
-            const auto isInside = [&](const VObj::CRect& rect) { return CoversMost(place, rect); };
-            if (std::ranges::any_of(*filePictures, isInside) && std::ranges::none_of(words, isInside)) {
-                const CBlockMaker::CBlock picture = maker.MakePicture(place);
-                picture->region->SetRects(cell.content->region->GetRects());
-                table->GetCell(cell.place.left, cell.place.top).content = picture;
-            }
-        }
-    }
-}
-
 }  // namespace Recognition

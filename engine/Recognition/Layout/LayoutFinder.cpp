@@ -14,6 +14,7 @@
 #include "Recognition/Layout/Tables/TextRows.h"
 #include "Recognition/Layout/Words/JoinedWords.h"
 #include "Recognition/Layout/Words/SeenWords.h"
+#include "Recognition/Layout/Words/TurnedLines.h"
 #include "Recognition/Page/DashedRules.h"
 #include "Recognition/Page/Shapes.h"
 #include "Recognition/Page/Turns.h"
@@ -51,9 +52,14 @@ CLayoutFinder::CBlocks CLayoutFinder::Find(const Image::IRegion* part, const Ima
     }
     if (const CFileText* const file = GetTellingFile(searched)) {
         DivideByFile(*file, searched);
-        PutPicturesIntoCells(*file);
+        if (filePictures) {
+            PutPicturesIntoCells(*filePictures, file->GetWordPlaces());
+        }
     } else {
         DivideSeen(searched, part);
+        if (!photos.empty()) {
+            PutPicturesIntoCells(photos, FindWordsBesidePhotos(searched));
+        }
         if (!params.page.suppressDoublePageModel && part == nullptr) {
             PutLeftPageFirst();
         }
@@ -164,17 +170,18 @@ VObj::CArray<VObj::CRect> CLayoutFinder::FindIllegibleMarks() const {
 
 /// The tables of a scan that are drawn with lines.
 CLinedTables CLayoutFinder::FindDrawnTables() const {
-    CLinedTables found = FindLinedTables(straight, params.tables);
+    CLinedTables found = FindLinedTables(straight, photos, params.tables);
     for (CTableGrid& grid : found.tables) {
         LeaveOutTitle(straight.invertedZones, grid);
         const VObj::CRect table = grid.GetRect();
         const auto findWords = [&](const VObj::CRect& place) {
             VObj::CArray<VObj::CRect> letters = GetShapesIn(place);
             std::erase_if(letters, [&](const VObj::CRect& letter) {
-                return std::ranges::any_of(found.tables, [&](const CTableGrid& other) {
-                    return &other != &grid && CoversMost(other.GetRect(), letter);
-                });
+                return IsInPhoto(letter) || std::ranges::any_of(found.tables, [&](const CTableGrid& other) {
+                           return &other != &grid && CoversMost(other.GetRect(), letter);
+                       });
             });
+            TakeTurnedLines(letters, straight.resolution);  // they tell no rows
             return FindSeenWords(std::move(letters), straight.resolution);
         };
         const int32_t inch = straight.resolution;
@@ -233,10 +240,36 @@ static void AddEndsOfBars(const CStraightPage& page, const VObj::CArray<VObj::CR
     }
 }
 
+bool CLayoutFinder::IsInPhoto(const VObj::CRect& shape) const {
+    return std::ranges::any_of(photos, [&](const VObj::CRect& photo) { return CoversMost(photo, shape); });
+}
+
+VObj::CArray<VObj::CRect> CLayoutFinder::FindWordsBesidePhotos(const VObj::CRect& place) const {
+    VObj::CArray<VObj::CRect> letters = GetShapesIn(place);
+    std::erase_if(letters, [this](const VObj::CRect& letter) { return IsInPhoto(letter); });
+    const CPieces words = FindSeenWords(std::move(letters), straight.resolution);
+    VObj::CArray<VObj::CRect> places;
+    std::ranges::transform(words, std::back_inserter(places), &CPiece::rect);
+    return places;
+}
+
+/// Whether photos stand beside texts between the lines of a table, as in advertisements. A table has each in a cell.
+bool CLayoutFinder::FramesPhotos(const CTableGrid& table) const {
+    return std::ranges::any_of(photos, [&](const VObj::CRect& photo) {
+        return CoversMost(table.GetRect(), photo) &&
+               std::ranges::none_of(table.GetCells(), [&](const VObj::CRect& cell) {
+                   return CoversMost(table.GetPlace(cell), photo) &&
+                          FindWordsBesidePhotos(table.GetPlace(cell)).empty();
+               });
+    });
+}
+
 /// The pictures of a scan. What looked like a table and belongs to one of them is none. One that is a text may still be
 /// a letter of a logo. Pale lines of which only dots are left can be seen, but not read.
-VObj::CArray<VObj::CRect> CLayoutFinder::FindSeenPictures(CLinedTables& lined) {
-    CKnownPlaces known{{}, lined.withoutLetters, lined.tables, scribbles, {}, {}, {}, {}, {}};
+VObj::CArray<VObj::CRect> CLayoutFinder::FindSeenPictures(CKnownPlaces known, CLinedTables& lined) {
+    known.drawn.insert(known.drawn.begin(), lined.withoutLetters.begin(), lined.withoutLetters.end());
+    known.tables = lined.tables;
+    known.scribbles = scribbles;
     std::erase_if(known.tables, [&](const CTableGrid& table) {
         const bool isDrawn =
             table.hasLines && !table.hasGrounds && IsDrawnGrid(table, straight.pix.binary.get(), straight.resolution);
@@ -254,6 +287,7 @@ VObj::CArray<VObj::CRect> CLayoutFinder::FindSeenPictures(CLinedTables& lined) {
         return std::ranges::find(known.tables, place, &CTableGrid::GetRect) == known.tables.end() &&
                std::accumulate(pictures.begin(), pictures.end(), int64_t{0}, add) * 2 > Area(place);
     });
+    std::erase_if(lined.tables, [&](const CTableGrid& table) { return FramesPhotos(table); });
     const auto texts = std::ranges::stable_partition(pictures, [&](const VObj::CRect& picture) {
         return !(reader.IsReadDownwards(picture) || IsText(picture, known));
     });
@@ -368,11 +402,13 @@ VObj::CArray<CLayoutFinder::CSolid> CLayoutFinder::FindTablesAndPictures() {
     if (!filePictures) {
         scribbles = FindScribbles(straight, shapes);
     }
+    CKnownPlaces known = filePictures ? CKnownPlaces() : FindPhotos(straight);
+    photos = known.wordless;
     CLinedTables lined;
     if (CanHaveTables()) {
         lined = filePictures ? CLinedTables{FindFileTables(*file), {}} : FindDrawnTables();
     }
-    const VObj::CArray<VObj::CRect> pictures = filePictures ? *filePictures : FindSeenPictures(lined);
+    const VObj::CArray<VObj::CRect> pictures = filePictures ? *filePictures : FindSeenPictures(std::move(known), lined);
     VObj::CArray<CSolid> candidates;
     for (CTableGrid& grid : lined.tables) {
         candidates.push_back({grid.GetRect(), CSolid::EKind::Table, std::move(grid)});
@@ -519,6 +555,31 @@ CLayoutFinder::CThings CLayoutFinder::MakeThings(const VObj::CRect& part) const 
     }
     FindRules(things, part);
     return things;
+}
+
+/// Cells that hold pictures and no text beside them.
+void CLayoutFinder::PutPicturesIntoCells(const VObj::CArray<VObj::CRect>& pictures, VObj::CArray<VObj::CRect> words) {
+    if (params.page.suppressPictures) {
+        return;
+    }
+    std::erase_if(words, [&](const VObj::CRect& word) {  // the labels of charts
+        return std::ranges::any_of(pictures, [&](const VObj::CRect& picture) { return CoversMost(picture, word); });
+    });
+    for (const VObj::CPtr<DocumentProcessing::IBlock>& block : blocks) {
+        const auto table = VObj::As<DocumentProcessing::ITableBlock>(block);
+        if (table == nullptr) {
+            continue;
+        }
+        for (const DocumentProcessing::CTableCell& cell : table->GetCells()) {
+            const VObj::CRect place = straight.placement.FromPicture(table->GetCellRect(cell));
+            const auto isInside = [&](const VObj::CRect& rect) { return CoversMost(place, rect); };
+            if (std::ranges::any_of(pictures, isInside) && std::ranges::none_of(words, isInside)) {
+                const CBlockMaker::CBlock picture = maker.MakePicture(place);
+                picture->region->SetRects(cell.content->region->GetRects());
+                table->GetCell(cell.place.left, cell.place.top).content = picture;
+            }
+        }
+    }
 }
 
 /// Where the picture shows two pages.

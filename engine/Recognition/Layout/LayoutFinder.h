@@ -58,6 +58,8 @@ private:
     VObj::CArray<CSolid> solids;
     /// Of a scan.
     VObj::CArray<VObj::CRect> scribbles;
+    /// Of a scan: those without any text. What looks like letters in them is none.
+    VObj::CArray<VObj::CRect> photos;
     /// Of a scan: coloured places, and then those of them that have a text of their own.
     VObj::CArray<VObj::CRect> grounds;
     /// Of a scan: lines and bars along most of the page. Nothing is written on them.
@@ -73,7 +75,10 @@ private:
     VObj::CArray<VObj::CRect> GetShapesIn(const VObj::CRect& place) const;
     VObj::CArray<VObj::CRect> FindIllegibleMarks() const;
     CLinedTables FindDrawnTables() const;
-    VObj::CArray<VObj::CRect> FindSeenPictures(CLinedTables& lined);
+    bool IsInPhoto(const VObj::CRect& shape) const;
+    VObj::CArray<VObj::CRect> FindWordsBesidePhotos(const VObj::CRect& place) const;
+    bool FramesPhotos(const CTableGrid& table) const;
+    VObj::CArray<VObj::CRect> FindSeenPictures(CKnownPlaces known, CLinedTables& lined);
     void AddSigns(const VObj::CArray<VObj::CRect>& titles, VObj::CArray<VObj::CRect>& pictures) const;
     bool IsBadge(const VObj::CRect& zone) const;
     bool IsText(const VObj::CRect& picture, const CKnownPlaces& known) const;
@@ -81,6 +86,7 @@ private:
     CThings MakeThings(const VObj::CRect& part) const;
     bool IsStroke(const VObj::CRect& line) const;
     void FindRules(CThings& things, const VObj::CRect& part) const;
+    void PutPicturesIntoCells(const VObj::CArray<VObj::CRect>& pictures, VObj::CArray<VObj::CRect> words);
     void PutLeftPageFirst();
     CBlockMaker::CBlock MakeBlock(const CDividedBlock& block) const;
     void AddDivided(VObj::CArray<CDividedBlock> divided, const CThings& things);
@@ -93,7 +99,6 @@ private:
     void DivideByFile(const CFileText& file, const VObj::CRect& part);
     void AddTurnedTexts(const CFileText& file, const VObj::CRect& part);
     void AddUnwrittenTexts(const CFileText& file, const CThings& things, const VObj::CRect& part);
-    void PutPicturesIntoCells(const CFileText& file);
 
     // Scans (SeenBlocks.cpp).
     void DivideSeen(const VObj::CRect& searched, const Image::IRegion* part);

@@ -125,14 +125,39 @@ VObj::CArray<VObj::CRect> CLayoutFinder::FindLetters(const CThings& things, cons
     return letters;
 }
 
-/// As in files, they come last. What can't be read in either direction is the edge of something.
+/// Puts places together that stand side by side with no more room between them than two of them would take.
+static void JoinBeside(VObj::CArray<VObj::CRect>& places) {
+    std::ranges::sort(places, {}, &VObj::CRect::left);
+    VObj::CArray<VObj::CRect> joined;
+    for (const VObj::CRect& place : places) {
+        const auto isBeside = [&](const VObj::CRect& other) {
+            return place.left - other.right < 2 * Width(place) && place.top < other.bottom && other.top < place.bottom;
+        };
+        const auto beside = std::ranges::find_if(joined, isBeside);
+        if (beside != joined.end()) {
+            *beside = Joined(*beside, place);
+        } else {
+            joined.push_back(place);
+        }
+    }
+    places = std::move(joined);
+}
+
+/// As in files, they come last. Those that can hardly be read are pictures, as the strips with a number that one tears
+/// off a notice. What can't be read at all in either direction is the edge of something.
 void CLayoutFinder::AddSeenTurnedTexts(const VObj::CArray<VObj::CRect>& lines) {
+    VObj::CArray<VObj::CRect> unsure;
     for (const VObj::CRect& line : lines) {
         const VObj::CRect place = Widened(line, Width(line) / 4, Width(line) / 4);
         if (const int32_t quarters = reader.FindQuartersOfLying(place); quarters != 0) {
             AddTurnedText(place, quarters);
+        } else if (std::max(reader.MeasureReading(place, 1), reader.MeasureReading(place, 3)) > LegibleConfidence / 2 &&
+                   !params.page.suppressPictures) {
+            unsure.push_back(place);
         }
     }
+    JoinBeside(unsure);
+    std::ranges::for_each(unsure, [this](const VObj::CRect& place) { AddLine(place, false); });
 }
 
 /// What a till prints has names on the left and prices on the right, which belong together.

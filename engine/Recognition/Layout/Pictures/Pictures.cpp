@@ -72,15 +72,25 @@ CPix FindSteps(PIX* levels, int32_t inch) {
     return steps;
 }
 
-CGround FindGround(PIX* gray, int32_t resolution) {
-    const int32_t inch = resolution / CGround::Scale;
-    const int32_t letter = std::max(inch / 10, 5) | 1;
+/// How large a letter is at most on the ground.
+int32_t MeasureLetter(int32_t resolution) {
+    return std::max(resolution / CGround::Scale / 10, 5) | 1;
+}
+
+/// Null for too small a picture.
+CPix FindLevels(PIX* gray, int32_t resolution) {
+    const int32_t letter = MeasureLetter(resolution);
     const CPix small(pixScaleAreaMap(gray, 1.0f / CGround::Scale, 1.0f / CGround::Scale));
-    CGround ground{small ? CloseGray(small.get(), letter, letter) : nullptr, nullptr, nullptr};
+    return small ? CloseGray(small.get(), letter, letter) : nullptr;
+}
+
+CGround FindGround(PIX* gray, int32_t resolution) {
+    CGround ground{FindLevels(gray, resolution), nullptr, nullptr};
     if (ground.levels != nullptr) {
-        ground.steps = FindSteps(ground.levels.get(), inch);
-        const CPix even = CloseGray(ground.levels.get(), 2 * letter + 1, 2 * letter + 1);
-        ground.stepsWithoutTitles = FindSteps(even.get(), inch);
+        const int32_t title = 2 * MeasureLetter(resolution) + 1;
+        ground.steps = FindSteps(ground.levels.get(), resolution / CGround::Scale);
+        const CPix even = CloseGray(ground.levels.get(), title, title);
+        ground.stepsWithoutTitles = FindSteps(even.get(), resolution / CGround::Scale);
     }
     return ground;
 }
@@ -167,17 +177,17 @@ float MeasureUsualColors(PIX* gray, const VObj::CRect& place) {
     return usual / static_cast<float>(pixGetWidth(small.get()) * pixGetHeight(small.get()));
 }
 
-VObj::CArray<VObj::CRect> FindPictures(const CStraightPage& page, const VObj::CArray<VObj::CRect>& shapes,
-                                       CKnownPlaces& known) {
+CKnownPlaces FindPhotos(const CStraightPage& page) {
     const int32_t resolution = page.resolution;
     const int32_t edge = resolution / 75;
     PIX* const gray = page.pix.gray.get();
     const int32_t paper = MeasurePaper(gray);
     const CGround ground = FindGround(gray, resolution);
+    CKnownPlaces known;
     if (ground.levels == nullptr) {
-        return {};
+        return known;
     }
-    known.photos.insert(known.photos.end(), page.titledPhotos.begin(), page.titledPhotos.end());
+    known.photos = page.titledPhotos;
     const CDarkAreas areas = FindDarkAreas(ground, paper, resolution);
     for (const VObj::CRect& shape : FindShapes(areas.solid.get())) {
         const VObj::CRect place = Common(Enlarged(shape, CGround::Scale), BoundsOf(gray));
@@ -187,11 +197,22 @@ VObj::CArray<VObj::CRect> FindPictures(const CStraightPage& page, const VObj::CA
             const VObj::CRect found = WithLightEdges(gray, paper, place);
             const bool isFull = GetBlackShare(Cut(areas.solid.get(), shape).get()) > 0.85f;
             const bool isAtEdge = !Widened(BoundsOf(gray), -edge, -edge).IncludesRect(found);  // as no chart
-            (isFull && (isAtEdge || !HasFewColors(gray, found)) ? known.photos : known.drawn).push_back(found);
+            const bool isPhoto = isFull && (isAtEdge || !HasFewColors(gray, found));
+            (isPhoto ? known.photos : known.drawn).push_back(found);
             known.uneven.push_back(found);
+            if (isPhoto && CountTextLetters(page, ground, place) == 0) {
+                known.wordless.push_back(found);
+            }
         }
     }
-    return FindSeenDrawings(page, shapes, known, ground.levels.get(), CGround::Scale);
+    return known;
+}
+
+VObj::CArray<VObj::CRect> FindPictures(const CStraightPage& page, const VObj::CArray<VObj::CRect>& shapes,
+                                       CKnownPlaces& known) {
+    const CPix levels = FindLevels(page.pix.gray.get(), page.resolution);
+    return levels != nullptr ? FindSeenDrawings(page, shapes, known, levels.get(), CGround::Scale)
+                             : VObj::CArray<VObj::CRect>();
 }
 
 void AddNames(VObj::CArray<VObj::CRect>& signs, const VObj::CArray<VObj::CRect>& titles) {

@@ -9,6 +9,8 @@ namespace Recognition {
 struct CKnownPlaces {
     /// Made of pixels.
     VObj::CArray<VObj::CRect> photos;
+    /// Those of them with nothing like a text, though much in them may look like letters.
+    VObj::CArray<VObj::CRect> wordless;
     /// They belong to drawings.
     VObj::CArray<VObj::CRect> drawn;
     VObj::CArray<CTableGrid> tables;
@@ -27,9 +29,12 @@ struct CKnownPlaces {
     VObj::CArray<VObj::CRect> sides;
 };
 
-/// Photos, which are darker than the paper and hold no text but a title, and drawings, logos and signs, among the
-/// shapes of the page. Tinted boxes, stained paper and shadows do hold text. Photos needn't be known. What seems to be
-/// a table and is a chart becomes a drawn place.
+/// Photos, which are darker than the paper and hold no text but a title, and what is as uneven and belongs to a
+/// drawing. Tinted boxes, stained paper and shadows do hold text.
+CKnownPlaces FindPhotos(const CStraightPage& page);
+
+/// Photos, drawings, logos and signs among the shapes of the page. What seems to be a table and is a chart becomes a
+/// drawn place.
 VObj::CArray<VObj::CRect> FindPictures(const CStraightPage& page, const VObj::CArray<VObj::CRect>& shapes,
                                        CKnownPlaces& known);
 

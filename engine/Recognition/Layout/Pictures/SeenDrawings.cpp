@@ -72,6 +72,7 @@ private:
     VObj::CRect BetweenLines(const VObj::CRect& chart) const;
     void RemoveIn(const VObj::CRect& place);
     bool IsGroundOfChart(const CPlace& photo) const;
+    void AddPhoto(const VObj::CRect& photo);
     void AddKnown();
     double MeasureLetters(VObj::CRect line) const;
     void AddWords(std::span<const CPiece> ofLine);
@@ -360,13 +361,20 @@ bool CDrawingSeeker::IsGroundOfChart(const CPlace& photo) const {
     });
 }
 
-/// In place of what was seen there.
+/// In place of what was seen there. It may reach the edge of the page.
+void CDrawingSeeker::AddPhoto(const VObj::CRect& photo) {
+    const CPlace place = ToPoints(photo);
+    RemoveIn(photo);
+    seen.push_back({IsGroundOfChart(place) ? EKind::Drawing : EKind::Picture, place});
+}
+
 void CDrawingSeeker::AddKnown() {
-    for (const VObj::CRect& photo : known.photos) {
-        const CPlace place = ToPoints(photo);
-        RemoveIn(photo);
-        seen.push_back({IsGroundOfChart(place) ? EKind::Drawing : EKind::Picture, place});  // may reach the page's edge
-    }
+    const auto isInPhoto = [this](const VObj::CRect& place) {
+        return std::ranges::any_of(known.wordless, [&](const VObj::CRect& photo) { return CoversMost(photo, place); });
+    };
+    std::erase_if(known.tables, [&](const CTableGrid& table) { return isInPhoto(table.GetRect()); });
+    std::erase_if(known.drawn, isInPhoto);
+    std::ranges::for_each(known.photos, [this](const VObj::CRect& photo) { AddPhoto(photo); });
     std::erase_if(known.tables, [this](const CTableGrid& table) {  // of several charts, perhaps
         return AreNumbered(table.rows, true, table.GetRect());
     });
@@ -392,6 +400,7 @@ void CDrawingSeeker::AddKnown() {
             Add(EKind::Line, {place.left, y - 1, place.right, y + 1});
         }
     }
+    std::ranges::for_each(known.wordless, [this](const VObj::CRect& photo) { AddPhoto(photo); });  // in a cell, perhaps
 }
 
 /// How large the letters of a line are, from its highest one to its baseline.
@@ -450,8 +459,12 @@ void CDrawingSeeker::FindWords() {
         }
         begin = end;
     }
-    std::erase_if(words, [this](const CPlace& word) {
-        return std::ranges::any_of(faded, [&](const CPlace& ground) { return Drawings::HoldsMiddle(ground, word); });
+    VObj::CArray<CPlace> withoutText = faded;
+    std::ranges::transform(known.wordless, std::back_inserter(withoutText),
+                           [this](const VObj::CRect& photo) { return ToPoints(photo); });
+    std::erase_if(words, [&](const CPlace& word) {
+        return std::ranges::any_of(withoutText,
+                                   [&](const CPlace& ground) { return Drawings::HoldsMiddle(ground, word); });
     });
     TakeNamesOfLogos(0.9 * usual * 72 / resolution);
     RemoveNamesOfBanners();

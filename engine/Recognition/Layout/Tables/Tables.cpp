@@ -285,13 +285,14 @@ void DivideByWords(CTableGrid& grid, const VObj::CArray<VObj::CRect>& words, int
 /// Where the lines of a page meet, they may be those of a table.
 class CLinedTableFinder {
 public:
-    CLinedTableFinder(const CStraightPage& searchedPage, const Lorvane::CTableAnalysisParams& parameters)
+    CLinedTableFinder(const CStraightPage& searchedPage, const VObj::CArray<VObj::CRect>& photos,
+                      const Lorvane::CTableAnalysisParams& parameters)
         : page(searchedPage.pix),
           resolution(searchedPage.resolution),
           params(parameters),
           grounds(FindLinesOfGrounds(searchedPage)),
           binary(Checked(pixOr(nullptr, AddFaintLines(page, resolution).get(), grounds.between.get()))),
-          lines(FindAllLines()) {}
+          lines(FindAllLines(photos)) {}
 
     CLinedTables Find() {
         const VObj::CArray<VObj::CRect> places = FindPlaces();
@@ -326,7 +327,12 @@ private:
     }
     /// They may stand beside a single line of text.
     CPix FindLinesDown(PIX* drawn) const { return FindBricks(drawn, 1, resolution / 7); }
-    CPix FindAllLines() const {
+    CPix FindAllLines(const VObj::CArray<VObj::CRect>& photos) const {
+        const int32_t edge = resolution / 75;
+        for (PIX* const drawn : {binary.get(), grounds.edges.get()}) {
+            std::ranges::for_each(photos,
+                                  [=](const VObj::CRect& photo) { Fill(drawn, Widened(photo, edge, edge), PIX_CLR); });
+        }
         const CPix all = FindLinesAcross(binary.get());
         pixOr(all.get(), all.get(), FindLinesDown(binary.get()).get());
         return Checked(pixCloseSafeBrick(nullptr, all.get(), 5, 5));
@@ -444,8 +450,9 @@ private:
 
 }  // namespace
 
-CLinedTables FindLinedTables(const CStraightPage& page, const Lorvane::CTableAnalysisParams& params) {
-    return CLinedTableFinder(page, params).Find();
+CLinedTables FindLinedTables(const CStraightPage& page, const VObj::CArray<VObj::CRect>& photos,
+                             const Lorvane::CTableAnalysisParams& params) {
+    return CLinedTableFinder(page, photos, params).Find();
 }
 
 CTableGrid FindGrid(PIX* binary, const VObj::CRect& table, int32_t resolution,

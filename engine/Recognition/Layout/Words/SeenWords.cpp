@@ -257,15 +257,21 @@ void AddWords(const CSeenLine& line, CPieces& words) {
     std::for_each(words.begin() + static_cast<std::ptrdiff_t>(first), words.end(), WidenOne);
 }
 
-/// The points that lead from a word to what ends its line are a word of their own.
-void AddLeaders(const VObj::CArray<CLeader>& leaders, CPieces& words) {
+/// The points that lead from a word to what ends its line are a word of their own. None lead over an upright line.
+void AddLeaders(const VObj::CArray<CLeader>& leaders, const CLetters& uprightLines, CPieces& words) {
     const CPieces others = words;
     for (const CLeader& leader : leaders) {
         const int32_t left = leader.front().left;
+        const auto isBeyondLine = [&](const CPiece& word) {
+            return std::ranges::any_of(uprightLines, [&](const VObj::CRect& line) {
+                return line.left > word.rect.right && line.right < left && line.top < word.rect.top &&
+                       line.bottom > word.rect.bottom;
+            });
+        };
         const CPiece* before = nullptr;
         for (const CPiece& word : others) {
             if (std::abs(word.baseline - leader.front().bottom) < 0.35 * word.size &&
-                word.rect.right <= left + word.size / 2 &&
+                word.rect.right <= left + word.size / 2 && !isBeyondLine(word) &&
                 (before == nullptr || word.rect.right > before->rect.right)) {
                 before = &word;
             }
@@ -339,7 +345,7 @@ CPieces FindSeenWords(VObj::CArray<VObj::CRect> shapes, int32_t resolution,
     PlaceSigns(lines);
     CPieces words;
     std::ranges::for_each(lines, [&](const CSeenLine& line) { AddWords(line, words); });
-    AddLeaders(leaders, words);
+    AddLeaders(leaders, uprightLines, words);
     return words;
 }
 

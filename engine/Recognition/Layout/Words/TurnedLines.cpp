@@ -40,9 +40,11 @@ VObj::CArray<CLetters> FindColumns(CLetters letters) {
     return columns;
 }
 
-/// Letters of one line stand much closer to each other than those of lines below each other.
+/// Letters of one line stand much closer to each other than those of lines below each other, but for the blanks between
+/// words. Numbers of two figures each have as many of these.
 bool AreClose(const CLetters& column) {
     constexpr std::size_t fewest = 5;
+    constexpr std::size_t severalWords = 8;
     const auto isClose = [](const VObj::CRect& letter, const VObj::CRect& next) {
         return (next.top - letter.bottom) * 3 <= std::max(Width(letter), Width(next));
     };
@@ -50,7 +52,8 @@ bool AreClose(const CLetters& column) {
     for (std::size_t i = 1; i < column.size(); ++i) {
         count += isClose(column[i - 1], column[i]) ? 1 : 0;
     }
-    return column.size() >= fewest && count * 4 >= (column.size() - 1) * 3;
+    return column.size() >= fewest &&
+           (column.size() < severalWords ? count * 4 >= (column.size() - 1) * 3 : count * 2 >= column.size() - 1);
 }
 
 /// Whether there are no letters beside it, as in lines that run from left to right. Those of a text close to it are
