@@ -111,6 +111,16 @@ static void AddLostDash(CReadWord& word) {
     }
 }
 
+static bool IsDash(const CReadLetter& letter) {
+    return letter.IsOneOf(u"-\u2013\u2014");
+}
+
+/// Whether a shape is one that stands in the middle of small letters.
+static bool IsDashOf(const CReadWord& word, const VObj::CRect& shape) {
+    const float rise = static_cast<float>(word.baseline - MiddleOf(shape).y) / word.smallLetterHeight;
+    return Width(shape) > 2 * Height(shape) && IsLonger(Width(shape), word, 0.4f) && rise > 0.3f && rise < 0.8f;
+}
+
 /// The engine leaves out some at the end of a line.
 static void AddLastDash(CReadWord& word) {
     VObj::CArray<CReadLetter>& letters = word.letters;
@@ -119,10 +129,35 @@ static void AddLastDash(CReadWord& word) {
         return;
     }
     const VObj::CRect last = word.shapes.back();
-    const float rise = static_cast<float>(word.baseline - MiddleOf(last).y) / word.smallLetterHeight;
-    if (Width(last) > 2 * Height(last) && IsLonger(Width(last), word, 0.4f) && rise > 0.3f && rise < 0.8f) {
+    if (IsDashOf(word, last)) {
         const bool isWide = IsFigure(letters.back()) && IsLonger(Width(last), word, 0.8f);
         letters.push_back(MakeSeenLetter(isWide ? u"\u2013" : u"-", last));
+        PlaceLetters(word);
+    }
+}
+
+/// The one of "1.7\u20132.6" is left out, or taken for two. Of a figure in pieces, one may look like a dash.
+static void CountDashes(CReadWord& word) {
+    VObj::CArray<CReadLetter>& letters = word.letters;
+    const auto isSeen = [&](const VObj::CRect& shape) { return IsDashOf(word, shape); };
+    const auto seenCount = std::ranges::count_if(word.shapes, isSeen);
+    const auto dash = std::ranges::find_if(word.shapes, isSeen);
+    const auto first = std::ranges::find_if(letters, IsDash);
+    const auto next = std::find_if_not(first, letters.end(), IsDash);
+    const bool isInNumbers =
+        first != letters.begin() && next != letters.end() && IsFigure(first[-1]) && IsFigure(*next);
+    if (next - first > 1 && (seenCount == 1 || (seenCount == 0 && isInNumbers))) {
+        const VObj::CRect place = seenCount == 1 ? *dash : Joined(first->found.rect, next[-1].found.rect);
+        *first = MakeSeenLetter(u"\u2013", place);
+        letters.erase(first + 1, next);
+        PlaceLetters(word);
+        return;
+    }
+    const auto i = dash - word.shapes.begin();
+    if (first == letters.end() && seenCount == 1 && word.shapes.size() == letters.size() + 1 && i > 0 &&
+        i < std::ssize(letters) && IsFigure(letters[static_cast<std::size_t>(i) - 1]) &&
+        IsFigure(letters[static_cast<std::size_t>(i)]) && std::ranges::count(letters, u".", &CReadLetter::text) == 2) {
+        letters.insert(letters.begin() + i, MakeSeenLetter(u"-", *dash));
         PlaceLetters(word);
     }
 }
@@ -131,10 +166,9 @@ static void AddLastDash(CReadWord& word) {
 /// of a word, or alone, it takes for the longest.
 static void TellLongDashes(CReadWord& word) {
     VObj::CArray<CReadLetter>& letters = word.letters;
-    const auto isDash = [](const CReadLetter& letter) { return letter.IsOneOf(u"-\u2013\u2014"); };
-    for (auto first = std::ranges::find_if(letters, isDash); first != letters.end();
-         first = std::find_if(first + 1, letters.end(), isDash)) {
-        const auto next = std::find_if_not(first, letters.end(), isDash);
+    for (auto first = std::ranges::find_if(letters, IsDash); first != letters.end();
+         first = std::find_if(first + 1, letters.end(), IsDash)) {
+        const auto next = std::find_if_not(first, letters.end(), IsDash);
         const VObj::CInterval dash =
             FindDash(word, first != letters.begin() ? first[-1].found.rect.left : word.rect.left,
                      next != letters.end() ? next->found.rect.right : word.rect.right);
@@ -183,23 +217,37 @@ static void AddUnderscoreBehind(CReadWord& word) {
     }
 }
 
-/// The engine's models take the dash of "2010\u20132020" for a hyphen, though it is as wide as a figure and nearly
-/// touches those beside it.
+/// Whether the dash between two letters is as wide as a figure, and nearly touches those beside it. Where letters touch
+/// each other, shapes tell better than their frames where these are.
+static bool IsWideDash(const CReadWord& word, VObj::CRect before, VObj::CRect behind) {
+    const auto own = std::ranges::find_if(word.shapes, [&](const VObj::CRect& shape) {
+        return IsDashOf(word, shape) && shape.left > before.left && shape.right < behind.right;
+    });
+    VObj::CInterval dash = FindDash(word, before.left, behind.right);
+    if (own != word.shapes.end() && own != word.shapes.begin() && own + 1 != word.shapes.end()) {
+        dash = {own->left, own->right};
+        before = own[-1];
+        behind = own[1];
+    }
+    const int32_t length = dash.end - dash.begin;
+    const auto small = static_cast<int32_t>(word.smallLetterHeight);  // which no line of figures alone tells
+    const int32_t figure = std::max(Height(before), Height(behind));
+    return (IsLonger(length, word, 0.8f) || (figure * 5 > small * 6 && length * 9 > figure * 5)) &&
+           (behind.left - before.right) * 10 < length * 17;
+}
+
+/// The engine's models take the dash of "2010\u20132020" for a hyphen.
 static void TellDashes(CReadWord& word) {
     VObj::CArray<CReadLetter>& letters = word.letters;
-    const auto isDash = [](const CReadLetter& letter) { return letter.IsOneOf(u"-\u2013\u2014_"); };
+    CountDashes(word);
     TellLongDashes(word);
-    if (std::ranges::none_of(letters, isDash)) {
+    if (std::ranges::none_of(letters,
+                             [](const CReadLetter& letter) { return IsDash(letter) || letter.text == u"_"; })) {
         AddLostDash(word);
     }
     for (std::size_t i = 1; i + 1 < letters.size(); ++i) {
         if (letters[i].text == u"-" && IsFigure(letters[i - 1])) {
-            const VObj::CRect& before = letters[i - 1].found.rect;
-            const VObj::CRect& behind = letters[i + 1].found.rect;
-            const VObj::CInterval dash = FindDash(word, before.left, behind.right);
-            const int32_t length = dash.end - dash.begin;
-            const bool isWide = IsLonger(length, word, 0.8f) && (behind.left - before.right) * 5 < length * 8;
-            letters[i].text = isWide ? u"\u2013" : u"-";
+            letters[i].text = IsWideDash(word, letters[i - 1].found.rect, letters[i + 1].found.rect) ? u"\u2013" : u"-";
         }
     }
 }
