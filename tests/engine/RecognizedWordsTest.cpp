@@ -497,6 +497,31 @@ TEST(RecognizedWords, FindsOneDashBetweenNumbers) {
     }
 }
 
+/// Wide pluses and steep strokes look like other signs.
+TEST(RecognizedWords, TellsPlusesAndStrokesByTheirShapes) {
+    Tests::CDrawnPage page({1500, 1300});
+    page.Write(Story, 150, 150);
+    VObj::CString rows;
+    for (const int size : {32, 36, 40}) {
+        const int y = 20 * size + 60;
+        page.Fill({150, y - 12, 150 + size, y - 8}, 0);
+        page.Fill({148 + size / 2, y - 10 - size / 2, 152 + size / 2, y - 10 + size / 2}, 0);
+        page.Write("49 171 334455", 153 + size, y);
+        page.Write("June", 1000, y);
+        const int end = 1030 + page.Measure("June");
+        for (int i = 0; i < 24; ++i) {
+            page.Fill({end - i / 2, y - 20 + i, end - i / 2 + 4, y - 19 + i}, 0);
+        }
+        page.Write("May", end + 15, y);
+        rows += "\n+49 171 334455 June / May";
+    }
+    page.Scale(0.5f);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_THAT(work.GetRows(), testing::EndsWith(rows));
+}
+
 /// Letters in it stand further apart than those of the text around it.
 TEST(RecognizedWords, FindsNoBlanksInAddresses) {
     Tests::CDrawnPage page({1500, 1000});
@@ -867,6 +892,36 @@ TEST(RecognizedWords, ReadsSmallSignsThatStandAlone) {
         page.Fill({510, y - 4, 514, y}, 0);
     };
     EXPECT_EQ(ReadCells("Done", drawColon), "Work|Done / Walls|: / Floors|: / Doors|:");
+}
+
+/// The engine takes a lone "0" for an "@", and a cross for two.
+TEST(RecognizedWords, ReadsLoneSignsInHighCells) {
+    Tests::CDrawnPage page({1500, 900});
+    int y = 100;
+    for (const char* const name : {"Work", "Walls", "Floors", "Doors", "Roofs"}) {
+        page.Fill({130, y, 780, y + 2}, 0);
+        page.Write(name, 150, y + 60);
+        if (y == 100) {
+            page.Write("Done", 500, y + 60);
+        } else if (y < 400) {
+            page.DrawRing({650, y + 25, 675, y + 61}, 4);
+        } else {
+            for (int i = 0; i < 24; ++i) {
+                const int left = i * 19 / 24;
+                page.Fill({650 + left, y + 40 + i, 655 + left, y + 41 + i}, 0);
+                page.Fill({669 - left, y + 40 + i, 674 - left, y + 41 + i}, 0);
+            }
+        }
+        y += 130;
+    }
+    page.Fill({130, y, 780, y + 2}, 0);
+    for (const int x : {130, 480, 780}) {
+        page.Fill({x, 100, x + 2, y + 2}, 0);
+    }
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_EQ(Describe(work), "Work|Done / Walls|0 / Floors|0 / Doors|X / Roofs|X");
 }
 
 TEST(RecognizedWords, ReadsTheStarsOfUnknownValues) {

@@ -368,9 +368,16 @@ static void TellOpenLetters(CReadWord& word) {
     }
 }
 
+/// A "7" has a bar at its top.
+static bool IsSlash(const CReadWord& word, const VObj::CRect& sign) {
+    const VObj::CRect top{sign.left, sign.top, sign.right, sign.top + std::max(Height(sign) / 6, 1)};
+    return Width(FindInked(word.ink, top)) * 2 < Width(sign);
+}
+
 /// A sign alone between marks may be several: the "1" of "less than 1 percent" and "(1)" is taken for an "I", and an
 /// "I" for a bar, which is higher. The engine is in doubt then.
 static void TellLoneSign(CReadWord& word) {
+    constexpr uint8_t likely = 40;
     constexpr uint8_t leastQuality = 50;
     constexpr uint8_t sure = 80;
     const auto isMark = [](const CReadLetter& letter) {
@@ -389,6 +396,10 @@ static void TellLoneSign(CReadWord& word) {
         sign->text = u"1";
     } else if (sign->text == u"\u2265" && sign->MayBe(u"2", leastQuality)) {
         sign->text = u"2";
+    } else if (sign->text == u"@" && sign->MayBe(u"0", likely)) {
+        sign->text = u"0";
+    } else if (sign->text == u"7" && word.letters.size() == 1 && IsSlash(word, sign->found.rect)) {
+        sign->text = u"/";
     } else if (sign->text == u"|" && sign->MayBe(u"I", word.isBeforeSmallLetter ? leastQuality : sure) &&
                word.nextBegin && !IsLonger(Height(sign->found.rect), word, 1.8f)) {
         sign->text = u"I";
@@ -516,18 +527,28 @@ static void TellGrams(CReadWord& word) {
 }
 
 /// Where a model has learned a sign later, it may also see what it took the sign for before: "\u2264" is read as
-/// "s\u2264s" then, and "\u00B5" twice. Answers whether it did.
+/// "s\u2264s" then, and "\u00B5" twice. A lone "x" may be read as "Xx". Answers whether it did.
 static bool DropEchoes(CReadWord& word) {
     constexpr VObj::CUnicodeStringView signs = u"\u2265\u2264\u00B1\u00D7\u00B5";
-    const auto isEchoOf = [&](const CReadLetter& sign, const CReadLetter& letter) {
-        const VObj::CRect both = Joined(sign.found.rect, letter.found.rect);
+    const auto findOnlyShape = [&](const CReadLetter& letter, const CReadLetter& next) {
+        const VObj::CRect both = Joined(letter.found.rect, next.found.rect);
         const auto isTheirs = [&](const VObj::CRect& shape) {
             const int32_t common = std::min(shape.right, both.right) - std::max(shape.left, both.left);
             return common * 2 > std::min(Width(shape), Width(both));
         };
-        const auto shape = std::ranges::find_if(word.shapes, isTheirs);
-        return sign.IsOneOf(signs) && std::ranges::count_if(word.shapes, isTheirs) == 1 &&
-               !IsLonger(Width(*shape), word, 1.4f);  // else they touch each other
+        return std::ranges::count_if(word.shapes, isTheirs) == 1 ? *std::ranges::find_if(word.shapes, isTheirs)
+                                                                 : VObj::CRect();
+    };
+    const auto isEchoOf = [&](const CReadLetter& sign, const CReadLetter& letter) {
+        const VObj::CRect shape = findOnlyShape(sign, letter);
+        return sign.IsOneOf(signs) && !shape.IsEmpty() &&
+               !IsLonger(Width(shape), word, 1.4f);  // else they touch each other
+    };
+    const auto isInOtherCase = [&](const CReadLetter& letter, const CReadLetter& other) {
+        const VObj::CRect shape = findOnlyShape(letter, other);
+        return letter.text != other.text &&
+               TextLayout::ToSmallLetters(letter.text) == TextLayout::ToSmallLetters(other.text) && !shape.IsEmpty() &&
+               Width(shape) * 4 <= Height(shape) * 5;
     };
     const auto isFigureOfHalf = [&](const CReadLetter& half, const CReadLetter& figure) {  // which has several shapes
         return half.text == u"\u00BD" && IsFigure(figure) &&
@@ -536,7 +557,8 @@ static bool DropEchoes(CReadWord& word) {
     const std::size_t count = word.letters.size();
     for (std::size_t i = 0; i + 1 < word.letters.size();) {
         const auto letter = word.letters.begin() + static_cast<std::ptrdiff_t>(i);
-        if (isFigureOfHalf(letter[0], letter[1]) || isEchoOf(letter[0], letter[1])) {
+        if (isFigureOfHalf(letter[0], letter[1]) || isEchoOf(letter[0], letter[1]) ||
+            isInOtherCase(letter[0], letter[1])) {
             word.letters.erase(letter + 1);
         } else if (isEchoOf(letter[1], letter[0])) {
             word.letters.erase(letter);
@@ -609,6 +631,37 @@ static void TellOpenFigures(CReadWord& word) {
     }
 }
 
+/// Whether a shape is an upright cross whose arms are equally long.
+static bool IsPlus(const CReadWord& word, const VObj::CRect& shape) {
+    constexpr int32_t least = 8;
+    const int32_t width = Width(shape);
+    const int32_t height = Height(shape);
+    const auto isEmpty = [&](int32_t left, int32_t top) {  // a corner, a third as wide and high
+        return FindInked(word.ink, {left, top, left + width / 3, top + height / 3}).IsEmpty();
+    };
+    const int32_t right = shape.right - width / 3;
+    const int32_t bottom = shape.bottom - height / 3;
+    return std::min(width, height) >= least && std::abs(width - height) * 5 <= height &&
+           isEmpty(shape.left, shape.top) && isEmpty(right, shape.top) && isEmpty(shape.left, bottom) &&
+           isEmpty(right, bottom);
+}
+
+/// The one of "+49 30" is taken for a figure, and a wide one for a plus with dashes.
+static void TellPlus(CReadWord& word) {
+    VObj::CArray<CReadLetter>& letters = word.letters;
+    if (word.shapes.empty() || !IsPlus(word, word.shapes.front())) {
+        return;
+    }
+    const auto end = std::ranges::find_if_not(letters, [&](const CReadLetter& letter) {
+        return MiddleOf(letter.found.rect).x < word.shapes.front().right && letter.IsOneOf(u"+-\u2013\u2014\u00B141t");
+    });
+    if (end != letters.begin() && end != letters.end() && IsFigure(*end)) {
+        letters.front().text = u"+";
+        letters.erase(letters.begin() + 1, end);
+        PlaceLetters(word);
+    }
+}
+
 /// The small sign that tills print behind "6%" is taken for a letter, but "2X" may be a number of pieces.
 static void TellPercent(CReadWord& word) {
     constexpr uint8_t leastQuality = 45;
@@ -626,6 +679,7 @@ void CorrectWord(CReadWord& word, bool isTypewritten) {
     if (DropEchoes(word)) {
         PlaceLetters(word);
     }
+    TellPlus(word);
     TellOpenFigures(word);
     TellNumberOne(word);
     TellLowZeros(word);
