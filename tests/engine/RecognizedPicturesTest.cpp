@@ -177,6 +177,79 @@ TEST(RecognizedPictures, KeepsBadgesTooSmallForATextOnThem) {
     ExpectPicture(page, Story, {152, 92, 244, 130});
 }
 
+/// Darkens and lightens each pixel by up to so much, as scans do.
+void AddGrain(const Tests::CDrawnPage& page, const VObj::CRect& place, int32_t most) {
+    uint32_t random = 1;
+    for (int32_t y = place.top; y < place.bottom; ++y) {
+        for (int32_t x = place.left; x < place.right; ++x) {
+            random = random * 1'664'525 + 1'013'904'223;
+            l_uint32 light = 0;
+            pixGetPixel(page.Get(), x, y, &light);
+            const int32_t grain = static_cast<int32_t>(random >> 16) % (2 * most + 1) - most;
+            pixSetPixel(page.Get(), x, y,
+                        static_cast<l_uint32>(std::clamp(static_cast<int32_t>(light) + grain, 0, 255)));
+        }
+    }
+}
+
+TEST(RecognizedPictures, KeepsSignsAtTheEdgesOfAPageWhole) {
+    struct CSign {
+        const char* name;
+        std::function<void(Tests::CDrawnPage&)> draw;
+        VObj::CRect place;
+    };
+    const CSign signs[] = {{"a box with dark and light words",
+                            [](Tests::CDrawnPage& page) {
+                                page.Fill({1000, 80, 1300, 330}, 165);
+                                page.Write("Place\nyour", 1080, 150);
+                                page.WriteHeading("LOGO", 1060, 290, 255, 18);
+                            },
+                            {1005, 85, 1295, 325}},
+                           {"a number that its box cuts",
+                            [](Tests::CDrawnPage& page) {
+                                page.Fill({60, 900, 160, 1000}, 150);
+                                page.Fill({75, 940, 83, 1000}, 245);
+                                page.Fill({100, 940, 108, 985}, 245);
+                                page.Fill({100, 977, 135, 985}, 245);
+                                page.Fill({122, 955, 130, 1000}, 245);
+                                page.Write("Working Papers", 180, 960);
+                            },
+                            {65, 905, 155, 995}},
+                           {"rows of dots",
+                            [](Tests::CDrawnPage& page) {
+                                for (int i = 0; i < 20; ++i) {
+                                    const int x = 1200 + 20 * (i % 4) + 20 * std::min(i / 4, 4 - i / 4);
+                                    page.DrawRing({x, 80 + 20 * (i / 4), x + 13, 93 + 20 * (i / 4)}, 6.4);
+                                }
+                            },
+                            {1202, 82, 1310, 170}}};
+    for (const CSign& sign : signs) {
+        SCOPED_TRACE(sign.name);
+        Tests::CDrawnPage page({1500, 1050});
+        sign.draw(page);
+        page.Write(Story, 150, 450);
+        CWork work(page);
+        work.Analyze();
+        work.Recognize();
+        EXPECT_THAT(work.GetText(), testing::StartsWith(Story));
+        const auto picture = work.Find<IRasterPictureBlock>();
+        ASSERT_TRUE(picture);
+        EXPECT_TRUE(picture->region->GetBoundingRect().IncludesRect(sign.place));
+    }
+}
+
+TEST(RecognizedPictures, TakesTheGrainOfColoredBarsForNoLetters) {
+    Tests::CDrawnPage page({1700, 1200});
+    page.Fill({700, 1050, 1500, 1095}, 60);
+    AddGrain(page, {700, 1050, 1500, 1095}, 25);
+    page.Write(Story, 150, 200);
+    page.Write("Annual report", 150, 1080);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_EQ(work.GetText(), Story + VObj::CString("\nAnnual report"));
+}
+
 TEST(RecognizedPictures, KeepsPaleLinesOfWhichOnlyDotsAreLeft) {
     const VObj::CRect place{150, 110, 850, 150};
     for (const bool isTint : {false, true}) {

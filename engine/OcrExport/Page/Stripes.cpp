@@ -57,6 +57,7 @@ public:
 
 private:
     static constexpr int32_t LeastContrast = 40;
+    static constexpr int32_t Soft = 1;  // steps at the edge of the paper that scans leave pale
     enum class EPlace : uint8_t { Paper, Colored, Done, Taken };
     /// In steps.
     struct CPart {
@@ -121,7 +122,7 @@ private:
         constexpr int32_t leastTint = 40;
         constexpr int32_t leastLength = 50;  // shorter ones may be signs before a heading
         const auto& [left, top, right, bottom] = part.rect;
-        const bool isAtEdge = left == 0 || top == 0 || right == width || bottom == height;
+        const bool isAtEdge = left <= Soft || top <= Soft || right >= width - Soft || bottom >= height - Soft;
         const int32_t area = (right - left) * (bottom - top);
         return std::min(right - left, bottom - top) >= thinnest && area >= leastArea && part.count * 20 >= area * 19 &&
                (isAtEdge ? TextLayout::GetTint(part.color) >= leastTint
@@ -198,9 +199,10 @@ private:
             }
             return across != 0 ? atX : atY;
         };
-        return {left == 0 ? 0 : findEnd(left * step, y, -1, 0) + 1, top == 0 ? 0 : findEnd(x, top * step, 0, -1) + 1,
-                right == width ? page.size.width : findEnd(right * step, y, 1, 0),
-                bottom == height ? page.size.height : findEnd(x, bottom * step, 0, 1)};
+        return {left <= Soft ? 0 : findEnd(left * step, y, -1, 0) + 1,
+                top <= Soft ? 0 : findEnd(x, top * step, 0, -1) + 1,
+                right >= width - Soft ? page.size.width : findEnd(right * step, y, 1, 0),
+                bottom >= height - Soft ? page.size.height : findEnd(x, bottom * step, 0, 1)};
     }
 };
 

@@ -1,8 +1,10 @@
 #include "Recognition/Layout/LayoutFinder.h"
 
 #include "Recognition/Layout/Marks/BarPatterns.h"
+#include "Recognition/Layout/Marks/DotPatterns.h"
 #include "Recognition/Layout/Marks/Scribbles.h"
 #include "Recognition/Layout/Marks/SideBars.h"
+#include "Recognition/Layout/Pictures/BoxedSigns.h"
 #include "Recognition/Layout/Pictures/DottedLines.h"
 #include "Recognition/Layout/Pictures/FilePictures.h"
 #include "Recognition/Layout/Pictures/Formulas.h"
@@ -302,7 +304,10 @@ VObj::CArray<VObj::CRect> CLayoutFinder::FindSeenPictures(CKnownPlaces known, CL
                          [this](const VObj::CRect& zone) { return IsBadge(zone); });
     std::ranges::copy_if(FindPlates(straight.pix.binary.get(), shapes), std::back_inserter(pictures),
                          [this](const VObj::CRect& plate) { return !reader.HasSureWord({plate}); });
+    std::ranges::copy(FindBoxedSigns(straight, grounds), std::back_inserter(pictures));
     std::ranges::copy(FindBarPatterns(straight.pix.binary.get(), straight.resolution), std::back_inserter(pictures));
+    std::ranges::copy(FindDotPatterns(straight.pix.binary.get(), shapes, straight.resolution),
+                      std::back_inserter(pictures));
     AddDarkEnds(straight, pictures);
     VObj::CArray<VObj::CRect> signs;
     AddSigns(known.titles, signs);
@@ -476,10 +481,12 @@ void CLayoutFinder::FindRules(CThings& things, const VObj::CRect& part) const {
     const int32_t shortest = straight.resolution / 2;
     const int32_t thick = straight.resolution / 15;
     const auto isEdge = [&](const VObj::CRect& line) {
+        const auto isOnBar = [&](const VObj::CRect& bar) {
+            return std::min(Width(bar), Height(bar)) > thick && CoversMost(bar, line);
+        };
         return std::ranges::any_of(
                    solids, [&](const CSolid& solid) { return CoversMost(Widened(solid.place, thick, thick), line); }) ||
-               std::ranges::any_of(sides,
-                                   [&](const VObj::CRect& bar) { return Width(bar) > thick && CoversMost(bar, line); });
+               std::ranges::any_of(sides, isOnBar) || std::ranges::any_of(bareGrounds, isOnBar);
     };
     // Printers leave the edges of the paper free: what looks like a line there is a shadow of the paper.
     const int32_t margin = straight.resolution / 6;

@@ -62,6 +62,8 @@ private:
     VObj::CArray<VObj::CRect> photos;
     /// Of a scan: coloured places, and then those of them that have a text of their own.
     VObj::CArray<VObj::CRect> grounds;
+    /// Of a scan: coloured places without a text.
+    VObj::CArray<VObj::CRect> bareGrounds;
     /// Of a scan: lines and bars along most of the page. Nothing is written on them.
     VObj::CArray<VObj::CRect> sides;
     /// Those that the page's file tells. Then there are no others.
@@ -102,6 +104,7 @@ private:
 
     // Scans (SeenBlocks.cpp).
     void DivideSeen(const VObj::CRect& searched, const Image::IRegion* part);
+    VObj::CArray<VObj::CRect> FindBareGrounds() const;
     VObj::CArray<VObj::CRect> FindLetters(const CThings& things, const Image::IRegion* part) const;
     bool IsOneColumn(const CPieces& words) const;
     bool IsScrapAtEdge(const VObj::CRect& line) const;
@@ -112,6 +115,7 @@ private:
     void RemoveIllegible(VObj::CArray<CDividedBlock>& texts) const;
     void RemoveScraps(VObj::CArray<CDividedBlock>& texts) const;
     bool IsPhoto(const VObj::CArray<CDividedBlock>& legible) const;
+    VObj::CArray<VObj::CRect> TakeTextsOfTabs(VObj::CArray<VObj::CRect>& letters) const;
     void AddSeenTurnedTexts(const VObj::CArray<VObj::CRect>& lines);
     void AddScribbles();
     void AddTextsOnPictures();

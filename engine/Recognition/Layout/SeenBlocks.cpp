@@ -39,6 +39,22 @@ static bool IsOnRim(const VObj::CRect& band, const VObj::CRect& shape, const VOb
                                        (band.bottom > printed.bottom && shape.top > inside.bottom));
 }
 
+/// Whether what looks like a letter is the grain of a coloured bar or box, and hardly darker than that.
+static bool IsGrain(const CPagePix& pix, const VObj::CRect& letter, const VObj::CRect& ground) {
+    constexpr float least = 25;
+    const VObj::CRect around = Common(Widened(letter, Height(letter) / 2 + 2, Height(letter) / 2 + 2), ground);
+    const CPix ink = Cut(pix.binary.get(), around);
+    const CPix gray = Cut(pix.gray.get(), around);
+    if (ink == nullptr || !CoversMost(ground, letter)) {
+        return false;
+    }
+    l_float32 dark = 0;
+    l_float32 light = 0;
+    const CPix rest = Checked(pixInvert(nullptr, ink.get()));
+    return pixGetRankValueMasked(gray.get(), ink.get(), 0, 0, 1, 0.5f, &dark, nullptr) == 0 &&
+           pixGetRankValueMasked(gray.get(), rest.get(), 0, 0, 1, 0.5f, &light, nullptr) == 0 && light - dark < least;
+}
+
 /// Whether a letter at the edge of a picture, which may cut it, goes on with a line. What lies around the paper, and
 /// shadows at its edges, leave scraps there, too.
 static bool GoesOnWithLine(const VObj::CRect& letter, const VObj::CArray<VObj::CRect>& inside) {
@@ -90,6 +106,25 @@ static bool IsSideOfBox(const VObj::CRect& stroke, const VObj::CArray<CPageItem>
            std::ranges::any_of(things, [&](const CPageItem& line) { return endsAt(line, stroke.bottom); });
 }
 
+/// Coloured bars and boxes where hardly more than their grain looks like letters.
+VObj::CArray<VObj::CRect> CLayoutFinder::FindBareGrounds() const {
+    VObj::CArray<VObj::CRect> bare = grounds;
+    std::erase_if(bare, [&](const VObj::CRect& ground) {
+        const auto isOver = [&](const CSolid& solid) { return CoversMost(solid.place, ground); };
+        if (std::ranges::any_of(solids, isOver)) {
+            return true;
+        }
+        int64_t grain = 0;
+        int64_t all = 0;
+        for (const VObj::CRect& letter : GetShapesIn(ground)) {
+            all += Area(letter);
+            grain += IsGrain(straight.pix, letter, ground) ? Area(letter) : 0;
+        }
+        return grain * 2 <= all;
+    });
+    return bare;
+}
+
 /// Those of the texts.
 VObj::CArray<VObj::CRect> CLayoutFinder::FindLetters(const CThings& things, const Image::IRegion* part) const {
     VObj::CArray<VObj::CRect> wanted = {BoundsOf(straight.pix.binary.get())};
@@ -111,6 +146,8 @@ VObj::CArray<VObj::CRect> CLayoutFinder::FindLetters(const CThings& things, cons
         const auto isOnSide = [&](const VObj::CRect& side) { return CoversMost(Widened(side, 2, 0), letter); };
         return std::ranges::none_of(wanted, isWanted) || things.Hold(letter) || std::ranges::any_of(sides, isOnSide) ||
                std::ranges::any_of(solids, isScribble) || std::ranges::any_of(grounds, isOnRim) ||
+               std::ranges::any_of(bareGrounds,
+                                   [&](const VObj::CRect& ground) { return CoversMost(ground, letter); }) ||
                IsSideOfBox(letter, things.items, straight.resolution) ||
                IsThinDrawing(straight.pix.binary.get(), letter, straight.resolution) ||
                IsBarOverEdge(straight.pix.binary.get(), letter, straight.resolution);
@@ -123,6 +160,27 @@ VObj::CArray<VObj::CRect> CLayoutFinder::FindLetters(const CThings& things, cons
         return (isAtEdge(letter) || isCorner) && !GoesOnWithLine(letter, inside);
     });
     return letters;
+}
+
+/// Takes the letters of tabs at the side of the paper that run upwards or downwards, and may touch each other there.
+VObj::CArray<VObj::CRect> CLayoutFinder::TakeTextsOfTabs(VObj::CArray<VObj::CRect>& letters) const {
+    constexpr std::ptrdiff_t fewest = 2;
+    VObj::CArray<VObj::CRect> texts;
+    for (const VObj::CRect& tab : straight.invertedZones) {
+        const auto isOn = [&](const VObj::CRect& letter) { return CoversMost(tab, letter); };
+        if (Height(tab) < Width(tab) || std::ranges::count_if(letters, isOn) < fewest) {
+            continue;
+        }
+        VObj::CArray<VObj::CRect> own;
+        std::ranges::copy_if(letters, std::back_inserter(own), isOn);
+        const VObj::CRect text = FrameOf(own);
+        if (2 * Height(text) > 5 * Width(text) && !reader.HasSureWord({text}) &&
+            reader.FindQuartersOfLying(Widened(text, Width(text) / 4, Width(text) / 4)) != 0) {
+            texts.push_back(text);
+            std::erase_if(letters, isOn);
+        }
+    }
+    return texts;
 }
 
 /// Puts places together that stand side by side with no more room between them than two of them would take.
@@ -304,12 +362,14 @@ VObj::CArray<CDividedBlock> CLayoutFinder::DivideWords(const CThings& things, co
 }
 
 void CLayoutFinder::DivideSeen(const VObj::CRect& searched, const Image::IRegion* part) {
+    bareGrounds = FindBareGrounds();
     CThings things = MakeThings(searched);
     VObj::CArray<VObj::CRect> turnedLines;
     CPieces words;
     if (reader.CanSeeWords()) {
         VObj::CArray<VObj::CRect> letters = FindLetters(things, part);
         turnedLines = TakeTurnedLines(letters, straight.resolution);
+        std::ranges::copy(TakeTextsOfTabs(letters), std::back_inserter(turnedLines));
         std::erase_if(grounds, [&](const VObj::CRect& ground) { return things.Hold(ground); });
         if (!grounds.empty()) {
             grounds = FindTextGrounds(std::move(grounds), FindSeenWords(letters, straight.resolution,

@@ -61,6 +61,15 @@ bool IsBox(PIX* area, const VObj::CRect& place, const VObj::CArray<VObj::CRect>&
             CountLettersOn(place, shapes, resolution) > 0);
 }
 
+/// Whether an area is a box in the line of a text rather than a stroke of its letters, which is thinner, or what their
+/// soft edges leave.
+bool IsDarkBox(PIX* ground, const VObj::CRect& shape, const VObj::CRect& place, int32_t paper, int32_t resolution) {
+    l_uint32 level = 255;
+    return std::min(Width(place), Height(place)) * 4 >= resolution &&
+           pixGetRankValue(Cut(ground, shape).get(), 1, 0.5f, &level) == 0 &&
+           static_cast<int32_t>(level) * 20 < paper * 17;
+}
+
 /// Whether a large area goes from light to dark behind a few notes, as the ground of a chart does.
 bool Fades(PIX* ground, const VObj::CRect& shape, const VObj::CRect& place, const VObj::CArray<VObj::CRect>& shapes,
            const VObj::CArray<VObj::CRect>& rows, int32_t resolution) {
@@ -125,7 +134,9 @@ VObj::CArray<CDrawnArea> FindDrawnAreas(const CStraightPage& page, const VObj::C
             const auto isKnown = [&](const CDrawnArea& area) {
                 return CoversMost(place, area.place) && Area(area.place) * 10 > Area(place) * 9;
             };
-            const auto isStroke = [&](const VObj::CRect& row) { return CoversMost(row, place); };
+            const auto isStroke = [&](const VObj::CRect& row) {  // of large letters
+                return CoversMost(row, place) && !IsDarkBox(ground, shape, place, paper, resolution);
+            };
             if (std::max(Width(place), Height(place)) >= resolution / 12 && Area(place) * 2 <= Area(whole) &&
                 std::ranges::none_of(found, isKnown) && std::ranges::none_of(rows, isStroke) &&
                 HasClearEdge(ground, areas.get(), shape, lightest, stains)) {
