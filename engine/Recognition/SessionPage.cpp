@@ -1,6 +1,7 @@
 #include "Recognition/SessionPage.h"
 
 #include "Recognition/Page/LinesOnWords.h"
+#include "Recognition/Page/LongLines.h"
 #include "Recognition/Page/Shapes.h"
 #include "Recognition/Page/Stamps.h"
 #include "Recognition/Texts/ReadText.h"
@@ -157,6 +158,7 @@ const CStraightPage& CPage::GetStraight(const Recognizer::CRecognizerParams& par
         if (!layer || !IsDigital(*layer, document->GetSize())) {
             straight->strikes = RemoveLinesOnWords(straight->pix, straight->resolution);
             straight->dashedBoxes = TakeDashes(straight->pix, straight->resolution);
+            TakeUprightLines(straight->pix, straight->resolution);
         }
     }
     return *straight;

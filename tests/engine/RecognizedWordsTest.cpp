@@ -111,6 +111,30 @@ TEST(RecognizedWords, TakesNoBarBesideTheirLinesForALetter) {
     }
 }
 
+/// It leans a little where the paper lay askew, and so lies inside the cells of a table.
+TEST(RecognizedWords, TakesNoLineBetweenColumnsForLetters) {
+    Tests::CDrawnPage page({1500, 900});
+    VObj::CString rows;
+    int y = 300;
+    for (const char* const years : {"1 - 2", "3 - 5", "6 - 11", "12 - 19", "20 - 29"}) {
+        page.Write(VObj::CString(years) + " years", 150, y);
+        page.Write("0.0156", 600, y);
+        page.Write("3,533,692", 900, y);
+        rows += VObj::CString(rows.empty() ? "" : "\n") + years + " years 0.0156 3,533,692";
+        y += 60;
+    }
+    for (const int line : {240, 570}) {
+        page.Fill({140, line, 1150, line + 5}, 0);
+    }
+    for (y = 240; y < 570; ++y) {
+        page.Fill({385 + y / 40, y, 391 + y / 40, y + 1}, 0);
+    }
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_EQ(work.GetRows(), rows);
+}
+
 /// A picture may show only a part of a page, and end within its lines.
 TEST(RecognizedWords, ReadsLettersAtTheEdgeOfThePicture) {
     Tests::CDrawnPage page({1500, 700});

@@ -18,6 +18,7 @@
 #include "Recognition/Layout/Words/SeenWords.h"
 #include "Recognition/Layout/Words/TurnedLines.h"
 #include "Recognition/Page/DashedRules.h"
+#include "Recognition/Page/LongLines.h"
 #include "Recognition/Page/Shapes.h"
 #include "Recognition/Page/Turns.h"
 #include "Recognition/Texts/Initials.h"
@@ -425,35 +426,6 @@ VObj::CArray<CLayoutFinder::CSolid> CLayoutFinder::FindTablesAndPictures() {
     return candidates;
 }
 
-/// What is black in long lines, or thin and only darker than the paper in very long ones: those between columns are
-/// often pale. They may slope a little, and are paler where they go from one row of pixels to the next: so each has a
-/// pixel more on both of its sides. Those of digital pages may be rows of dots that one doesn't tell apart.
-static CPix FindLongLines(const CStraightPage& page, bool isLevel, int32_t shortest, bool isDigital) {
-    const auto findLines = [=](PIX* ink, int32_t length) {
-        const CPix thick = Checked(pixDilateBrick(nullptr, ink, isLevel ? 1 : 3, isLevel ? 3 : 1));
-        return FindBricks(thick.get(), isLevel ? length : 1, isLevel ? 1 : length);
-    };
-    PIX* const gray = page.pix.gray.get();
-    const int32_t paper = MeasurePaper(gray);
-    const int32_t thickest = page.resolution / 25;
-    const auto findThin = [=](int32_t percent) {
-        CPix ink = Checked(pixThresholdToBinary(gray, paper * percent / 100));
-        const CPix grounds = FindBricks(ink.get(), isLevel ? 1 : thickest, isLevel ? thickest : 1);
-        pixSubtract(ink.get(), ink.get(), grounds.get());
-        if (isDigital) {
-            constexpr int32_t widestGap = 2;
-            pixCloseSafeBrick(ink.get(), ink.get(), isLevel ? widestGap + 1 : 1, isLevel ? 1 : widestGap + 1);
-        }
-        return ink;
-    };
-    const CPix pale = findLines(findThin(90).get(), 2 * shortest);
-    const CPix sure = findLines(findThin(80).get(), shortest / 3);
-    pixAnd(sure.get(), sure.get(), pale.get());
-    CPix lines = Checked(pixSeedfillBinary(nullptr, sure.get(), pale.get(), 8));
-    pixOr(lines.get(), lines.get(), findLines(page.pix.binary.get(), shortest).get());
-    return lines;
-}
-
 /// Whether a line strikes words out: these reach from the highest to the lowest place of their font.
 static bool RunsThrough(const VObj::CArray<VObj::CRect>& words, const VObj::CRect& line) {
     int32_t covered = 0;
@@ -520,8 +492,8 @@ void CLayoutFinder::FindRules(CThings& things, const VObj::CRect& part) const {
         things.Add({sign, CPageItem::EKind::Rule}, nullptr);
     }
     for (const bool isLevel : {true, false}) {
-        VObj::CArray<VObj::CRect> lines =
-            FindShapes(FindLongLines(straight, isLevel, shortest, filePictures.has_value()).get());
+        VObj::CArray<VObj::CRect> lines = FindShapes(
+            FindLongLines(straight.pix, straight.resolution, isLevel, shortest, filePictures.has_value()).get());
         for (VObj::CRect& line : lines) {
             const VObj::CRect own = isLevel ? Widened(line, 0, -1) : Widened(line, -1, 0);
             line = own.IsEmpty() ? line : own;
