@@ -360,6 +360,25 @@ TEST(Recognition, ReadsNothingInTheGrainOfEmptyPaper) {
     }
 }
 
+/// On black-and-white scans a pale ground is grains, many more than the page has letters.
+TEST(Recognition, ReadsBlackLettersAmongTheGrainsOfPaleGrounds) {
+    Tests::CDrawnPage page({1500, 1000});
+    uint32_t random = 1;
+    for (int y = 0; y < 1000; ++y) {
+        for (int x = 0; x < 1500; ++x) {
+            random = random * 1664525 + 1013904223;
+            if ((random >> 16) % 100 < 23) {
+                page.Fill({x, y, x + 1, y + 1}, 0);
+            }
+        }
+    }
+    page.Write(Story, 150, 250);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_THAT(work.GetText(), testing::HasSubstr("Nobody in the village knew how to mend it, and"));
+}
+
 TEST(Recognition, DashesInLightInkStayBetweenTheirWords) {
     Tests::CDrawnPage page({1500, 1000});
     page.Write(Story, 150, 250);

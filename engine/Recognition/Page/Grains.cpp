@@ -30,9 +30,8 @@ CPix FindChanges(PIX* binary, int32_t right, int32_t down) {
     return Checked(pixThresholdToBinary(Checked(pixScaleToGray8(changes.get())).get(), 255 - fewest));
 }
 
-/// The places of dark tints, on the small page. Letters on pale ones are black, and whole.
-CPix FindTints(PIX* binary, int32_t resolution) {
-    constexpr int32_t palest = 190;
+/// The places of tints, on the small page. The palest is the lightest grey that they may be.
+CPix FindTints(PIX* binary, int32_t resolution, int32_t palest) {
     const int32_t letter = std::max(resolution / 5 / Block, 3);
     const int32_t lowest = std::max(resolution / 8 / Block, 3);
     CPix tints = Checked(pixThresholdToBinary(Checked(pixScaleToGray8(binary)).get(), palest));
@@ -55,6 +54,10 @@ CPix AsLargeAs(const CPix& small, PIX* page) {
     return Checked(pixResizeToMatch(Checked(pixExpandReplicate(small.get(), Block)).get(), page, 0, 0));
 }
 
+CPix Blur(PIX* gray) {
+    return Checked(pixBlockconvGray(Checked(pixBlockconvGray(gray, nullptr, 1, 1)).get(), nullptr, 1, 1));
+}
+
 /// Without those that lie together by chance, and are lower than letters.
 CPix FindLightLetters(PIX* blurred, int32_t resolution) {
     constexpr int32_t lightest = 235;
@@ -64,6 +67,41 @@ CPix FindLightLetters(PIX* blurred, int32_t resolution) {
     const CPix high = Checked(pixSelectBySize(light.get(), 0, lowest, 8, L_SELECT_HEIGHT, L_SELECT_IF_GTE, nullptr));
     return Checked(
         pixSelectByArea(high.get(), static_cast<l_float32>(lowest * lowest / 2), 8, L_SELECT_IF_GTE, nullptr));
+}
+
+/// Whether a tint is one ground: those of photos and drawings go from light to dark.
+bool IsEven(PIX* tint, PIX* levels) {
+    constexpr int32_t unevenGrains = 45;
+    l_float32 dark = 0;
+    l_float32 light = 255;
+    return pixGetRankValueMasked(levels, tint, 0, 0, 1, 0.2f, &dark, nullptr) == 0 &&
+           pixGetRankValueMasked(levels, tint, 0, 0, 1, 0.8f, &light, nullptr) == 0 && light - dark < unevenGrains;
+}
+
+/// Takes the grains of pale tints off the paper. Letters on them are black, and denser.
+void ClearPaleTints(PIX* gray, PIX* binary, PIX* darkTints, int32_t resolution) {
+    constexpr int32_t palest = 215;
+    constexpr int32_t sparsest = 105;  // of what is blurred
+    CPix tints = FindTints(binary, resolution, palest);
+    pixSubtract(tints.get(), tints.get(), Checked(pixDilateBrick(nullptr, darkTints, 3, 3)).get());
+    const int32_t inch = std::max(resolution / Block, 1);
+    tints = FindBricks(tints.get(), inch / 2, inch / 2);
+    const CPix levels = Checked(pixScaleToGray8(binary));
+    for (const VObj::CRect& tint : FindShapes(tints.get())) {
+        if (!IsEven(Cut(tints.get(), tint).get(), Cut(levels.get(), tint).get())) {
+            Fill(tints.get(), tint, PIX_CLR);
+        }
+    }
+    if (FindShapes(tints.get()).empty()) {
+        return;
+    }
+    const CPix ink = Checked(pixThresholdToBinary(Blur(gray).get(), sparsest));
+    const int32_t point = std::max(resolution / 75, 1);
+    const CPix letters =
+        Checked(pixSelectBySize(ink.get(), point, point, 8, L_SELECT_IF_EITHER, L_SELECT_IF_GTE, nullptr));
+    const CPix grains = AsLargeAs(Checked(pixDilateBrick(nullptr, tints.get(), 5, 5)), binary);
+    pixSubtract(grains.get(), grains.get(), Checked(pixDilateBrick(nullptr, letters.get(), 3, 3)).get());
+    pixSetMasked(gray, grains.get(), 255);
 }
 
 /// No grains are black for so long.
@@ -111,6 +149,7 @@ CPix FindLightGrains(PIX* binary, int32_t resolution) {
 
 CPix ClearGrains(PIX* gray, int32_t resolution) {
     constexpr l_int32 palest = 200;  // of the edges of letters
+    constexpr int32_t palestDark = 190;
     if (std::min(pixGetWidth(gray), pixGetHeight(gray)) < Block || !IsBlackAndWhite(gray)) {
         return nullptr;
     }
@@ -119,7 +158,8 @@ CPix ClearGrains(PIX* gray, int32_t resolution) {
     const CPix lightGrains = FindLightGrains(binary.get(), resolution);
     pixSetMasked(clear.get(), lightGrains.get(), 0);
     pixOr(binary.get(), binary.get(), lightGrains.get());
-    const CPix tints = FindTints(binary.get(), resolution);
+    const CPix tints = FindTints(binary.get(), resolution, palestDark);
+    ClearPaleTints(clear.get(), binary.get(), tints.get(), resolution);
     if (FindShapes(tints.get()).empty()) {
         return clear;
     }
@@ -128,8 +168,7 @@ CPix ClearGrains(PIX* gray, int32_t resolution) {
     pixAnd(places.get(), places.get(), Checked(pixCloseSafeBrick(nullptr, binary.get(), 5, 5)).get());
     pixOr(places.get(), places.get(), AsLargeAs(tints, binary.get()).get());
 
-    const CPix blurred =
-        Checked(pixBlockconvGray(Checked(pixBlockconvGray(clear.get(), nullptr, 1, 1)).get(), nullptr, 1, 1));
+    const CPix blurred = Blur(clear.get());
     const CPix letters = FindLightLetters(blurred.get(), resolution);
     pixDilateBrick(letters.get(), letters.get(), 3, 3);
     pixInvert(blurred.get(), blurred.get());
