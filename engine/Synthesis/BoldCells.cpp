@@ -124,8 +124,8 @@ bool HasPlainName(const CCells& cells, const CCell& own, double least) {
 /// A short cell is as bold as its row is on average, unless it surely isn't, and figures among others are as those of
 /// their row or column. Names of columns that hardly differ look alike, and no short cell alone is bold in its row and
 /// its column: a line touches it. Any other is as its own letters and those of its row or column say together, of
-/// whichever is more like it; without any of its own, as those of its row. What stands alone in its row is often a
-/// heading.
+/// whichever is more like it; without any of its own, as those of its row, or figures as most of the table. What stands
+/// alone in its row is often a heading.
 bool IsBold(const CCells& cells, const CCell& own, double least, double leastOfFigures) {
     constexpr int32_t few = 4;
     constexpr int32_t most = 10;  // more letters are not measured better
@@ -154,6 +154,13 @@ bool IsBold(const CCells& cells, const CCell& own, double least, double leastOfF
         return false;
     }
     const double row = FindMean(cells, 1, isInRow);
+    if (own.isFigure && !own.isName && count == 0 && row == 0) {
+        // Where most are too short, those that were measured may be nothing but the sums.
+        const auto isLikeOwn = [](const CCell& other) { return other.isFigure && !other.isName; };
+        const std::ptrdiff_t unmeasured =
+            std::ranges::count_if(cells, [&](const CCell& other) { return isLikeOwn(other) && other.boldness == 0; });
+        return FindMean(cells, std::max(enough, static_cast<std::size_t>(unmeasured)), isLikeOwn) > needed;
+    }
     const double column = FindMean(cells, 1, isInColumn);
     if (own.isFirst && row == 0 && count > few && own.boldness > needed + sure) {
         return true;

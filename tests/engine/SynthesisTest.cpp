@@ -1317,6 +1317,29 @@ TEST_F(Synthesis, FiguresInTablesAreAsBoldAsTheirRow) {
     }
 }
 
+/// Two digits don't tell whether they are bold, nor do the name and the sum of their column.
+TEST_F(Synthesis, ShortFiguresInTablesLookLikeMostOthers) {
+    Tests::CComposedPage& page = document->AddPage();
+    constexpr std::array<const char16_t*, 4> rows[] = {{u"Foxes", u"2016", u"2017", u"2018"},
+                                                       {u"87", u"76", u"76", u"81"},
+                                                       {u"79", u"94", u"79", u"77"},
+                                                       {u"Total", u"2340", u"2312", u"1892"}};
+    const auto isBold = [&](int row) { return row == 0 || row + 1 == std::ssize(rows); };
+    int block = 0;
+    for (int row = 0; row < std::ssize(rows); ++row) {
+        page.MoveTo(400 + 50 * row);
+        for (const char16_t* const text : rows[row]) {
+            page.AddBlock(++block, text, {.weight = isBold(row) ? 2.2 : 1.0});
+        }
+    }
+    PutIntoTable(page, 4);
+    page.AddBlock(block + 1, Body);
+    Run();
+    for (int number = 1; number <= block; ++number) {
+        EXPECT_EQ(Paragraph(1, number).params.At(0).isBold, isBold((number - 1) / 4)) << number;
+    }
+}
+
 /// As on scans where some of them are hardly bolder than the cells below.
 TEST_F(Synthesis, NamesOfColumnsAreBoldTogether) {
     Tests::CComposedPage& page = document->AddPage();
