@@ -51,6 +51,7 @@ const CCleanPage& CPage::GetClean() {
                                       ? WithoutStamps(document->GetImage()->GetPixels(), gray->GetPixels(), told)
                                       : CUnstampedPage();
         marks = std::move(readable.others);
+        stamps = std::move(readable.stamps);
         Image::CPixels pixels = readable.pix ? Image::GetPixels(readable.pix.get()) : gray->GetPixels();
         const auto sheet = isDigital ? VObj::COptional<Image::CQuad>()
                                      : VObj::CreateObject<Image::ICrop>(u"Image.Crop")->FindSheet(*gray);

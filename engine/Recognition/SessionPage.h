@@ -23,6 +23,11 @@ public:
         GetClean();
         return marks;
     }
+    /// Places of the document's picture where coloured ink was taken off black letters.
+    const VObj::CArray<VObj::CRect>& GetStamps() {
+        GetClean();
+        return stamps;
+    }
     /// How many quarters clockwise set the page upright. That is told by the script of its text, so the languages
     /// matter; they do so for the first call.
     int32_t FindTurn(const Recognizer::CRecognizerParams& params);
@@ -47,6 +52,7 @@ private:
     int32_t readableHeight = 15;
     std::optional<CCleanPage> clean;
     VObj::CArray<VObj::CRect> marks;
+    VObj::CArray<VObj::CRect> stamps;
     std::optional<int32_t> quarters;
     std::optional<CStraightPage> straight;
     std::optional<std::optional<Ocr::COrientation>> orientation;

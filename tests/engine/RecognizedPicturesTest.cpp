@@ -215,6 +215,28 @@ TEST(RecognizedPictures, KeepsSignsAtTheEdgesOfAPageWhole) {
                                 page.Write("Working Papers", 180, 960);
                             },
                             {65, 905, 155, 995}},
+                           {"a sign with its name right below it",
+                            [](Tests::CDrawnPage& page) {
+                                page.Fill({200, 129, 300, 209}, 120);
+                                page.Fill({220, 149, 280, 189}, 200);
+                                page.Write("Garden Trees", 190, 240);
+                            },
+                            {195, 135, 435, 245}},
+                           {"a sign whose coloured parts go through its black ones",
+                            [](Tests::CDrawnPage& page) {
+                                constexpr Kavari::CBlockColor yellow{0x40C0F0};
+                                page.DrawRing({170, 140, 220, 190}, 9);
+                                page.DrawRing({204, 154, 254, 204}, 9);
+                                page.DrawRing({238, 140, 288, 190}, 9);
+                                for (int i = 0; i < 180; ++i) {
+                                    page.Stamp({180 + i / 2, 80 + i, 192 + i / 2, 81 + i}, yellow);
+                                }
+                                page.Stamp({235, 180, 480, 192}, yellow);
+                                for (const int x : {300, 350, 400, 450, 500}) {
+                                    page.Stamp({x, 150, x + 12, 225}, yellow);
+                                }
+                            },
+                            {175, 85, 510, 255}},
                            {"rows of dots",
                             [](Tests::CDrawnPage& page) {
                                 for (int i = 0; i < 20; ++i) {

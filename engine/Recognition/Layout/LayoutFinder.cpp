@@ -10,6 +10,7 @@
 #include "Recognition/Layout/Pictures/Formulas.h"
 #include "Recognition/Layout/Pictures/LettersInLine.h"
 #include "Recognition/Layout/Pictures/Pictures.h"
+#include "Recognition/Layout/Pictures/WholePictures.h"
 #include "Recognition/Layout/Tables/DrawnGrids.h"
 #include "Recognition/Layout/Tables/TableEdges.h"
 #include "Recognition/Layout/Tables/TableHeads.h"
@@ -315,14 +316,26 @@ VObj::CArray<VObj::CRect> CLayoutFinder::FindSeenPictures(CKnownPlaces known, CL
     std::ranges::transform(signs, std::back_inserter(pictures),
                            [&](const VObj::CRect& sign) { return WithPaleBegin(sign, titled, shapes); });
     AddEndsOfBars(straight, shapes, grounds, pictures);
+    std::ranges::copy(FindCloseNames(pictures, shapes, straight.resolution), std::back_inserter(known.titles));
     AddNames(pictures, known.titles);
     AddSmallPrint(pictures, shapes, straight.resolution);
+    AddInkOfLogos(pictures);
     if (straight.isBlackAndWhite) {
         std::ranges::copy_if(FindDottedLines(straight.pix.gray.get(), straight.resolution),
                              std::back_inserter(pictures),
                              [this](const VObj::CRect& line) { return !reader.HasSureWord({line}); });
     }
     return pictures;
+}
+
+/// The coloured parts of a logo seemed to be a stamp over its black ones.
+void CLayoutFinder::AddInkOfLogos(VObj::CArray<VObj::CRect>& pictures) const {
+    for (const VObj::CRect& stamp : page.GetStamps()) {
+        const VObj::CRect place = straight.placement.FromPicture(stamp);
+        for (VObj::CRect& picture : pictures) {
+            picture = CoversMost(place, picture) ? Joined(picture, place) : picture;
+        }
+    }
 }
 
 /// What stands beside the words of a title, as large as they are, and can't be read at all is the sign of a logo.

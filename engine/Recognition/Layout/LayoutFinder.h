@@ -82,6 +82,7 @@ private:
     bool FramesPhotos(const CTableGrid& table) const;
     VObj::CArray<VObj::CRect> FindSeenPictures(CKnownPlaces known, CLinedTables& lined);
     void AddSigns(const VObj::CArray<VObj::CRect>& titles, VObj::CArray<VObj::CRect>& pictures) const;
+    void AddInkOfLogos(VObj::CArray<VObj::CRect>& pictures) const;
     bool IsBadge(const VObj::CRect& zone) const;
     bool IsText(const VObj::CRect& picture, const CKnownPlaces& known) const;
     VObj::CArray<CSolid> FindTablesAndPictures();

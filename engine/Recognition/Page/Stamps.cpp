@@ -336,6 +336,7 @@ CUnstampedPage WithoutStamps(const Image::CPixels& picture, const Image::CPixels
         }
         if (AreLettersDarker(inks, mark) && !ArePartsOfLetters(inks, mark) && LiesOverLetters(inks, mark)) {
             takeOff(mark);
+            cleaned.stamps.push_back(Enlarged(mark, inks.step));
         } else if (inks.colored && CountBlack(inks.colored.get(), mark) * 2 > CountBlack(inks.strokes.get(), mark)) {
             cleaned.others.push_back(Enlarged(mark, inks.step));
         }
