@@ -1867,6 +1867,20 @@ TEST(WordExport, StripesAroundTextsStandOnAllPages) {
     EXPECT_THAT(Write(EFormat::Rtf, MakeWordParams(Word::Columns), *document)["file"], HasSubstr("{\\header "));
 }
 
+TEST(WordExport, LongUprightLinesStayBetweenThePartsOfAPage) {
+    const auto document = VObj::Make<CExportedDocument>();
+    auto& page = document->AddPage({2480, 3508});
+    page.AddParagraph(1, {{u"Mill Lane 9", 300, 400}});
+    page.AddParagraph(2, {{u"Closed in winter", 1500, 900}});
+    page.AddBlock(u"DocumentProcessing.SeparatorBlock", 3, {1200, 300, 1206, 3000});
+    auto docx = Write(EFormat::Docx, MakeWordParams(Word::Columns), *document);
+    ASSERT_TRUE(docx.contains("word/header1.xml"));
+    const auto lines = Tests::ReadXml(docx["word/header1.xml"]).FindAll("v:rect");
+    ASSERT_EQ(lines.size(), 1u);
+    EXPECT_THAT(lines[0]->Get("style"), HasSubstr("margin-left:288"));
+    EXPECT_THAT(lines[0]->Get("style"), HasSubstr("height:648pt"));
+}
+
 TEST(WordExport, BracketsStandBehindTheirText) {
     Tests::CDrawnPage drawn({2480, 3508});
     const VObj::CRect bracket{1400, 300, 1480, 700};

@@ -667,6 +667,26 @@ void TakeSideBars(CPage& page) {
     }
 }
 
+void TakeDividers(CPage& page) {
+    const auto isSideBar = [&](const CRect& line) {
+        return std::ranges::any_of(page.blocks, [&](const CBlock& block) {
+            return std::ranges::find(block.paragraphs, line, &CParagraph::sideBar) != block.paragraphs.end();
+        });
+    };
+    for (const CBlock& block : page.blocks) {
+        const CRect& line = block.rect;
+        if (!block.IsUprightLine() || Height(line) < page.resolution || isSideBar(line)) {
+            continue;
+        }
+        const CStroke stroke = FindStroke(page, line);
+        if (stroke.kind == CStroke::EKind::Plain) {
+            const int32_t width = std::max(stroke.width * page.resolution / 1440, 1);
+            const int32_t left = (line.left + line.right - width) / 2;  // it may be slanted on a scan
+            page.stripes.push_back({{left, line.top, left + width, line.bottom}, stroke.color});
+        }
+    }
+}
+
 CRect TakeFrames(CPage& page) {
     const CPageColors colors(page);
     CRect ofPage;

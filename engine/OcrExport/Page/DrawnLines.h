@@ -43,4 +43,7 @@ VObj::CRect TakeFrames(CPage& page);
 /// Upright lines at the left of all texts beside them become the bars of these.
 void TakeSideBars(CPage& page);
 
+/// Other long upright lines, between the parts of a page, become stripes.
+void TakeDividers(CPage& page);
+
 }  // namespace OcrExport

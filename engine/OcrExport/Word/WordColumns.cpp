@@ -239,6 +239,7 @@ CRect CWordWriter::PrepareForColumns(CPage& page) const {
         TakeGrounds(page, GetGroundOfDoubts(params));
     }
     TakeSideBars(page);
+    TakeDividers(page);
     std::erase_if(page.blocks, [](const CBlock& block) { return block.IsSideways() || block.IsUprightLine(); });
     TakeFromMargins(page);
     return frame;
