@@ -272,6 +272,17 @@ TEST(RecognizedPictures, TakesTheGrainOfColoredBarsForNoLetters) {
     EXPECT_EQ(work.GetText(), Story + VObj::CString("\nAnnual report"));
 }
 
+TEST(RecognizedPictures, KeepsBannersAcrossTintedColumnsWhole) {
+    Tests::CDrawnPage page({1700, 1700});
+    page.Fill({80, 60, 1000, 1600}, 220);
+    page.Write(Story, 150, 200);
+    for (int y = 1000; y < 1200; ++y) {  // fades from both edges to its middle
+        page.Fill({30, y, 1670, y + 1}, static_cast<uint8_t>(150 - std::abs(y - 1100)));
+    }
+    page.DrawRing({200, 980, 440, 1220}, 60);
+    ExpectPicture(page, Story, {35, 1005, 1665, 1195});
+}
+
 TEST(RecognizedPictures, KeepsPaleLinesOfWhichOnlyDotsAreLeft) {
     const VObj::CRect place{150, 110, 850, 150};
     for (const bool isTint : {false, true}) {

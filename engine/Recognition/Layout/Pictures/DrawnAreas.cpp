@@ -23,23 +23,6 @@ bool IsRound(PIX* area) {
     return GetBlackShare(lines.get()) < 0.8f * GetBlackShare(edge.get());
 }
 
-/// Shadows and uneven paper fade away, and are hardly darker inside their edge than outside.
-bool HasClearEdge(PIX* ground, PIX* areas, const VObj::CRect& shape, float lightest, int32_t stains) {
-    constexpr int32_t rim = 4;
-    const VObj::CRect around = Common(Widened(shape, rim, rim), BoundsOf(ground));
-    const CPix levels = Cut(ground, around);
-    const CPix area = Cut(areas, around);
-    const CPix inside = Checked(pixErodeBrick(nullptr, area.get(), 2 * rim + 1, 2 * rim + 1));
-    pixXor(inside.get(), inside.get(), area.get());
-    const CPix outside = Checked(pixDilateBrick(nullptr, area.get(), 2 * rim + 1, 2 * rim + 1));
-    pixXor(outside.get(), outside.get(), area.get());
-    l_float32 inner = 0;
-    l_float32 outer = 0;
-    return pixGetAverageMasked(levels.get(), inside.get(), 0, 0, 1, L_MEAN_ABSVAL, &inner) != 0 ||
-           pixGetAverageMasked(levels.get(), outside.get(), 0, 0, 1, L_MEAN_ABSVAL, &outer) != 0 ||
-           inner < std::min(lightest * outer, outer - 6 * static_cast<float>(stains));
-}
-
 std::ptrdiff_t CountLettersOn(const VObj::CRect& place, const VObj::CArray<VObj::CRect>& shapes, int32_t resolution) {
     return std::ranges::count_if(shapes, [&](const VObj::CRect& letter) {
         return Height(letter) >= LeastLetterHeight(resolution) &&
@@ -87,6 +70,22 @@ bool Fades(PIX* ground, const VObj::CRect& shape, const VObj::CRect& place, cons
 }
 
 }  // namespace
+
+bool HasClearEdge(PIX* ground, PIX* areas, const VObj::CRect& shape, float lightest, int32_t stains) {
+    constexpr int32_t rim = 4;
+    const VObj::CRect around = Common(Widened(shape, rim, rim), BoundsOf(ground));
+    const CPix levels = Cut(ground, around);
+    const CPix area = Cut(areas, around);
+    const CPix inside = Checked(pixErodeBrick(nullptr, area.get(), 2 * rim + 1, 2 * rim + 1));
+    pixXor(inside.get(), inside.get(), area.get());
+    const CPix outside = Checked(pixDilateBrick(nullptr, area.get(), 2 * rim + 1, 2 * rim + 1));
+    pixXor(outside.get(), outside.get(), area.get());
+    l_float32 inner = 0;
+    l_float32 outer = 0;
+    return pixGetAverageMasked(levels.get(), inside.get(), 0, 0, 1, L_MEAN_ABSVAL, &inner) != 0 ||
+           pixGetAverageMasked(levels.get(), outside.get(), 0, 0, 1, L_MEAN_ABSVAL, &outer) != 0 ||
+           inner < std::min(lightest * outer, outer - 6 * static_cast<float>(stains));
+}
 
 bool IsMarkedField(const CStraightPage& page, const VObj::CRect& place) {
     const int32_t rim = page.resolution / 40;

@@ -9,6 +9,10 @@ namespace Recognition {
 /// to nothing on new one.
 int32_t MeasureStains(PIX* ground);
 
+/// Whether one of the areas is darker inside its edge than outside, and by more than stains are. Shadows and uneven
+/// paper fade away, and hardly are. The lightest is what it may have of the lightness outside, from 0 to 1.
+bool HasClearEdge(PIX* ground, PIX* areas, const VObj::CRect& area, float lightest, int32_t stains);
+
 /// Whether somebody has gone over the field of a form with a marker: its frame lies within the place, which reaches a
 /// little further at both sides.
 bool IsMarkedField(const CStraightPage& page, const VObj::CRect& place);

@@ -123,9 +123,9 @@ struct CDarkAreas {
     CPix filled;
 };
 
-CDarkAreas FindDarkAreas(const CGround& ground, int32_t paper, int32_t resolution) {
+CDarkAreas FindDarkAreas(const CGround& ground, int32_t lightest, int32_t resolution) {
     const int32_t thinnest = std::max(resolution / CGround::Scale / 8, 1);
-    const CPix dark = Checked(pixThresholdToBinary(ground.levels.get(), paper * 9 / 10));
+    const CPix dark = Checked(pixThresholdToBinary(ground.levels.get(), lightest));
     const CPix joined = Checked(pixCloseSafeBrick(nullptr, dark.get(), 3, 3));
     CPix solid = FindBricks(joined.get(), thinnest, thinnest);
     pixDilateBrick(solid.get(), solid.get(), 2 * thinnest + 1, 2 * thinnest + 1);  // with its corners
@@ -160,6 +160,27 @@ bool IsPicture(const CStraightPage& page, const CGround& ground, const CDarkArea
     return letters == 0 || static_cast<float>(letters) < std::max(uneven * letterPlaces, title);
 }
 
+/// Adds pictures that lie on a tinted ground, and seem to be one with it: a banner across a coloured column. They are
+/// darker, and have clear edges, as shadows don't, many colours, and no text.
+void AddPhotosOnGrounds(const CStraightPage& page, const CGround& ground, int32_t paper, CKnownPlaces& known) {
+    const CDarkAreas areas = FindDarkAreas(ground, paper * 8 / 10, page.resolution);
+    const int32_t stains = MeasureStains(ground.levels.get());
+    const VObj::CArray<VObj::CRect> others = known.uneven;
+    for (const VObj::CRect& shape : FindShapes(areas.solid.get())) {
+        const VObj::CRect place = Common(Enlarged(shape, CGround::Scale), BoundsOf(page.pix.gray.get()));
+        const auto isKnown = [&](const VObj::CRect& other) { return !Common(other, place).IsEmpty(); };
+        if (std::ranges::none_of(others, isKnown) && Area(place) * 2 < Area(BoundsOf(page.pix.gray.get())) &&
+            IsPicture(page, ground, areas, shape, place) && CountTextLetters(page, ground, place) == 0 &&
+            !HasFewColors(page.pix.gray.get(), place) &&
+            HasClearEdge(ground.levels.get(), areas.solid.get(), shape, 0.85f, stains)) {
+            known.photos.push_back(place);
+            known.wordless.push_back(place);
+            known.uneven.push_back(place);
+            known.onGrounds.push_back(place);
+        }
+    }
+}
+
 }  // namespace
 
 float MeasureUsualColors(PIX* gray, const VObj::CRect& place) {
@@ -188,7 +209,7 @@ CKnownPlaces FindPhotos(const CStraightPage& page) {
         return known;
     }
     known.photos = page.titledPhotos;
-    const CDarkAreas areas = FindDarkAreas(ground, paper, resolution);
+    const CDarkAreas areas = FindDarkAreas(ground, paper * 9 / 10, resolution);
     for (const VObj::CRect& shape : FindShapes(areas.solid.get())) {
         const VObj::CRect place = Common(Enlarged(shape, CGround::Scale), BoundsOf(gray));
         // What reaches around the whole page is a photo, or the table that a sheet lies on: its words tell.
@@ -205,6 +226,7 @@ CKnownPlaces FindPhotos(const CStraightPage& page) {
             }
         }
     }
+    AddPhotosOnGrounds(page, ground, paper, known);
     return known;
 }
 

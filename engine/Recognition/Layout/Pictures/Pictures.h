@@ -11,6 +11,8 @@ struct CKnownPlaces {
     VObj::CArray<VObj::CRect> photos;
     /// Those of them with nothing like a text, though much in them may look like letters.
     VObj::CArray<VObj::CRect> wordless;
+    /// Those of them that lie on a tinted ground, whose edges lead to them.
+    VObj::CArray<VObj::CRect> onGrounds;
     /// They belong to drawings.
     VObj::CArray<VObj::CRect> drawn;
     VObj::CArray<CTableGrid> tables;

@@ -72,6 +72,7 @@ private:
     VObj::CRect BetweenLines(const VObj::CRect& chart) const;
     void RemoveIn(const VObj::CRect& place);
     bool IsGroundOfChart(const CPlace& photo) const;
+    void RemoveLeadingTo(const VObj::CRect& place);
     void AddPhoto(const VObj::CRect& photo);
     void AddKnown();
     double MeasureLetters(VObj::CRect line) const;
@@ -353,6 +354,15 @@ void CDrawingSeeker::RemoveIn(const VObj::CRect& place) {
     });
 }
 
+/// The edges of a ground seem to be strokes of what lies on it.
+void CDrawingSeeker::RemoveLeadingTo(const VObj::CRect& place) {
+    constexpr double edge = 4;
+    std::erase_if(seen, [&, around = Drawings::Widened(ToPoints(place), edge)](const CDrawnShape& shape) {
+        return std::min(Drawings::Width(shape.place), Drawings::Height(shape.place)) < edge &&
+               Touch(around, shape.place);
+    });
+}
+
 /// The ground of a chart may have as many colours as a photo, but labels stand around it in its frame.
 bool CDrawingSeeker::IsGroundOfChart(const CPlace& photo) const {
     return std::ranges::any_of(seen, [&](const CDrawnShape& shape) {
@@ -374,6 +384,9 @@ void CDrawingSeeker::AddKnown() {
     };
     std::erase_if(known.tables, [&](const CTableGrid& table) { return isInPhoto(table.GetRect()); });
     std::erase_if(known.drawn, isInPhoto);
+    for (const VObj::CRect& photo : known.onGrounds) {
+        RemoveLeadingTo(photo);
+    }
     std::ranges::for_each(known.photos, [this](const VObj::CRect& photo) { AddPhoto(photo); });
     std::erase_if(known.tables, [this](const CTableGrid& table) {  // of several charts, perhaps
         return AreNumbered(table.rows, true, table.GetRect());
