@@ -2,6 +2,7 @@
 
 #include "Recognition/Page/Shapes.h"
 #include "Recognition/Texts/CoveredPage.h"
+#include "Recognition/Texts/Fractions.h"
 #include "Recognition/Texts/LetterNetworks.h"
 #include "Recognition/Texts/LostLines.h"
 #include "Recognition/Texts/ReadText.h"
@@ -184,7 +185,12 @@ CSigns FindSigns(PIX* page, PIX* ink, int32_t resolution, int32_t scale, const C
     });
     VObj::CArray<CShiftedMark> marks;
     if (!reading.hasSquareLetters && !reading.mayRunToLeft && HasNetworksForSigns()) {
-        marks = FindShiftedMarks(page, all.get(), shapes, resolution, ReadMark);
+        marks = FindFractions(page, resolution, ReadMark);
+        std::erase_if(shapes, [&](const VObj::CRect& shape) {
+            return std::ranges::any_of(marks,
+                                       [&](const CShiftedMark& fraction) { return fraction.rect.IncludesRect(shape); });
+        });
+        std::ranges::move(FindShiftedMarks(page, all.get(), shapes, resolution, ReadMark), std::back_inserter(marks));
     }
     VObj::CArray<CInitial> initials;
     VObj::CArray<VObj::CRect> bullets;

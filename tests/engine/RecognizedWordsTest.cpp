@@ -454,25 +454,38 @@ TEST(RecognizedWords, ReadsSmallSignsOnceAndWhole) {
     EXPECT_THAT(read(0.45f), testing::EndsWith("went on.11"));
 }
 
-TEST(RecognizedWords, ReadsHalvesBehindFigures) {
-    Tests::CDrawnPage page({1500, 1000});
-    page.Write(Story, 150, 150);
+/// A fraction of small figures, which a stroke divides. Answers where it ends.
+int DrawFraction(Tests::CDrawnPage& page, const char* above, const char* below, int x, int y) {
     L_BMF* small = bmfCreate(nullptr, 6);
-    for (const int y : {700, 770, 840}) {
-        page.Write("It takes 3", 150, y);
-        const int left = 153 + page.Measure("It takes 3");
-        pixSetTextline(page.Get(), small, "1", 0, left, y - 11, nullptr, nullptr);
-        for (int i = 0; i < 27; ++i) {
-            page.Fill({left + 8 + i / 2, y - i, left + 11 + i / 2, y - i + 1}, 0);
-        }
-        pixSetTextline(page.Get(), small, "2", 0, left + 19, y, nullptr, nullptr);
-        page.Write("inch disks", left + 50, y);
+    pixSetTextline(page.Get(), small, above, 0, x, y - 11, nullptr, nullptr);
+    l_int32 width = 0;
+    bmfGetStringWidth(small, above, &width);
+    const int left = x + width;
+    for (int i = 0; i < 27; ++i) {
+        page.Fill({left + i / 2, y - i, left + 3 + i / 2, y - i + 1}, 0);
     }
+    pixSetTextline(page.Get(), small, below, 0, left + 11, y, nullptr, nullptr);
     bmfDestroy(&small);
+    return left + 30;
+}
+
+TEST(RecognizedWords, ReadsFractions) {
+    Tests::CDrawnPage page({1500, 1100});
+    page.Write(Story, 150, 150);
+    VObj::CString rows;
+    int y = 700;
+    for (const auto& [above, below, fraction] :
+         {std::tuple("1", "2", "\u00BD"), {"1", "4", "\u00BC"}, {"3", "4", "\u00BE"}}) {
+        page.Write("It takes 3", 150, y);
+        page.Write("inch disks", DrawFraction(page, above, below, 153 + page.Measure("It takes 3"), y) + 12, y);
+        page.Write("cup of flour", DrawFraction(page, above, below, 150, y + 60) + 12, y + 60);
+        rows += VObj::CString("\nIt takes 3") + fraction + " inch disks\n" + fraction + " cup of flour";
+        y += 120;
+    }
     CWork work(page);
     work.Analyze();
     work.Recognize();
-    EXPECT_THAT(work.GetText(), testing::EndsWith("\nIt takes 3\u00BD inch disks"));
+    EXPECT_THAT(work.GetText(), testing::EndsWith(rows));
 }
 
 /// At low resolutions, the engine takes them for others that look alike.

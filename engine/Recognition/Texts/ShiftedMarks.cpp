@@ -342,7 +342,8 @@ VObj::CArray<CReadLetter> GetLetters(const CShiftedMark& mark) {
 
 /// Whether a mark stands at the height of a line.
 static bool IsInLine(const CShiftedMark& mark, int32_t baseline) {
-    return mark.rect.top < baseline && mark.rect.bottom + 2 * Height(mark.rect) > baseline;
+    const int32_t height = Height(mark.rect);
+    return mark.rect.top < baseline && mark.rect.bottom + (mark.isFraction ? height / 2 : 2 * height) > baseline;
 }
 
 void RestoreMarks(CReadWord& word, const VObj::CArray<CShiftedMark>& marks) {

@@ -14,6 +14,8 @@ struct CShiftedMark {
     VObj::CUnicodeString text;
     /// Whether it stands apart at the beginning of its line, as the signs before notes do.
     bool beginsLine = false;
+    /// Whether it is none of these, but as high as its line: a fraction, which is made of such figures.
+    bool isFraction = false;
 };
 
 /// Reads the grey picture of a mark; empty where that is not sure.
