@@ -23,23 +23,30 @@ TEST(RecognizedWords, WritesAllLettersInTheWantedCase) {
     }
 }
 
-/// The edges of the ground touch letters, and are no ink.
+/// The edges of the ground touch letters, and are no ink. Between lines that are marked one by one there may be gaps.
 TEST(RecognizedWords, ReadsTextsOfWhichAPartIsMarkedInGrey) {
-    Tests::CDrawnPage page({1500, 900});
-    page.Fill({0, 0, 1500, 900}, 245);
-    for (int line = 0; line < 5; ++line) {
-        const int top = 262 + 60 * line;
-        page.Fill({line == 0 ? 403 : 146, top, line == 4 ? 507 : 1003, top + 60}, 165);
+    const std::array<VObj::CString, 5> lines{
+        "The old clock on the wall had stopped", "long ago, and nobody in the village",
+        "knew how to mend it before the winter", "came, so that the children learned to",
+        "read the time from the tower's shadow"};
+    for (const auto& [height, gap] : {std::pair(60, 0), {42, 2}}) {
+        Tests::CDrawnPage page({1500, 900});
+        page.Fill({0, 0, 1500, 900}, 245);
+        VObj::CString text;
+        for (int i = 0; i < 5; ++i) {
+            const int top = 262 + height * i;
+            page.Fill({i == 0 ? 403 : 146, top, i == 4 ? 507 : 1003, top + height - gap}, 165);
+        }
+        for (int i = 0; i < 5; ++i) {
+            const VObj::CString& line = lines[static_cast<std::size_t>(i)];
+            page.Write(line, 150, 240 + height + height * i - (60 - height) / 2);
+            text += (text.empty() ? "" : "\n") + line;
+        }
+        CWork work(page);
+        work.Analyze();
+        work.Recognize();
+        EXPECT_EQ(work.GetText(), text) << gap;
     }
-    const VObj::CString text =
-        "The old clock on the wall had stopped\nlong ago, and nobody in the village\n"
-        "knew how to mend it before the winter\ncame, so that the children learned to\n"
-        "read the time from the tower's shadow";
-    page.Write(text, 150, 300);
-    CWork work(page);
-    work.Analyze();
-    work.Recognize();
-    EXPECT_EQ(work.GetText(), text);
 }
 
 TEST(RecognizedWords, ReadsTheLargeFirstLetterOfAChapter) {

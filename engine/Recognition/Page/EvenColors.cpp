@@ -41,7 +41,9 @@ CPix MeasureTiles(PIX* paper) {
 /// isn't paper, but what dense ones, as Chinese, leave of it.
 CPaperEdges EvenEdges(PIX* gray, PIX* paper, int32_t resolution, int32_t ground) {
     constexpr int32_t abrupt = 40;
-    const CPix map = MeasureTiles(CloseGray(paper, resolution / 10, resolution / 30).get());
+    // Thin gaps between marked lines tell nothing of their ground.
+    const CPix whole = Checked(pixOpenGray(paper, 3, 3));
+    const CPix map = MeasureTiles(CloseGray(whole.get(), resolution / 10, resolution / 30).get());
     if (map == nullptr) {
         return {};
     }
