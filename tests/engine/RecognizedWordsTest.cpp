@@ -5,6 +5,7 @@
 
 #include <array>
 #include <functional>
+#include <span>
 
 namespace DocumentProcessing {
 namespace {
@@ -514,6 +515,82 @@ TEST(RecognizedWords, TellsFiguresByTheirShapes) {
     work.Analyze();
     work.Recognize();
     EXPECT_THAT(work.GetRows(), testing::EndsWith("\n3,89 3'949.75\n3,89 3'949.75\n3,89 3'949.75"));
+}
+
+/// What is drawn with the bits of each row.
+void DrawRows(Tests::CDrawnPage& page, std::span<const uint64_t> rows, int x, int y, int size) {
+    constexpr int width = 57;
+    for (std::size_t row = 0; row < rows.size(); ++row) {
+        const int top = y + static_cast<int>(row) * size;
+        for (int bit = 0; bit < width; ++bit) {
+            if ((rows[row] >> (width - 1 - bit) & 1) != 0) {
+                page.Fill({x + bit * size, top, x + (bit + 1) * size, top + size}, 0);
+            }
+        }
+    }
+}
+
+/// As printed and scanned: the 4 is open at its top, the 5 is small, and the B leans.
+TEST(RecognizedWords, TellsFiguresFromLettersThatLookAlike) {
+    constexpr uint64_t number[] = {0x8001C060003,
+                                   0x18001FFC0003,
+                                   0x38001FF80007,
+                                   0x78003FC00007,
+                                   0x1F00020000006,
+                                   0xE70002000000E,
+                                   0x70002000000E,
+                                   0x60006000000C,
+                                   0xE0004000001C,
+                                   0xE0004000001C,
+                                   0xE0004F800018,
+                                   0xE000E0C00038,
+                                   0x1C000C0600030,
+                                   0x1C00080600060,
+                                   0x1C00000700060,
+                                   0x18000007000C0,
+                                   0x38000007000C0,
+                                   0x3800000700180,
+                                   0x380000070031C,
+                                   0x3000600F0061C,
+                                   0x7000F00E0061C,
+                                   0x7000E01E00C18,
+                                   0x7000801C01838,
+                                   0xE000803C03038,
+                                   0xE000803807030,
+                                   0x1E000C0701FF30,
+                                   0x1FFE0061C0183F0,
+                                   0x3F00000FF,
+                                   0x70,
+                                   0x60,
+                                   0xE0,
+                                   0xE0,
+                                   0xC0,
+                                   0x1C0,
+                                   0x180,
+                                   0x80};
+    constexpr uint64_t small[] = {0x63E, 0xE3E, 0x1E60, 0x1620, 0x363C, 0x660E, 0x6603, 0x7F03, 0x602, 0x67E};
+    constexpr uint64_t initial[] = {0xE00,  0x3FC0, 0x39E0, 0x7060,  0x7070,  0x6070,  0x6060,  0x60C0,  0xFF80, 0xFF00,
+                                    0xE380, 0xC1C0, 0xC0C0, 0x1C0E0, 0x1C0C0, 0x181C0, 0x181C6, 0x1DF87, 0x1FE07};
+    for (const auto& [scale, rows] :
+         {std::pair(0.5f, "\nItaly 45\nItaly 45\nThey saw B.\nThey saw B."), {0.8f, "\nExam 154\nExam 154\n"}}) {
+        SCOPED_TRACE(scale);
+        Tests::CDrawnPage page({1500, 1300});
+        page.Write(Story, 150, 150);
+        for (int i = 0; i < 2; ++i) {
+            const int y = 700 + 71 * i;
+            page.Write("Exam", 150, y);
+            DrawRows(page, number, 900, y - 28, 1);
+            page.Write("Italy", 150, y + 142);
+            DrawRows(page, small, 900, y + 120, 2);
+            page.Write("They saw", 150, y + 284);
+            DrawRows(page, initial, 900, y + 244, 2);
+        }
+        page.Scale(scale);
+        CWork work(page);
+        work.Analyze();
+        work.Recognize();
+        EXPECT_THAT(work.GetRows(), testing::HasSubstr(rows));
+    }
 }
 
 /// In small print the engine leaves some out, and takes others for two.

@@ -446,17 +446,19 @@ static void TellRange(CReadWord& word) {
     }
 }
 
+/// Of the ink between two heights of a sign, in tenths from its top.
+static int32_t MeasureWidth(const CReadWord& word, const VObj::CRect& sign, int32_t from, int32_t to) {
+    const int32_t height = Height(sign);
+    return Width(
+        FindInked(word.ink, {sign.left, sign.top + height * from / 10, sign.right, sign.top + height * to / 10}));
+}
+
 /// In fonts whose "t" is as high as an "f", only the hook of the latter tells them apart. A line may have cut that off,
 /// so the dictionary has the last word.
 static void TellCrosses(CReadWord& word) {
     constexpr uint8_t leastQuality = 50;
     for (CReadLetter& letter : word.letters) {
-        const VObj::CRect& rect = letter.found.rect;
-        const auto measure = [&](int32_t from, int32_t to) {
-            const int32_t height = Height(rect);
-            return Width(FindInked(
-                word.ink, {rect.left, rect.top + height * from / 10, rect.right, rect.top + height * to / 10}));
-        };
+        const auto measure = [&](int32_t from, int32_t to) { return MeasureWidth(word, letter.found.rect, from, to); };
         if (letter.text == u"f" && (letter.MayBe(u"t", leastQuality) || letter.MayBe(u"\u2020", leastQuality)) &&
             measure(0, 2) * 2 < measure(5, 8) * 3) {
             letter.others.push_back({0, std::exchange(letter.text, u"t"), 100});
@@ -607,27 +609,90 @@ static bool HasHole(const CReadWord& word, const VObj::CRect& letter) {
     return framed != nullptr && FindShapes(Checked(pixInvert(nullptr, framed.get())).get(), 4).size() > 1;
 }
 
+/// The shape that is where a letter was found; none where several letters share one.
+static const VObj::CRect* FindOwnShape(const CReadWord& word, const CReadLetter& letter) {
+    const VObj::CRect& place = letter.found.rect;
+    const auto own = std::ranges::find_if(word.shapes, [&](const VObj::CRect& shape) {
+        return std::abs(shape.left - place.left) * 6 <= Width(place) &&
+               std::abs(shape.right - place.right) * 6 <= Width(place);
+    });
+    return own != word.shapes.end() ? &*own : nullptr;
+}
+
+/// Whether a sign has the bar of a 4. Of a 1, only the stem is there.
+static bool HasLowBar(const CReadWord& word, const VObj::CRect& sign) {
+    return MeasureWidth(word, sign, 5, 8) * 3 > Width(sign) * 2;
+}
+
 /// Where the strokes of a 3 or a 5 come close to each other, it is taken for an 8 or a 6, and a bold 1 for a 4. These
 /// have holes, or are wider.
 static void TellOpenFigures(CReadWord& word) {
     constexpr uint8_t leastQuality = 60;
     for (CReadLetter& letter : word.letters) {
-        const VObj::CRect& place = letter.found.rect;
-        const auto own = std::ranges::find_if(word.shapes, [&](const VObj::CRect& shape) {
-            return std::abs(shape.left - place.left) * 6 <= Width(place) &&
-                   std::abs(shape.right - place.right) * 6 <= Width(place);
-        });
-        if (!letter.IsOneOf(u"468") || own == word.shapes.end()) {
+        const VObj::CRect* const own = letter.IsOneOf(u"468") ? FindOwnShape(word, letter) : nullptr;
+        if (own == nullptr) {
             continue;
         }
-        const bool isNarrow = Width(*own) * 3 < Height(*own) * 2;
+        const bool mayBeOne = Width(*own) * 3 < Height(*own) * 2 && !HasLowBar(word, *own);
         const auto open = std::ranges::find_if(letter.others, [&](const TextLayout::CReading& other) {
             return other.quality >= leastQuality &&
-                   (letter.text == u"4" ? other.text == u"1" && isNarrow : other.text == u"3" || other.text == u"5");
+                   (letter.text == u"4" ? other.text == u"1" && mayBeOne : other.text == u"3" || other.text == u"5");
         });
         if (open != letter.others.end() && !HasHole(word, *own)) {
             letter.text = open->text;
         }
+    }
+}
+
+/// The 4 that is open at its top is taken for a 1, and a small one for an "a", which is as wide at its bottom.
+static void TellFours(CReadWord& word) {
+    constexpr uint8_t leastQuality = 50;
+    const auto isOther = [](const CReadLetter& letter) { return TextLayout::IsLetter(letter.text[0]); };
+    const bool mayBeNumber = std::ranges::count_if(word.letters, isOther) == 1;
+    for (CReadLetter& letter : word.letters) {
+        const bool isAlike = letter.text == u"1" || (letter.text == u"a" && mayBeNumber);
+        const VObj::CRect* const own =
+            isAlike && letter.MayBe(u"4", leastQuality) ? FindOwnShape(word, letter) : nullptr;
+        if (own != nullptr && HasLowBar(word, *own) &&
+            (letter.text == u"1" || MeasureWidth(word, *own, 9, 10) * 5 < Width(*own) * 3)) {
+            letter.text = u"4";
+        }
+    }
+}
+
+/// The last figure of "45" is taken for an "s", though it is as high as the one before it.
+static void TellFives(CReadWord& word) {
+    constexpr uint8_t leastQuality = 20;
+    for (std::size_t i = 1; i < word.letters.size() && word.letters.size() == word.shapes.size(); ++i) {
+        if (word.letters[i].IsOneOf(u"sS") && word.letters[i].MayBe(u"5", leastQuality) &&
+            std::all_of(word.letters.begin(), word.letters.begin() + static_cast<std::ptrdiff_t>(i), IsFigure) &&
+            Height(word.shapes[i]) * 10 > Height(word.shapes[i - 1]) * 9) {
+            word.letters[i].text = u"5";
+        }
+    }
+}
+
+/// Whether the left side of a sign is a straight stroke, which may lean, and not that of an 8.
+static bool IsStraightAtLeft(const CReadWord& word, const VObj::CRect& sign) {
+    const auto findEdge = [&](int32_t part) {  // of twelve
+        const int32_t height = Height(sign);
+        return FindInked(word.ink, {sign.left, sign.top + height * part / 12, sign.right,
+                                    sign.top + std::max(height * (part + 1) / 12, height * part / 12 + 1)})
+            .left;
+    };
+    const int32_t top = findEdge(0);
+    const int32_t bottom = findEdge(11);
+    const int32_t least = Width(sign) / 8;
+    return (3 * top + bottom) / 4 - findEdge(3) <= least && (top + 3 * bottom) / 4 - findEdge(8) <= least;
+}
+
+/// The initial of "B. Smith" is taken for a figure.
+static void TellInitials(CReadWord& word) {
+    constexpr uint8_t leastQuality = 20;
+    VObj::CArray<CReadLetter>& letters = word.letters;
+    if (letters.size() == 2 && word.shapes.size() == 2 && letters[0].text == u"8" && letters[1].text == u"." &&
+        letters[0].MayBe(u"B", leastQuality) && IsStraightAtLeft(word, word.shapes[0])) {
+        letters[0].text = u"B";
     }
 }
 
@@ -681,6 +746,9 @@ void CorrectWord(CReadWord& word, bool isTypewritten) {
     }
     TellPlus(word);
     TellOpenFigures(word);
+    TellFours(word);
+    TellFives(word);
+    TellInitials(word);
     TellNumberOne(word);
     TellLowZeros(word);
     AddLostOne(word);
