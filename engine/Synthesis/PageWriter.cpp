@@ -165,15 +165,16 @@ CParagraph CPageWriter::FormatTyped(const CParagraph& old) {
 }
 
 /// Nothing where all letters look alike. Words that are turned are as high as they are long, so they tell nothing, and
-/// neither do those of a cell that is too short to be measured: the cells around it say how it looks.
+/// neither do the figures of a cell that has too few to be measured: the cells around it say how they look.
 CWordLooks CPageWriter::FindLooksOfWords(const CParagraph& old, std::size_t index) {
     const CParagraphFacts& paragraph = facts.paragraphs[index];
     const int32_t letterClass = plan.GetClasses().GetClassOf(index);
     const EStyleRole role = plan.Get(index).role;
     const ETextPlace place = facts.TextOf(paragraph).place;
+    const bool hasFewFigures = IsInTable(place) && paragraph.letters.stroke == 0 &&
+                               std::ranges::none_of(paragraph.beginning, TextLayout::IsLetter);
     if (letterClass < 0 || role == EStyleRole::Heading || role == EStyleRole::TableHeading ||
-        role == EStyleRole::RunningTitle || place == ETextPlace::Turned ||
-        (IsInTable(place) && paragraph.letters.stroke == 0)) {
+        role == EStyleRole::RunningTitle || place == ETextPlace::Turned || hasFewFigures) {
         return {};
     }
     CWordLooks words =
