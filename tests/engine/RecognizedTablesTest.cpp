@@ -1958,7 +1958,6 @@ TEST(RecognizedTables, TakesNoContentsAndNoNumberedHeadingsForRows) {
     }
 }
 
-/// There the engine loses points, and takes a comma for a stroke.
 TEST(RecognizedTables, KeepsRowsOfLongTextsBetweenTheLinesOfAHead) {
     const char* const rows[][2] = {{"Variable", "Assumption"},
                                    {"People", ""},
@@ -1985,6 +1984,33 @@ TEST(RecognizedTables, KeepsRowsOfLongTextsBetweenTheLinesOfAHead) {
     EXPECT_GE(table->GetRowCount(), 5);  // a text may seem to go on in the next line
 }
 
+TEST(RecognizedTables, KeepsNamesOfColumnsWholeWhoseWordsStandFarApart) {
+    constexpr int blank = 21;  // half the size of the letters, as in bold ones
+    const char* const names[] = {"Ann", "Thomas", "Edward", "Jane"};
+    Tests::CDrawnPage page({1700, 1100});
+    page.Write(Story, 150, 150);
+    page.Write("Name", 150, 600);
+    for (int column = 0; column < 3; ++column) {
+        const int right = 800 + 330 * column;
+        const VObj::CString number = std::to_string(column + 1);
+        page.WriteBefore(number, right, 600);
+        page.WriteBefore("Exercise", right - page.Measure(number) - blank, 600);
+        for (int row = 0; row < 4; ++row) {
+            page.WriteBefore(std::to_string(31 + 17 * row + 5 * column), right, 660 + 60 * row);
+        }
+    }
+    for (int row = 0; row < 4; ++row) {
+        page.Write(names[row], 150, 660 + 60 * row);
+    }
+    CWork work(page);
+    work.Analyze();
+    const auto table = work.Find<ITableBlock>();
+    ASSERT_TRUE(table);
+    EXPECT_EQ(table->GetColumnCount(), 4);
+    EXPECT_EQ(table->GetRowCount(), 5);
+}
+
+/// There the engine loses points, and takes a comma for a stroke.
 TEST(RecognizedTables, ReadsSmallNumbers) {
     const char* const numbers[] = {"1.7",   "1,133", "15,198", "1.2",    "2,171", "11.7",
                                    "7,111", "1.1",   "4.17",   "17,141", "0.17",  "71.4"};

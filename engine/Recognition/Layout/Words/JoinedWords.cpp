@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <map>
 #include <numeric>
 #include <span>
 
@@ -33,21 +34,44 @@ double FindUsualBlank(const CPieces& words) {
     return *narrow;
 }
 
+/// How much room stands between the cells of lines in letters of some size at least. Their words may stand further
+/// apart than others, as those of small or bold letters do: then such blanks are no more than the narrow ones, and go
+/// on from these without a gap.
+double FindLeastRoomOfSize(const CPieces& words, double size, double least) {
+    constexpr double apart = 1.25;
+    VObj::CArray<double> blanks;
+    for (std::size_t i = 1; i < words.size(); ++i) {
+        const double room = RoomBetween(words[i - 1], words[i]);
+        if (AreOnOneLine(words[i - 1], words[i]) && std::abs(words[i].size - size) < 0.2 * size && room < WideBlank) {
+            blanks.push_back(room);
+        }
+    }
+    std::ranges::sort(blanks);
+    const auto wide = std::ranges::lower_bound(blanks, least);
+    double widest = least;
+    auto end = wide;
+    for (; end != blanks.end() && *end < apart * widest; ++end) {
+        widest = *end;
+    }
+    return end - wide <= wide - blanks.begin() && widest < WideRoom ? 1.1 * widest : least;
+}
+
 /// Sheets may put the sign of a currency far before its number. Such lines hold cells.
 bool IsCurrency(const CPiece& word) {
     return word.isLabel && word.letterCount == 1;
 }
 
 /// How much room stands between the cells of a line at least: much more than between most of its words, or than the
-/// usual blank where a third of them stand far apart.
-double FindLeastRoom(std::span<const CPiece> words, double usual) {
+/// usual blank where a third of them stand far apart, which is what the letters of that size need.
+double FindLeastRoom(std::span<const CPiece> words, double usual, double leastOfSize) {
     VObj::CArray<double> blanks = {usual};
     for (std::size_t i = 1; i < words.size(); ++i) {
         const double room = IsCurrency(words[i - 1]) ? WideBlank : RoomBetween(words[i - 1], words[i]);
         blanks.push_back(std::clamp(room, usual, WideBlank));
     }
     std::ranges::sort(blanks);
-    return blanks[blanks.size() * 2 / 3] < WideBlank ? 1.7 * blanks[blanks.size() / 3] : 1.5 * usual;
+    return blanks[blanks.size() * 2 / 3] < WideBlank ? 1.7 * blanks[blanks.size() / 3]
+                                                     : std::max(leastOfSize, 1.5 * usual);
 }
 
 using CWords = std::span<const CPiece>;
@@ -193,6 +217,11 @@ bool AreNarrow(const CPieces& words) {
 CPieces JoinWords(CPieces words) {
     std::erase_if(words, [](const CPiece& piece) { return !IsText(piece); });
     const double usual = FindUsualBlank(words);
+    std::map<double, double> leastOfSizes;
+    std::ranges::for_each(words, [&](const CPiece& word) { leastOfSizes.try_emplace(word.size); });
+    for (auto& [size, least] : leastOfSizes) {
+        least = FindLeastRoomOfSize(words, size, 1.5 * usual);
+    }
     VObj::CArray<CWords> lines;
     for (auto begin = words.begin(); begin != words.end();) {
         const auto last = std::adjacent_find(
@@ -204,7 +233,7 @@ CPieces JoinWords(CPieces words) {
     CPieces parts;
     for (const CWords line : lines) {
         const double typed = line.front().pitch / line.front().size;  // a blank is as wide as any letter
-        const double least = FindLeastRoom(line, std::max(usual, typed));
+        const double least = FindLeastRoom(line, std::max(usual, typed), leastOfSizes.at(line.front().size));
         const bool isStretched = IsStretched(line, lines);
         parts.push_back(line.front());
         for (const CPiece& word : line.subspan(1)) {
