@@ -175,6 +175,12 @@ TEST(RecognizedPictures, KeepsBadgesTooSmallForATextOnThem) {
     page.Fill({238, 90, 246, 132}, 40);
     page.Write(Story, 150, 300);
     ExpectPicture(page, Story, {152, 92, 244, 130});
+
+    Tests::CDrawnPage legible({1500, 1000});
+    legible.Fill({150, 90, 390, 132}, 40);
+    legible.WriteHeading("GARDEN TREES", 180, 116, 230, 4);
+    legible.Write(Story, 150, 300);
+    ExpectPicture(legible, Story, {152, 92, 388, 130});
 }
 
 /// Darkens and lightens each pixel by up to so much, as scans do.

@@ -359,10 +359,15 @@ void CLayoutFinder::AddSigns(const VObj::CArray<VObj::CRect>& titles, VObj::CArr
     }
 }
 
-/// Whether a small dark place is a sign by itself, as that of a licence: its light letters can't be read.
+/// Whether a small dark place is a sign by itself, as that of a licence: its light letters can't be read, or are
+/// smaller than those of any text.
 bool CLayoutFinder::IsBadge(const VObj::CRect& zone) const {
+    const auto isLarge = [this](const VObj::CRect& letter) {
+        return Height(letter) * 18 >= straight.resolution && Width(letter) * 4 >= Height(letter);
+    };
     return Width(zone) < 2 * straight.resolution && Width(zone) < 10 * Height(zone) &&
-           reader.MeasureReading(zone, 0) < LegibleConfidence && !reader.HasSureWord({zone});
+           (std::ranges::none_of(GetShapesIn(zone), isLarge) ||
+            (reader.MeasureReading(zone, 0) < LegibleConfidence && !reader.HasSureWord({zone})));
 }
 
 /// Whether what looks like a picture is a text: words that can be read cover as much of it as they do of receipts, and
