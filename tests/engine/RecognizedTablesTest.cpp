@@ -745,20 +745,27 @@ TEST(RecognizedTables, DividesRowsOfShortTextsBetweenLines) {
               "Staff|none|only those who teach three days or more");
 }
 
-/// On black-and-white scans a tint is grains, and a black ground has some light ones.
-TEST(RecognizedTables, ReadsLightLettersAmongGrains) {
-    for (const uint32_t lightShare : {50, 12}) {
-        SCOPED_TRACE(lightShare);
-        Tests::CDrawnPage page({1500, 900});
-        uint32_t random = 1;
-        for (int y = 500; y < 580; ++y) {
-            for (int x = 150; x < 950; ++x) {
-                random = random * 1664525 + 1013904223;
-                if ((random >> 16) % 100 >= lightShare) {
-                    page.Fill({x, y, x + 1, y + 1}, 0);
-                }
+/// Blackens so many percent of the pixels of a place, as tints are on black-and-white scans.
+void AddBlackGrains(Tests::CDrawnPage& page, const VObj::CRect& place, uint32_t share) {
+    uint32_t random = 1;
+    for (int y = place.top; y < place.bottom; ++y) {
+        for (int x = place.left; x < place.right; ++x) {
+            random = random * 1664525 + 1013904223;
+            if ((random >> 16) % 100 < share) {
+                page.Fill({x, y, x + 1, y + 1}, 0);
             }
         }
+    }
+}
+
+/// A tint is grains, and a black ground has some light ones. Where these have eaten into the letters of a head, it
+/// stays as it looks.
+TEST(RecognizedTables, ReadsLightLettersAmongGrains) {
+    constexpr VObj::CRect head{150, 500, 950, 580};
+    for (const auto& [share, eaten] : {std::pair(50u, 0u), {88u, 0u}, {50u, 45u}}) {
+        SCOPED_TRACE(testing::Message() << share << " " << eaten);
+        Tests::CDrawnPage page({1500, 900});
+        AddBlackGrains(page, head, share);
         DrawGrid(page, {150, 550, 950}, {500, 580, 660, 740});
         for (const auto& [x, texts] :
              {std::pair(180, std::array{"Animal", "Horse", "Goose"}), {580, {"Sound", "neighs", "honks"}}}) {
@@ -766,10 +773,11 @@ TEST(RecognizedTables, ReadsLightLettersAmongGrains) {
             page.Write(texts[1], x, 630);
             page.Write(texts[2], x, 710);
         }
+        AddBlackGrains(page, head, eaten);
         CWork work(page);
         work.Analyze();
         work.Recognize();
-        EXPECT_EQ(Describe(work), "Animal|Sound / Horse|neighs / Goose|honks");
+        EXPECT_EQ(Describe(work), (eaten == 0 ? VObj::CString("Animal|Sound") : "|") + " / Horse|neighs / Goose|honks");
     }
 }
 

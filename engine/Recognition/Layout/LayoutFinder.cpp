@@ -64,6 +64,7 @@ CLayoutFinder::CBlocks CLayoutFinder::Find(const Image::IRegion* part, const Ima
         if (!photos.empty()) {
             PutPicturesIntoCells(photos, FindWordsBesidePhotos(searched));
         }
+        KeepIllegibleHeads();
         if (!params.page.suppressDoublePageModel && part == nullptr) {
             PutLeftPageFirst();
         }
@@ -554,6 +555,24 @@ CLayoutFinder::CThings CLayoutFinder::MakeThings(const VObj::CRect& part) const 
     return things;
 }
 
+/// Makes the cells of some places pictures.
+void CLayoutFinder::MakePictures(const std::function<bool(const VObj::CRect&)>& isPicture) {
+    for (const VObj::CPtr<DocumentProcessing::IBlock>& block : blocks) {
+        const auto table = VObj::As<DocumentProcessing::ITableBlock>(block);
+        if (table == nullptr) {
+            continue;
+        }
+        for (const DocumentProcessing::CTableCell& cell : table->GetCells()) {
+            const VObj::CRect place = straight.placement.FromPicture(table->GetCellRect(cell));
+            if (isPicture(place)) {
+                const CBlockMaker::CBlock picture = maker.MakePicture(place);
+                picture->region->SetRects(cell.content->region->GetRects());
+                table->GetCell(cell.place.left, cell.place.top).content = picture;
+            }
+        }
+    }
+}
+
 /// Cells that hold pictures and no text beside them.
 void CLayoutFinder::PutPicturesIntoCells(const VObj::CArray<VObj::CRect>& pictures, VObj::CArray<VObj::CRect> words) {
     if (params.page.suppressPictures) {
@@ -562,21 +581,36 @@ void CLayoutFinder::PutPicturesIntoCells(const VObj::CArray<VObj::CRect>& pictur
     std::erase_if(words, [&](const VObj::CRect& word) {  // the labels of charts
         return std::ranges::any_of(pictures, [&](const VObj::CRect& picture) { return CoversMost(picture, word); });
     });
-    for (const VObj::CPtr<DocumentProcessing::IBlock>& block : blocks) {
-        const auto table = VObj::As<DocumentProcessing::ITableBlock>(block);
-        if (table == nullptr) {
-            continue;
-        }
-        for (const DocumentProcessing::CTableCell& cell : table->GetCells()) {
-            const VObj::CRect place = straight.placement.FromPicture(table->GetCellRect(cell));
-            const auto isInside = [&](const VObj::CRect& rect) { return CoversMost(place, rect); };
-            if (std::ranges::any_of(pictures, isInside) && std::ranges::none_of(words, isInside)) {
-                const CBlockMaker::CBlock picture = maker.MakePicture(place);
-                picture->region->SetRects(cell.content->region->GetRects());
-                table->GetCell(cell.place.left, cell.place.top).content = picture;
-            }
-        }
+    MakePictures([&](const VObj::CRect& cell) {
+        const auto isInside = [&](const VObj::CRect& rect) { return CoversMost(cell, rect); };
+        return std::ranges::any_of(pictures, isInside) && std::ranges::none_of(words, isInside);
+    });
+}
+
+/// Rows of a table's head whose letters are half eaten by grains stay as they look, unless all of a row can be read.
+void CLayoutFinder::KeepIllegibleHeads() {
+    constexpr double sure = 85;  // what is left of a letter may look like another
+    if (params.page.suppressPictures) {
+        return;
     }
+    const int32_t near = straight.resolution / 30;
+    VObj::CArray<VObj::CRect> illegible;
+    const auto isOnGrains = [&](const VObj::CRect& cell) {
+        const auto add = [&](int64_t sum, const VObj::CRect& ground) { return sum + Area(Common(ground, cell)); };
+        return std::accumulate(straight.grainyGrounds.begin(), straight.grainyGrounds.end(), int64_t{0}, add) * 3 >
+               Area(cell) * 2;
+    };
+    MakePictures([&](const VObj::CRect& cell) {
+        if (isOnGrains(cell) && !GetShapesIn(cell).empty() && reader.MeasureReading(cell, 0) < sure) {
+            illegible.push_back(cell);
+        }
+        return false;
+    });
+    MakePictures([&](const VObj::CRect& cell) {
+        return isOnGrains(cell) && std::ranges::any_of(illegible, [&](const VObj::CRect& other) {
+                   return std::abs(cell.top - other.top) < near;
+               });
+    });
 }
 
 /// Where the picture shows two pages.

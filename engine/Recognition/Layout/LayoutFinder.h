@@ -4,6 +4,8 @@
 #include "Recognition/Layout/Order/BlockDivision.h"
 #include "Recognition/Report.h"
 
+#include <functional>
+
 namespace Recognition {
 
 struct CKnownPlaces;
@@ -89,6 +91,8 @@ private:
     CThings MakeThings(const VObj::CRect& part) const;
     bool IsStroke(const VObj::CRect& line) const;
     void FindRules(CThings& things, const VObj::CRect& part) const;
+    void MakePictures(const std::function<bool(const VObj::CRect&)>& isPicture);
+    void KeepIllegibleHeads();
     void PutPicturesIntoCells(const VObj::CArray<VObj::CRect>& pictures, VObj::CArray<VObj::CRect> words);
     void PutLeftPageFirst();
     CBlockMaker::CBlock MakeBlock(const CDividedBlock& block) const;

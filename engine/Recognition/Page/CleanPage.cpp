@@ -403,8 +403,8 @@ CCleanPage CleanOnce(const Image::CPixels& picture, int32_t resolution, bool isD
 CCleanPage CleanPage(const Image::CPixels& picture, int32_t resolution, bool isDigital, int32_t readable) {
     constexpr int32_t parts = 2;
     constexpr int32_t usual = 300;  // what files tell of small letters is often too much
-    const CPix clear = isDigital ? CPix() : ClearGrains(CPixView(picture), resolution);
-    const Image::CPixels source = clear != nullptr ? GetPixels(clear.get()) : picture;
+    const CClearPage clear = isDigital ? CClearPage() : ClearGrains(CPixView(picture), resolution);
+    const Image::CPixels source = clear.gray != nullptr ? GetPixels(clear.gray.get()) : picture;
     CCleanPage page = CleanOnce(source, resolution, isDigital, 1);
     if (FindScale({parts * source.size.width, parts * source.size.height}) == 1 &&
         AreLettersSmall(page.pix.binary.get(), readable)) {
@@ -412,7 +412,10 @@ CCleanPage CleanPage(const Image::CPixels& picture, int32_t resolution, bool isD
         const CPix large = Checked(pixScale(view, parts, parts));
         page = CleanOnce(GetPixels(large.get()), std::min(parts * resolution, usual), isDigital, parts);
     }
-    page.isBlackAndWhite = clear != nullptr;
+    page.isBlackAndWhite = clear.gray != nullptr;
+    std::ranges::transform(clear.darkTints, std::back_inserter(page.grainyGrounds), [&](const VObj::CRect& tint) {
+        return Reduced(Enlarged(tint, page.scale.parts), page.scale.joined);
+    });
     return page;
 }
 

@@ -32,6 +32,8 @@ struct CCleanPage {
     VObj::CArray<VObj::CRect> invertedZones;
     /// Those that are photos.
     VObj::CArray<VObj::CRect> titledPhotos;
+    /// Dark grounds that were grains, which may have eaten into their letters.
+    VObj::CArray<VObj::CRect> grainyGrounds;
     /// Whether the picture had no greys, so that pale print became dots.
     bool isBlackAndWhite = false;
     /// Whether the picture had light letters on dark ground.

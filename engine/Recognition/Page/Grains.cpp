@@ -145,13 +145,38 @@ CPix FindLightGrains(PIX* binary, int32_t resolution) {
     return grains;
 }
 
+/// Tinted cells beside each other may leave out others. The tints are those of the small page.
+VObj::CArray<VObj::CRect> DivideIntoRects(PIX* tints, int32_t resolution) {
+    constexpr std::size_t most = 50;
+    const int32_t thinnest = std::max(resolution / 12 / Block, 1);
+    const CPix rest = Checked(pixCopy(nullptr, tints));
+    VObj::CArray<VObj::CRect> rects;
+    while (rects.size() < most) {
+        BOX* box = nullptr;
+        l_int32 x = 0;
+        l_int32 y = 0;
+        l_int32 width = 0;
+        l_int32 height = 0;
+        const bool isFound = pixFindLargestRectangle(rest.get(), 1, &box, nullptr) == 0 &&
+                             boxGetGeometry(box, &x, &y, &width, &height) == 0;
+        boxDestroy(&box);
+        if (!isFound || std::min(width, height) < thinnest) {
+            break;
+        }
+        const VObj::CRect rect{x, y, x + width, y + height};
+        Fill(rest.get(), rect, PIX_CLR);
+        rects.push_back(Enlarged(rect, Block));
+    }
+    return rects;
+}
+
 }  // namespace
 
-CPix ClearGrains(PIX* gray, int32_t resolution) {
+CClearPage ClearGrains(PIX* gray, int32_t resolution) {
     constexpr l_int32 palest = 200;  // of the edges of letters
     constexpr int32_t palestDark = 190;
     if (std::min(pixGetWidth(gray), pixGetHeight(gray)) < Block || !IsBlackAndWhite(gray)) {
-        return nullptr;
+        return {};
     }
     const CPix binary = Checked(pixThresholdToBinary(gray, 128));
     CPix clear = Checked(pixCopy(nullptr, gray));
@@ -161,7 +186,7 @@ CPix ClearGrains(PIX* gray, int32_t resolution) {
     const CPix tints = FindTints(binary.get(), resolution, palestDark);
     ClearPaleTints(clear.get(), binary.get(), tints.get(), resolution);
     if (FindShapes(tints.get()).empty()) {
-        return clear;
+        return {std::move(clear)};
     }
     // A tint ends with its last grains, not with a block.
     const CPix places = AsLargeAs(Checked(pixDilateBrick(nullptr, tints.get(), 3, 3)), binary.get());
@@ -180,7 +205,7 @@ CPix ClearGrains(PIX* gray, int32_t resolution) {
     const CPix lines = FindBlackLines(binary.get(), resolution);
     pixAnd(lines.get(), lines.get(), places.get());
     pixSetMasked(clear.get(), lines.get(), 0);
-    return clear;
+    return {std::move(clear), DivideIntoRects(tints.get(), resolution)};
 }
 
 }  // namespace Recognition

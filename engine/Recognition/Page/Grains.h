@@ -4,8 +4,14 @@
 
 namespace Recognition {
 
-/// A black-and-white page without its dark tints, which are grains there: their light letters have become dark ones on
-/// paper. Black grounds have lost their light grains. Null if the page is a grey one.
-CPix ClearGrains(PIX* gray, int32_t resolution);
+/// A black-and-white page without its tints, which are grains there. Light letters on dark ones have become dark ones
+/// on paper, and black grounds have lost their light grains.
+struct CClearPage {
+    /// Null if the page is a grey one.
+    CPix gray;
+    /// Where dark tints were: grains may have eaten into their letters.
+    VObj::CArray<VObj::CRect> darkTints = {};
+};
+CClearPage ClearGrains(PIX* gray, int32_t resolution);
 
 }  // namespace Recognition

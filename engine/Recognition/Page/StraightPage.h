@@ -47,6 +47,8 @@ struct CStraightPage {
     VObj::CArray<VObj::CRect> invertedZones = {};
     /// Those that are photos.
     VObj::CArray<VObj::CRect> titledPhotos = {};
+    /// Dark grounds that were grains, which may have eaten into their letters.
+    VObj::CArray<VObj::CRect> grainyGrounds = {};
     /// Their lines are dashed, and gone at their sides.
     VObj::CArray<VObj::CRect> dashedBoxes = {};
     /// Lines through words. They are gone between letters.
