@@ -9,6 +9,18 @@
 
 namespace Recognition {
 
+/// Whether a box is as dark along each of its sides as inside, as blurred words of a heading aren't.
+static bool IsFilledAtSides(PIX* dark, int32_t rim) {
+    constexpr float least = 0.7f;  // corners may be round
+    const VObj::CRect box = BoundsOf(dark);
+    const VObj::CRect sides[]{{0, 0, box.right, rim},
+                              {0, box.bottom - rim, box.right, box.bottom},
+                              {0, 0, rim, box.bottom},
+                              {box.right - rim, 0, box.right, box.bottom}};
+    return std::ranges::all_of(sides,
+                               [=](const VObj::CRect& side) { return GetBlackShare(Cut(dark, side).get()) > least; });
+}
+
 /// Whether some shapes on a coloured box are as light as the paper, and none of them is a field to write in.
 static bool HasLightLetters(const CStraightPage& page, const VObj::CRect& box, int32_t paper) {
     constexpr int32_t leastContrast = 40;
@@ -22,6 +34,9 @@ static bool HasLightLetters(const CStraightPage& page, const VObj::CRect& box, i
         return false;
     }
     const CPix light = Checked(pixThresholdToBinary(inside.get(), (paper + static_cast<int32_t>(color)) / 2));
+    if (!IsFilledAtSides(light.get(), std::max(rim / 2, 1))) {
+        return false;
+    }
     pixInvert(light.get(), light.get());
     VObj::CArray<VObj::CRect> letters = FindShapes(light.get());
     const std::ptrdiff_t all = std::ssize(letters);
