@@ -345,6 +345,35 @@ TEST(RecognizedColumns, ReadsColumnsOfStretchedLinesThatBeginWithAParagraph) {
     EXPECT_EQ(work.GetText(), left + "\n" + right);
 }
 
+/// Before them there is hardly more room than between some stretched words.
+TEST(RecognizedColumns, ReadsStretchedTextsBesideTheirDates) {
+    Tests::CDrawnPage page({1800, 1000});
+    struct CEntry {
+        const char* date;
+        const char* line;
+        const char* last;
+    };
+    const CEntry entries[] = {
+        {"10/1992-09/1994", "The old clock on the wall had stopped long ago and", "nobody in the village knew"},
+        {"10/1994-04/1997", "Whoever leaves the house last in the evening brings", "the key to the man"},
+        {"05/1997-02/2001", "In the summer all of us went to the mill where the", "old men waited"}};
+    const int begin = 150 + page.Measure("10/1994-04/1997") + 36;
+    const int end = begin + page.Measure(entries[1].line) + 110;
+    int y = 300;
+    for (const CEntry& entry : entries) {
+        page.Write(entry.date, 150, y);
+        WriteStretched(page, entry.line, begin, end, y);
+        page.Write(entry.last, begin, y + 50);
+        y += 140;
+    }
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    const auto table = work.Find<DocumentProcessing::ITableBlock>();
+    ASSERT_TRUE(table);
+    EXPECT_EQ(std::ssize(table->GetCells()), 6);
+}
+
 /// It has more room behind a sentence, below the room between two lists.
 TEST(RecognizedColumns, KeepsALineWholeBelowTwoLists) {
     Tests::CDrawnPage page({1800, 1100});

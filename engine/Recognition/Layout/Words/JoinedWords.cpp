@@ -111,6 +111,26 @@ bool IsBetweenColumns(CWords line, const CPiece& word, std::span<const CWords> l
     return isShared;
 }
 
+/// Whether the text beside a label, such as a date, begins with a word: the line right above or below begins there,
+/// too, and the blank before the word is the widest of its line, though hardly wider than others where that was
+/// stretched.
+bool BeginsBesideLabel(const CPiece& label, const CPiece& word, CWords line, std::span<const CWords> lines) {
+    constexpr int32_t shortest = 6;  // others may be the numbers of items, or letters
+    constexpr double leastRoom = 0.6;
+    constexpr double wider = 1.1;
+    const double room = RoomBetween(*(&word - 1), word);
+    const auto isAsWide = [&](const CPiece& before, const CPiece& next) {
+        return &next != &word && wider * RoomBetween(before, next) >= room;
+    };
+    const auto beginsThere = [&](CWords other) {
+        const double lineCount = CountLinesBetween(other, word);
+        return lineCount > 0.3 && lineCount < 1 && AreFlush(other.front().rect.left, word.rect.left, word.size);
+    };
+    return label.letterCount >= shortest && room > leastRoom &&
+           std::ranges::adjacent_find(line, isAsWide) == line.end() && std::ranges::any_of(lines, beginsThere) &&
+           IsBetweenColumns(line, word, lines);
+}
+
 /// Whether a word belongs to the part of its line before it. The sign of a currency begins one, however far its number
 /// stands. Behind a sentence there may be twice as much room as between its words, unless a column ends there. Dots
 /// lead to the last word of a line; where others follow, all are cells.
@@ -122,7 +142,8 @@ bool GoesOn(const CPiece& part, const CPiece& word, double least, CWords line, s
     const bool isLast = &word == &line.back();
     const double room = RoomBetween(last, word);
     return word.isLeader || (last.isLeader && isLast) || (part.words.empty() && IsCurrency(part)) ||
-           ((room < least || (endsSentence && room < 2 * least && !IsBetweenColumns(line, word, lines))) &&
+           (((room < least && !BeginsBesideLabel(part, word, line, lines)) ||
+             (endsSentence && room < 2 * least && !IsBetweenColumns(line, word, lines))) &&
             !(IsCurrency(first) && IsCurrency(word)));
 }
 
@@ -151,20 +172,30 @@ bool HoldsCells(CWords line, std::span<const CWords> lines) {
     return crossedCount * 2 < blankCount;
 }
 
-/// Whether a line was stretched to fill its column: a long one right above or below begins and ends where it does, and
-/// its words stand equally far from each other. Where all letters take the same room, some blanks are wider by one or
-/// two letters. The cells of a row only stand so by chance.
-bool IsStretched(CWords line, std::span<const CWords> lines) {
+/// Whether all words of a line stand further apart than usual.
+bool HasWideBlanks(CWords line, double usual) {
+    constexpr double wider = 1.3;
+    return std::ranges::adjacent_find(line, [=](const CPiece& word, const CPiece& next) {
+               return RoomBetween(word, next) < wider * usual;
+           }) == line.end();
+}
+
+/// Whether a line was stretched to fill its column: a long one right above or below, or a little further where its
+/// words all stand wide apart, begins and ends where it does, and its words stand equally far from each other. Where
+/// all letters take the same room, some blanks are wider by one or two letters. The cells of a row only stand so by
+/// chance.
+bool IsStretched(CWords line, double usual, std::span<const CWords> lines) {
     constexpr std::size_t fewest = 5;
     constexpr double widest = 2.5;  // behind a sentence
     const CPiece& first = line.front();
     const auto isApart = [](const CPiece& word, const CPiece& next) { return RoomBetween(word, next) > widest; };
     const bool areEven = AreEvenlyApart(line);
     const bool mayBeUneven = line.size() >= fewest && std::ranges::adjacent_find(line, isApart) == line.end();
+    const double reach = !areEven && HasWideBlanks(line, usual) ? 5 * MostStep : MostStep;
     const bool fillsColumn =
         (areEven || mayBeUneven) && std::ranges::any_of(lines, [&](CWords other) {
             const double step = std::abs(other.front().baseline - first.baseline);
-            return step > 0.5 * first.size && step < MostStep * first.size &&
+            return step > 0.5 * first.size && step < reach * first.size &&
                    AreFlush(other.front().rect.left, first.rect.left, first.size) &&
                    AreFlush(other.back().rect.right, line.back().rect.right, first.size) &&
                    std::accumulate(other.begin(), other.end(), 0, [](int32_t count, const CPiece& word) {
@@ -234,7 +265,7 @@ CPieces JoinWords(CPieces words) {
     for (const CWords line : lines) {
         const double typed = line.front().pitch / line.front().size;  // a blank is as wide as any letter
         const double least = FindLeastRoom(line, std::max(usual, typed), leastOfSizes.at(line.front().size));
-        const bool isStretched = IsStretched(line, lines);
+        const bool isStretched = IsStretched(line, usual, lines);
         parts.push_back(line.front());
         for (const CPiece& word : line.subspan(1)) {
             if (isStretched || GoesOn(parts.back(), word, least, line, lines)) {
