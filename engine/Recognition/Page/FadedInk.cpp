@@ -18,6 +18,8 @@ struct CInkPlace {
     /// Between its strokes and the ground.
     int32_t contrast = 0;
     float sharpness = 0;
+    /// How many edges its strokes have for each pixel.
+    float density = 0;
 };
 
 /// That of the darkest pixels, without the few that are darker still.
@@ -39,7 +41,7 @@ int32_t MeasureContrast(PIX* even, const VObj::CRect& rect, int32_t ground, doub
 }
 
 /// How many of the strokes' edges are steep, whatever the size of the letters. Areas of one colour have hardly any.
-float MeasureSharpness(PIX* even, const CInkPlace& place, int32_t ground, int32_t parts) {
+void MeasureEdges(PIX* even, CInkPlace& place, int32_t ground, int32_t parts) {
     const int32_t middle = ground - place.contrast / 2;
     const int32_t reach = 2 * parts;  // enlarging has blurred the edges
     int32_t edges = 0;
@@ -58,11 +60,8 @@ float MeasureSharpness(PIX* even, const CInkPlace& place, int32_t ground, int32_
             }
         }
     }
-    constexpr int32_t grain = 3;  // that far apart are its edges; those of letters have strokes between them
-    if (Area(place.rect) < int64_t{edges} * grain * parts) {
-        return 0;
-    }
-    return static_cast<float>(steep) / static_cast<float>(std::max(edges, 2 * Height(place.rect)));
+    place.density = static_cast<float>(edges) / static_cast<float>(Area(place.rect));
+    place.sharpness = static_cast<float>(steep) / static_cast<float>(std::max(edges, 2 * Height(place.rect)));
 }
 
 /// What is lighter than that may be the paper's grain.
@@ -124,13 +123,18 @@ VObj::CArray<CInkPlace> FindPlaces(PIX* even, int32_t ground, int32_t faintest, 
     return places;
 }
 
-float MeasureUsualSharpness(PIX* even, const VObj::CArray<CInkPlace>& places, int32_t ground, int32_t parts) {
+/// The sharpness and density of most places.
+CInkPlace MeasureUsualEdges(PIX* even, const VObj::CArray<CInkPlace>& places, int32_t ground, int32_t parts) {
     constexpr std::size_t enough = 100;
-    VObj::CArray<float> measured;
+    VObj::CArray<float> sharpness;
+    VObj::CArray<float> density;
     for (std::size_t i = 0; i < places.size(); i += places.size() / enough + 1) {
-        measured.push_back(MeasureSharpness(even, places[i], ground, parts));
+        CInkPlace place = places[i];
+        MeasureEdges(even, place, ground, parts);
+        sharpness.push_back(place.sharpness);
+        density.push_back(place.density);
     }
-    return TextLayout::MedianOf(std::move(measured));
+    return {{}, 0, TextLayout::MedianOf(std::move(sharpness)), TextLayout::MedianOf(std::move(density))};
 }
 
 /// Together with those that are as light beside it in its line, since a few letters tell little. The places are sorted
@@ -194,15 +198,21 @@ bool RestoreFadedInk(PIX* even, int32_t ground, int32_t usualInk, int32_t resolu
         return true;
     }
     for (CInkPlace& place : light) {
-        place.sharpness = MeasureSharpness(even, place, ground, parts);
+        MeasureEdges(even, place, ground, parts);
     }
     std::ranges::sort(light, {}, [](const CInkPlace& place) { return place.rect.top; });
     constexpr float sharp = 0.05f;
-    const float usualSharpness = MeasureUsualSharpness(even, dark, ground, parts);
-    if (usualSharpness < sharp) {
+    const CInkPlace usualEdges = MeasureUsualEdges(even, dark, ground, parts);
+    if (usualEdges.sharpness < sharp) {
         return false;
     }
-    const float least = std::max(sharp, usualSharpness * 0.4f);  // what shows through from overleaf is less so
+    const float least = std::max(sharp, usualEdges.sharpness * 0.4f);  // what shows through from overleaf is less so
+    constexpr float grain = 2;  // that much denser are its edges than those of strokes
+    for (CInkPlace& place : light) {
+        if (place.density > grain * usualEdges.density) {
+            place.sharpness = 0;
+        }
+    }
     const CPix before = Checked(pixCopy(nullptr, even));
     for (const CInkPlace& place : light) {
         if (GetSharpnessAround(place, light) >= least) {

@@ -41,19 +41,23 @@ VObj::CArray<CLetters> FindColumns(CLetters letters) {
 }
 
 /// Letters of one line stand much closer to each other than those of lines below each other, but for the blanks between
-/// words. Numbers of two figures each have as many of these.
+/// words. Numbers of two figures each have as many of these, but none beside another, and all figures are as tall.
 bool AreClose(const CLetters& column) {
     constexpr std::size_t fewest = 5;
-    constexpr std::size_t severalWords = 8;
+    constexpr std::size_t severalNumbers = 8;
     const auto isClose = [](const VObj::CRect& letter, const VObj::CRect& next) {
         return (next.top - letter.bottom) * 3 <= std::max(Width(letter), Width(next));
     };
     std::size_t count = 0;
+    const auto [shortest, tallest] =
+        std::ranges::minmax(column, {}, [](const VObj::CRect& each) { return Width(each); });
+    bool areNumbers = column.size() >= severalNumbers && 4 * Width(shortest) >= 3 * Width(tallest);
     for (std::size_t i = 1; i < column.size(); ++i) {
-        count += isClose(column[i - 1], column[i]) ? 1 : 0;
+        const bool isOneNumber = isClose(column[i - 1], column[i]);
+        count += isOneNumber ? 1 : 0;
+        areNumbers = areNumbers && (isOneNumber || i == 1 || isClose(column[i - 2], column[i - 1]));
     }
-    return column.size() >= fewest &&
-           (column.size() < severalWords ? count * 4 >= (column.size() - 1) * 3 : count * 2 >= column.size() - 1);
+    return column.size() >= fewest && (areNumbers ? count * 2 : count * 4 / 3) >= column.size() - 1;
 }
 
 /// Whether there are no letters beside it, as in lines that run from left to right. Those of a text close to it are
