@@ -1178,6 +1178,21 @@ TEST(WordExport, RowsGiveBackWhatThoseAboveThemTakeMore) {
     EXPECT_NEAR(first + std::stoi(rows.at(1)->Get("w:val")), 100 * 1440 / 300, 5);
 }
 
+TEST(WordExport, ManyRowsThatAreTooLowGrowAllAlike) {
+    const auto document = VObj::Make<CExportedDocument>();
+    VObj::CArray<int32_t> edges{300};
+    std::vector<std::pair<VObj::CRect, const char16_t*>> cells;
+    for (int32_t row = 0; row < 12; ++row) {
+        edges.push_back(edges.back() + 30);
+        cells.push_back({{0, row, 1, row + 1}, u"text"});
+    }
+    document->AddPage().AddTable(1, {200, 800}, edges, cells);
+    const CXmlElement docx = WriteDocx(*document);
+    const auto rows = docx.FindAll("w:trHeight");
+    ASSERT_EQ(rows.size(), 12u);
+    EXPECT_NEAR(std::stoi(rows.back()->Get("w:val")), std::stoi(rows[1]->Get("w:val")), 20);
+}
+
 TEST(WordExport, TextsOfATablesColumnBeginBelowEachOther) {
     const auto document = VObj::Make<CExportedDocument>();
     auto& page = document->AddPage();

@@ -41,7 +41,8 @@ public:
 private:
     int32_t usualShift = 0;
     int32_t leastShift = std::numeric_limits<int32_t>::min() / 2;
-    int32_t end = 0;
+    /// Above the upper edge if the rows above have moved that further down than the text is tall.
+    int32_t end = std::numeric_limits<int32_t>::min() / 2;
 };
 
 CTableLooks CWordWriter::GetLooks(const CPage& page, const CBlock& table, const CPosition& position) const {
