@@ -317,7 +317,9 @@ VObj::CArray<VObj::CRect> CLayoutFinder::FindSeenPictures(CKnownPlaces known, CL
     std::ranges::transform(signs, std::back_inserter(pictures),
                            [&](const VObj::CRect& sign) { return WithPaleBegin(sign, titled, shapes); });
     AddEndsOfBars(straight, shapes, grounds, pictures);
-    std::ranges::copy(FindCloseNames(pictures, shapes, straight.resolution), std::back_inserter(known.titles));
+    if (reader.CanSeeWords()) {
+        std::ranges::copy(FindCloseNames(pictures, shapes, straight.resolution), std::back_inserter(known.titles));
+    }
     AddNames(pictures, known.titles);
     AddSmallPrint(pictures, shapes, straight.resolution);
     AddInkOfLogos(pictures);

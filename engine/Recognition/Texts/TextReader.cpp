@@ -227,7 +227,7 @@ static bool IsRestOfAddress(const CReadWord& word, const CReadPlace& place, cons
     const bool isBehindPoint = before.back() == u'.' && TextLayout::IsSmallLetter(word.letters[0].text[0]) &&
                                (IsWebAddress(before) || before.find(u'@') != before.npos);
     return (IsMailAddress(whole) || IsWebAddress(whole)) &&
-           (isBesideSign || isBehindPoint ? gap < room : gap * 2 < room);
+           (isBesideSign || isBehindPoint ? gap < room : gap * 3 < room);
 }
 
 /// Whether no blank stands between the last word of a text and the next one.
