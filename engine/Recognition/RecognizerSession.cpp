@@ -184,7 +184,7 @@ CSigns FindSigns(PIX* page, PIX* ink, int32_t resolution, int32_t scale, const C
         return Width(shape) > std::max(longestDash, 20 * Height(shape)) && Height(shape) <= resolution / 30;
     });
     VObj::CArray<CShiftedMark> marks;
-    if (!reading.hasSquareLetters && !reading.mayRunToLeft && HasNetworksForSigns()) {
+    if (reading.HasPlainLetters() && HasNetworksForSigns()) {
         marks = FindFractions(page, resolution, ReadMark);
         std::erase_if(shapes, [&](const VObj::CRect& shape) {
             return std::ranges::any_of(marks,
@@ -195,7 +195,7 @@ CSigns FindSigns(PIX* page, PIX* ink, int32_t resolution, int32_t scale, const C
     VObj::CArray<CInitial> initials;
     VObj::CArray<VObj::CRect> bullets;
     VObj::CArray<VObj::CRect> pictures;
-    if (!reading.hasSquareLetters && !reading.mayRunToLeft) {
+    if (reading.HasPlainLetters()) {
         initials =
             FindInitials(page, shapes, resolution, [&](PIX* letter) { return ReadInitial(letter, reading.setup); });
         bullets = FindBullets(ink, shapes, resolution);
@@ -521,7 +521,7 @@ struct CReadPart {
 
 /// A cell that only has stars, which the engine takes for letters. Answers whether it is one.
 static bool AddStars(PIX* page, PIX* ink, const CRecognizerSession::CReading& reading, CReadPart& part) {
-    if (reading.hasSquareLetters || reading.mayRunToLeft || !HasNetworksForSigns()) {
+    if (!reading.HasPlainLetters() || !HasNetworksForSigns()) {
         return false;
     }
     const VObj::CArray<CReadLetter> stars = ReadStars(page, FindShapes(ink), ReadMark);
@@ -590,14 +590,14 @@ static VObj::COptional<CReadPart> ReadPart(const CRecognizerSession::CReading& r
     if (isCell && part.text.text.empty() && reader.AddLoneSign(part.text)) {
         part.confidence = SeenConfidence;
     }
-    if (!reading.hasSquareLetters && !reading.mayRunToLeft) {
+    if (reading.HasPlainLetters()) {
         TellLonePictures(covered.pix.get(), ink.get(), resolution * covered.scale, reader, part);
     }
     if (!isCell && mode == tesseract::PSM_SINGLE_BLOCK) {
         part.cuts = DivideAtLostLines(ink.get(), part.text, resolution);
         std::ranges::for_each(part.cuts, [&](int32_t& cut) { cut += covered.part.top; });
     }
-    if (!reading.hasSquareLetters && !reading.mayRunToLeft) {
+    if (reading.HasPlainLetters()) {
         part.unknownWords = FindUnknownWords(part.text, dictionary);
     }
     if (mode == tesseract::PSM_SINGLE_BLOCK) {

@@ -42,6 +42,8 @@ public:
         bool hasSquareLetters = false;
         bool hasWideMarks = false;
         bool mayRunToLeft = false;
+        /// Whether its signs are told by their shapes.
+        bool HasPlainLetters() const { return !hasSquareLetters && !mayRunToLeft; }
         /// Whether lines run from above to below, and there is a model for that.
         bool runsDownwards = false;
         /// Chinese or Japanese, if all other languages are Latin ones; or -1.

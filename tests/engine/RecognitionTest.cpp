@@ -318,18 +318,23 @@ TEST(Recognition, TellsFadedLettersFromThoseThatShowThrough) {
     EXPECT_EQ(work.GetText(), Story);
 }
 
-TEST(Recognition, TakesNoTextOnRoughPaperForAPicture) {
-    Tests::CDrawnPage page({1500, 1000});
+/// Covers a page with soft grains of several levels, from the darkest on.
+static void DrawGrain(Tests::CDrawnPage& page, int size, uint32_t darkest, uint32_t levelCount, int softness) {
     uint32_t random = 1;
-    for (int y = 0; y < 1000; y += 8) {
-        for (int x = 0; x < 1500; x += 8) {
+    for (int y = 0; y < pixGetHeight(page.Get()); y += size) {
+        for (int x = 0; x < pixGetWidth(page.Get()); x += size) {
             random = random * 1664525 + 1013904223;
-            page.Fill({x, y, x + 8, y + 8}, static_cast<uint8_t>(150 + (random >> 8) % 70));
+            page.Fill({x, y, x + size, y + size}, static_cast<uint8_t>(darkest + (random >> 8) % levelCount));
         }
     }
-    PIX* soft = pixBlockconv(page.Get(), 3, 3);
+    PIX* soft = pixBlockconv(page.Get(), softness, softness);
     pixCopy(page.Get(), soft);
     pixDestroy(&soft);
+}
+
+TEST(Recognition, TakesNoTextOnRoughPaperForAPicture) {
+    Tests::CDrawnPage page({1500, 1000});
+    DrawGrain(page, 8, 150, 70, 3);
     page.Write(Story, 150, 250, 40);
     CWork work(page);
     work.Analyze();
@@ -341,16 +346,7 @@ TEST(Recognition, ReadsNothingInTheGrainOfEmptyPaper) {
     for (const VObj::CString text : {"", "27"}) {
         SCOPED_TRACE(text);
         Tests::CDrawnPage page({1500, 1500});
-        uint32_t random = 1;
-        for (int y = 0; y < 1500; ++y) {
-            for (int x = 0; x < 1500; ++x) {
-                random = random * 1664525 + 1013904223;
-                page.Fill({x, y, x + 1, y + 1}, static_cast<uint8_t>(220 + (random >> 8) % 35));
-            }
-        }
-        PIX* soft = pixBlockconv(page.Get(), 1, 1);
-        pixCopy(page.Get(), soft);
-        pixDestroy(&soft);
+        DrawGrain(page, 1, 220, 35, 1);
         page.Write(text, 730, 1350, 40);
         CWork work(page);
         work.Analyze();
