@@ -1890,7 +1890,8 @@ TEST(WordExport, LongUprightLinesStayBetweenThePartsOfAPage) {
     page.AddBlock(u"DocumentProcessing.SeparatorBlock", 3, {1200, 300, 1206, 3000});
     auto docx = Write(EFormat::Docx, MakeWordParams(Word::Columns), *document);
     ASSERT_TRUE(docx.contains("word/header1.xml"));
-    const auto lines = Tests::ReadXml(docx["word/header1.xml"]).FindAll("v:rect");
+    const CXmlElement header = Tests::ReadXml(docx["word/header1.xml"]);
+    const auto lines = header.FindAll("v:rect");
     ASSERT_EQ(lines.size(), 1u);
     EXPECT_THAT(lines[0]->Get("style"), HasSubstr("margin-left:288"));
     EXPECT_THAT(lines[0]->Get("style"), HasSubstr("height:648pt"));
