@@ -582,6 +582,31 @@ TEST(WordExport, AWordAloneInANarrowColumnIsWrittenWhole) {
     EXPECT_LT(std::stoi(docx.FindAll("w:w").back()->Get("w:val")), 60);
 }
 
+/// A number at the right edge of a bar would else have its last figure in the next line.
+TEST(WordExport, NumbersInBarsAreWrittenWhole) {
+    Tests::CDrawnPage drawn({2480, 3508});
+    drawn.Fill({300, 400, 2200, 500}, 190);
+    const auto document = VObj::Make<CExportedDocument>();
+    auto& page = document->AddPage({2480, 3508});
+    page.AddParagraph(1, {{u"183", 2155, 440}}, WithLooks([](auto& looks) {
+                          looks.size = 240;
+                          looks.backgroundColor = Kavari::CBlockColor::FromChannels(190, 190, 190);
+                      }));
+    page.AddParagraph(2, {{u"a text below the bar", 300, 600}});
+    page.picture = drawn.MakeDocument();
+    const auto params = MakeParams<Export::CWordParams>([&](auto& changed) {
+        changed.layout = Word::Columns;
+        changed.fonts = GetSystemFonts();
+    });
+    const CXmlElement docx = WriteDocx(*document, params);
+    const auto get = [&](const char* element, const char* attribute) {
+        return std::stoi(docx.FindAll(element).front()->Get(attribute));
+    };
+    const int32_t column = get("w:pgSz", "w:w") - get("w:pgMar", "w:left") - get("w:pgMar", "w:right");
+    constexpr int32_t wide = 3 * 240 / 2;
+    EXPECT_GE(column - get("w:ind", "w:left") - get("w:ind", "w:firstLine") - get("w:ind", "w:right"), wide);
+}
+
 TEST(WordExport, PlacedTextsRunAroundPictures) {
     const auto document = VObj::Make<CExportedDocument>();
     auto& page = document->AddPage();

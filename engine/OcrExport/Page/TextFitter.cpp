@@ -67,6 +67,22 @@ static std::size_t FindBreak(VObj::CUnicodeStringView text) {
     return behind < blank && !TextLayout::IsDigit(text[behind]) ? behind : blank;
 }
 
+int32_t CTextFitter::FindWidestWord(const CParagraph& paragraph) {
+    double widest = 0;
+    for (const CLine& line : paragraph.lines) {
+        const VObj::CUnicodeStringView text = line.text;
+        for (std::size_t begin = 0, end = 0; begin < text.size(); begin = std::max(end, begin + 1)) {
+            end = begin + FindBreak(text.substr(begin));
+            const CWidth word = Measure(line, static_cast<int32_t>(begin), static_cast<int32_t>(end));
+            if (word.isGuessed) {
+                return 0;
+            }
+            widest = std::max(widest, word.width);
+        }
+    }
+    return static_cast<int32_t>(std::ceil(widest * paragraph.runs.front().params.scaling / 1000));
+}
+
 VObj::COptional<std::pair<int32_t, int32_t>> CTextFitter::FindRoom(const CParagraph& paragraph, int32_t firstLineIndent,
                                                                    int32_t markerLength) {
     const double scale = paragraph.runs.front().params.scaling / 1000.0;

@@ -33,6 +33,9 @@ public:
     int32_t FindWidth(VObj::CUnicodeStringView text, const TextLayout::CCharParams& looks);
     /// That of the widest line.
     int32_t FindWidth(const CParagraph& paragraph);
+    /// That of the widest word, as narrow as its letters are written; 0 where widths are guessed. Words may break
+    /// behind hyphens.
+    int32_t FindWidestWord(const CParagraph& paragraph);
 
     /// The widths between which a text's lines break as on the page, in twentieths of a point: the first has room for
     /// each of them, and the last for the next one's first word, too. Where these contradict each other, the longest

@@ -140,11 +140,6 @@ void CWordWriter::AddColumnBlock(const CPage& page, const CBlock& block, const C
             HasRoomBehind(page, own, column, fitter.FindWidth(own)) && fitter.FindScaleBeforeGaps(page, own) == 1
                 ? Scale(own, fitter.FindUsualScale(own))
                 : Condense(page, own);
-        // Nor may a single word break, however few letters it has.
-        const int32_t room = page.ToTwips(column.right - column.left);
-        if (own.lines.size() == 1 && own.lines.front().words.size() == 1 && fitter.FindWidth(own) > room) {
-            paragraph = Condense(page, own, room);
-        }
         const CRect first = own.lines.front().rect;
         const bool isBeside = first.left >= beside.left && first.right <= beside.right;
         for (CLine& line : paragraph.lines) {

@@ -230,6 +230,31 @@ void CWordWriter::KeepLineBreaks(const CLineRoom& column, CParagraph& paragraph,
     }
 }
 
+/// Programs break a word that is wider than its line. So it gets the room that indents take, and what is still missing
+/// its letters lose. The paragraphs of a box keep their indents.
+void CWordWriter::KeepWordsWhole(const CLineRoom& column, CParagraph& paragraph, CParagraphLooks& looks) {
+    constexpr int32_t spare = 10;      // other programs measure a little differently
+    constexpr double narrowest = 0.8;  // where others would become narrow, too
+    const TextLayout::CCharParams& letters = paragraph.runs.front().params;
+    const int32_t word = fitter.FindWidestWord(paragraph);
+    if (word == 0 || !looks.tabs.empty()) {
+        return;
+    }
+    int32_t none = 0;
+    int32_t& beforeFirst = paragraph.lines.size() == 1 ? looks.firstLineIndent : none;
+    const int32_t needed = word + spare + (letters.isItalic ? letters.size / 12 : 0);
+    int32_t missing = needed + looks.indent + beforeFirst + looks.endIndent - column.GetWidth();
+    for (int32_t* const indent : {&beforeFirst, box ? &none : &looks.endIndent, box ? &none : &looks.indent}) {
+        const int32_t given = std::clamp(missing, 0, std::max(*indent, 0));
+        *indent -= given;
+        missing -= given;
+    }
+    const bool isAlone = paragraph.lines.size() == 1 && paragraph.lines.front().words.size() == 1;
+    if (const double scale = double(needed - missing) / needed; missing > 0 && (isAlone || scale > narrowest)) {
+        paragraph = Scale(std::move(paragraph), scale);
+    }
+}
+
 /// Of what stands in a column; cells have none.
 static bool IsLast(const CParagraph& paragraph, const CBand::CColumn& column) {
     const CBlock* const last = column.blocks.empty() ? nullptr : column.blocks.back();
@@ -299,6 +324,7 @@ void CWordWriter::AddColumnParagraph(const CPage& page, CParagraph paragraph, co
     if (!box) {
         KeepLineBreaks(room, paragraph, 0, looks);
     }
+    KeepWordsWhole(room, paragraph, looks);
     if (initial) {
         paragraph.runs.insert(paragraph.runs.begin(), initial->run);
     }

@@ -375,6 +375,7 @@ private:
     void FillColumn(const CLineRoom& column, CParagraph& paragraph, int32_t width, int32_t firstLineIndent,
                     const VObj::COptional<std::pair<int32_t, int32_t>>& widths, CParagraphLooks& looks);
     void KeepLineBreaks(const CLineRoom& column, CParagraph& paragraph, int32_t further, CParagraphLooks& looks);
+    void KeepWordsWhole(const CLineRoom& column, CParagraph& paragraph, CParagraphLooks& looks);
     void AddColumnParagraph(const CPage& page, CParagraph paragraph, const CBand::CColumn& column, int32_t& bottom);
     void AddColumnItem(const CLineRoom& room, CParagraph paragraph, CParagraphLooks looks);
     static CBox MakeBox(const CPage& page, const CBlock& block, const CBand::CColumn& column);
