@@ -461,6 +461,21 @@ TEST(WordExport, LinesNeedNoMoreRoomThanOnThePage) {
     EXPECT_LT(findSize(fonts), findSize(nullptr));
 }
 
+/// Programs take another one for it, which is as wide as what was measured.
+TEST(WordExport, LinesInFontsThatAreMissingNeedNoMoreRoomEither) {
+    const auto document = VObj::Make<CExportedDocument>();
+    document->AddPage().AddParagraph(1, {{u"the letters of this page", 200, 300}, {u"are narrow ones", 200, 350}},
+                                     WithLooks([](auto& looks) { looks.fontName = u"Bookman Old Style"; }));
+    const auto params = MakeParams<Export::CWordParams>([](auto& changed) {
+        changed.layout = Word::Columns;
+        changed.attributes.Set(Kavari::TRtfExportOptions::KeepCharacterSpacing, true);
+        changed.fonts = GetSystemFonts();
+    });
+    const auto widths = WriteDocx(*document, params).FindAll("w:w");
+    ASSERT_FALSE(widths.empty());
+    EXPECT_LT(std::stoi(widths.front()->Get("w:val")), 90);
+}
+
 /// Or the end of a receipt would come onto another page.
 TEST(WordExport, CloseLinesNeedNoMoreRoomThanOnThePage) {
     constexpr int lineCount = 10;

@@ -1,5 +1,7 @@
 #include "OcrExport/Page/TextFitter.h"
 
+#include "OcrExport/Page/OfficeFonts.h"
+
 #include <TextLayout/Letters.h>
 
 #include <cmath>
@@ -15,12 +17,29 @@ Fonts::IFont* CTextFitter::FindFont(const TextLayout::CCharParams& looks) {
     return font->second.Get();
 }
 
+/// Any one of the system will do: none is named for it.
+std::pair<const Fonts::IFont*, double> CTextFitter::FindFontInstead(const TextLayout::CCharParams& looks) {
+    const CStretchedFont other = GetStretchedFont(looks.fontName);
+    const Fonts::CFontStyle style{looks.isBold, looks.isItalic};
+    const auto [font, isNew] = otherFonts.try_emplace({VObj::CUnicodeString(other.name), style}, nullptr);
+    if (isNew && factory != nullptr && !other.name.empty()) {
+        font->second = VObj::CreateObject<Fonts::ICachedFontServices>(u"FontSupport.CacheFontServices")
+                           ->GetFactory(Fonts::EBuiltInFonts::OfSystem)
+                           ->FindFont(other.name, style);
+    }
+    return {font->second.Get(), (looks.isBold ? other.boldWidth : other.width) / 100.0};
+}
+
 CTextFitter::CWidth CTextFitter::Measure(VObj::CUnicodeStringView text, const TextLayout::CCharParams& looks) {
-    const Fonts::IFont* const font = FindFont(looks);
+    const Fonts::IFont* font = FindFont(looks);
+    double share = 1;
+    if (font == nullptr) {
+        std::tie(font, share) = FindFontInstead(looks);
+    }
     double width = 0;
     if (font != nullptr) {
         for (const Fonts::CGlyph& glyph : font->Shape(text)) {
-            width += font->GetWidth(glyph.number) / 1000;  // office programs don't move pairs of letters together
+            width += share * font->GetWidth(glyph.number) / 1000;  // programs don't move pairs of letters together
         }
     } else {
         width = TextLayout::GetUsualWidth(text);

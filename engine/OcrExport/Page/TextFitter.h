@@ -56,7 +56,10 @@ private:
     };
 
     const VObj::CPtr<Fonts::IFontFactory> factory;
-    std::map<std::pair<VObj::CUnicodeString, Fonts::CFontStyle>, VObj::CPtr<Fonts::IFont>> fonts;
+    using CFonts = std::map<std::pair<VObj::CUnicodeString, Fonts::CFontStyle>, VObj::CPtr<Fonts::IFont>>;
+    CFonts fonts;
+    /// Those that programs take for fonts that they lack.
+    CFonts otherFonts;
     using CLook = std::tuple<VObj::CUnicodeString, int32_t, bool, bool>;
     /// Those that were learned.
     std::map<CLook, double> usualScales;
@@ -74,6 +77,8 @@ private:
     CFit Fit(const CPage& page, const CParagraph& paragraph, bool hasOwnRoom);
     /// May be null.
     Fonts::IFont* FindFont(const TextLayout::CCharParams& looks);
+    /// The one that programs without it take, and the width that its letters get there.
+    std::pair<const Fonts::IFont*, double> FindFontInstead(const TextLayout::CCharParams& looks);
     CWidth Measure(VObj::CUnicodeStringView text, const TextLayout::CCharParams& looks);
     CWidth Measure(const CLine& line, int32_t from = 0, int32_t to = INT32_MAX);
 };
