@@ -2456,16 +2456,34 @@ TEST(WordExport, MarksThatStandApartBelongToTheirNotes) {
     expectNote();
 }
 
-/// A scan may have read its raised number as another raised sign.
+/// A scan may have read its raised number as another sign, or lost one of its figures.
 TEST(WordExport, NotesWhoseNumberIsSpoiledInTheTextAreNotes) {
-    const auto document = MakeBook();
-    auto& page = *document->pages[0];
-    page.AddParagraph(20, {{u"more facts\u2122 follow", 200, 700}});
-    page.AddParagraph(22, {{u"8 to many", 200, 3100}}, [](auto& paragraph) { SetStyle(paragraph, Tests::IdOf(90)); });
-    page.structure->SetContent({{{{{{Tests::IdOf(6), {}}}, {{Tests::IdOf(22), {}}}}}}, {}, {}});
-    auto docx = Write(EFormat::Docx, MakeWordParams(Word::Columns), *document);
-    EXPECT_EQ(Tests::ReadXml(docx["word/footnotes.xml"]).FindAll("w:p").back()->text, " to many");
-    EXPECT_THAT(Tests::ReadXml(docx["word/document.xml"]).text, HasSubstr("more facts follow"));
+    const struct {
+        const char16_t* text;
+        const char16_t* note;
+        bool isRaised;
+    } cases[] = {{u"more facts\u2122 follow", u"8 to many", false},
+                 {u"more facts.? Others follow", u"8 to many", false},
+                 {u"more facts1", u"18 to many", true}};
+    for (const auto& [text, note, isRaised] : cases) {
+        const auto document = MakeBook();
+        auto& page = *document->pages[0];
+        page.AddParagraph(20, {{text, 200, 700}}, [&](TextLayout::CParagraph& paragraph) {
+            if (isRaised) {
+                RaiseLastLetter(paragraph);
+            }
+        });
+        page.AddParagraph(22, {{note, 200, 3100}}, [](auto& paragraph) { SetStyle(paragraph, Tests::IdOf(90)); });
+        page.structure->SetContent({{{{{{Tests::IdOf(6), {}}}, {{Tests::IdOf(22), {}}}}}}, {}, {}});
+        auto docx = Write(EFormat::Docx, MakeWordParams(Word::Columns), *document);
+        EXPECT_THAT(Tests::ReadXml(docx["word/footnotes.xml"]).FindAll("w:p").back()->text,
+                    testing::EndsWith(" to many"));
+        const CXmlElement body = Tests::ReadXml(docx["word/document.xml"]);
+        EXPECT_EQ(body.FindAll("w:footnoteReference").size(), 2u);
+        EXPECT_THAT(body.text, HasSubstr("more facts"));
+        EXPECT_THAT(body.text, Not(HasSubstr("?")));
+        EXPECT_THAT(body.text, Not(HasSubstr("\u2122")));
+    }
 }
 
 /// A scan may have read the small number before it as a star.

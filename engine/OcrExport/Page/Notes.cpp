@@ -5,6 +5,8 @@
 
 #include <TextLayout/Letters.h>
 
+#include <set>
+
 namespace OcrExport {
 
 namespace {
@@ -49,10 +51,16 @@ CRun* FindReference(CPage& page, const VObj::CUnicodeString& mark) {
     return nullptr;
 }
 
-/// What a scan has read for the raised number of a note, if it can be only one place; it becomes a run of its own. No
-/// text has these signs right behind its words as often as notes.
-CRun* FindSpoiledReference(CPage& page) {
+/// No text has these signs right behind its words as often as notes, nor a question right behind a full stop.
+bool IsSpoiledMark(VObj::CUnicodeStringView text, std::size_t place) {
     constexpr VObj::CUnicodeStringView signs = u"\u2122\u00AE\u00B0";
+    const char16_t before = place > 0 ? text[place - 1] : u' ';
+    return (signs.find(text[place]) != signs.npos && TextLayout::IsSmallLetter(before)) ||
+           (text[place] == u'?' && before == u'.');
+}
+
+/// What a scan has read for the raised number of a note, if it can be only one place; it becomes a run of its own.
+CRun* FindSpoiledReference(CPage& page) {
     CParagraph* own = nullptr;
     std::size_t index = 0;
     std::size_t place = 0;
@@ -60,12 +68,13 @@ CRun* FindSpoiledReference(CPage& page) {
     const auto look = [&](CParagraph& paragraph) {
         for (std::size_t i = 0; i < paragraph.runs.size(); ++i) {
             const VObj::CUnicodeString& text = paragraph.runs[i].text;
-            const std::size_t at = text.find_first_of(signs);
-            if (at != text.npos && at > 0 && TextLayout::IsSmallLetter(text[at - 1])) {
-                own = &paragraph;
-                index = i;
-                place = at;
-                count += text.find_first_of(signs, at + 1) == text.npos ? 1 : 2;
+            for (std::size_t at = 0; at < text.size(); ++at) {
+                if (IsSpoiledMark(text, at)) {
+                    own = &paragraph;
+                    index = i;
+                    place = at;
+                    ++count;
+                }
             }
         }
     };
@@ -84,6 +93,35 @@ CRun* FindSpoiledReference(CPage& page) {
     parts[2].text.erase(0, place + 1);
     const auto run = own->runs.erase(own->runs.begin() + static_cast<std::ptrdiff_t>(index));
     return &*(own->runs.insert(run, parts.begin(), parts.end()) + 1);
+}
+
+/// Whether a number has all figures of another one, in their order, and more.
+bool HasFiguresOf(VObj::CUnicodeStringView number, VObj::CUnicodeStringView part) {
+    std::size_t found = 0;
+    for (const char16_t figure : number) {
+        found += found < part.size() && part[found] == figure ? 1 : 0;
+    }
+    return !part.empty() && found == part.size() && part.size() < number.size();
+}
+
+/// A scan may have lost a figure of a raised number. What is left belongs to the note if no other one has that mark,
+/// and only one place can be it.
+CRun* FindRestOfReference(CPage& page, const VObj::CUnicodeString& mark, const std::set<VObj::CUnicodeString>& marks) {
+    CRun* reference = nullptr;
+    int32_t count = 0;
+    for (CBlock& block : page.blocks) {
+        for (CParagraph& paragraph : block.paragraphs) {
+            for (CRun& run : paragraph.runs) {
+                const VObj::CUnicodeString rest(VObj::Trim(run.text));
+                if (!block.isAside && !block.isRunningTitle && run.note == nullptr && run.params.isSuperscript &&
+                    !marks.contains(rest) && HasFiguresOf(mark, rest)) {
+                    reference = &run;
+                    ++count;
+                }
+            }
+        }
+    }
+    return count == 1 ? reference : nullptr;
 }
 
 /// Whether a note's number may be the next one. Others only begin a line, as that of a page does.
@@ -212,6 +250,8 @@ bool HaveReferences(CPage& page) {
 
 /// Takes them out of their blocks.
 void MoveNotes(CPage& page) {
+    std::set<VObj::CUnicodeString> marks;
+    std::ranges::for_each(FindMarked(page), [&](const CParagraph* each) { marks.insert(FindMark(*each).text); });
     std::shared_ptr<CNote> note;
     int32_t bottom = 0;
     for (CBlock& block : page.blocks) {
@@ -230,7 +270,8 @@ void MoveNotes(CPage& page) {
                                 std::ranges::any_of(paragraph.lines.front().words,
                                                     [](const CWord& word) { return word.confidence < 100; });
             if (reference == nullptr && isRead && mark.length > 0 && TextLayout::IsDigit(mark.text.front())) {
-                reference = FindSpoiledReference(page);
+                reference = FindRestOfReference(page, mark.text, marks);
+                reference = reference != nullptr ? reference : FindSpoiledReference(page);
             }
             if (reference != nullptr) {
                 note = std::make_shared<CNote>();
