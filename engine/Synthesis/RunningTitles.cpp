@@ -320,10 +320,12 @@ bool CRunningTitles::IsOutermost(std::size_t page, const CCandidate& candidate, 
     const CParagraphFacts& title = facts.paragraphs[candidate.index];
     const bool isUpper = candidate.title.isAbove;
     const double end = GetReach(own, isUpper, title).end;
+    // A large number right below small notes is no line of theirs.
+    const auto findRoom = [size = title.GetSize()](double other) { return 4 * size > 5 * other ? other / 2 : size; };
     const auto isClose = [&](const CParagraphFacts& other) {
         const CReach reach = GetReach(own, isUpper, other);
-        return reach.begin < end + title.GetSize() && reach.end > end + 2 && other.GetLeft() < title.GetRight() &&
-               title.GetLeft() < other.GetRight();
+        return reach.begin < end + findRoom(other.GetSize()) && reach.end > end + 2 &&
+               other.GetLeft() < title.GetRight() && title.GetLeft() < other.GetRight();
     };
     const auto isInner = [&](const CPlaceFacts& other) {
         return GetReach(own, isUpper, other.top, other.bottom).begin > end;

@@ -573,6 +573,19 @@ TEST_F(Synthesis, KnowsPageNumbersAndNotesAboveThem) {
     }
 }
 
+TEST_F(Synthesis, KnowsLargePageNumbersRightBelowNotes) {
+    Tests::CComposedPage& page = document->AddPage();
+    page.AddBlock(1, Body);
+    page.AddBlock(2, u"He runs faster^1^ than all others.");
+    page.MoveTo(770);
+    page.AddBlock(3, u"1 Hunters tell it otherwise.", {.size = 7});
+    page.MoveTo(782);
+    page.AddBlock(4, u"A-10", {.size = 13});
+    Run();
+    EXPECT_EQ(StyleAt(Paragraph(1, 3)).role, EStyleRole::Footnote);
+    EXPECT_EQ(StyleAt(Paragraph(1, 4)).role, EStyleRole::RunningTitle);
+}
+
 /// What was read as one text on a page may be two on others, which lie a little higher or lower.
 TEST_F(Synthesis, FindsBothTitlesInALine) {
     for (int i = 0; i < 3; ++i) {
