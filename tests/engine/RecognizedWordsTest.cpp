@@ -782,22 +782,32 @@ TEST(RecognizedWords, ReadsWhatIsRaisedBehindWords) {
     EXPECT_THAT(work.GetText(), testing::EndsWith("On the 24th was gone\nthe clock2 was gone\nthe clock4, too"));
 }
 
-/// A thin figure may have fallen into pieces.
+/// A thin figure may have fallen into pieces, or be pale.
 TEST(RecognizedWords, ReadsTheRaisedNumbersBeforeNotes) {
-    for (const bool isBroken : {false, true}) {
+    for (const char* const kind : {"whole", "broken", "pale"}) {
+        SCOPED_TRACE(kind);
+        const bool isPale = kind[0] == 'p';
         Tests::CDrawnPage page({1500, 1000});
         page.Write(Story, 150, 150);
         page.Write("The stranger never told anybody where he was from.", 180, 800);
         L_BMF* small = bmfCreate(nullptr, 6);
-        pixSetTextline(page.Get(), small, "7", 0, 150, 787, nullptr, nullptr);
+        pixSetTextline(page.Get(), small, isPale ? "27" : "7", 0, isPale ? 137 : 150, 787, nullptr, nullptr);
         bmfDestroy(&small);
-        if (isBroken) {
+        if (kind[0] == 'b') {
             page.Fill({145, 779, 175, 780}, 255);
+        }
+        for (int pixel = 0; isPale && pixel < 7 * 30; ++pixel) {  // the left half of the first figure
+            const l_uint32 x = 137 + pixel % 7;
+            const l_uint32 y = 765 + pixel / 7;
+            l_uint32 value = 0;
+            pixGetPixel(page.Get(), x, y, &value);
+            pixSetPixel(page.Get(), x, y, std::max(value, l_uint32{150}));
         }
         CWork work(page);
         work.Analyze();
         work.Recognize();
-        EXPECT_THAT(work.GetText(), testing::EndsWith("7 The stranger never told anybody where he was from."));
+        EXPECT_THAT(work.GetText(), testing::EndsWith(VObj::CString(isPale ? "27" : "7") +
+                                                      " The stranger never told anybody where he was from."));
     }
 }
 

@@ -108,7 +108,7 @@ bool IsShifted(const VObj::CRect& shape, bool isRaised, const CLineBeside& line)
     const bool isTall = isRaised && IsTallMark(shape, line);
     return (height > 0.48 || isWide) && (height < (isRaised ? 0.8 : 0.68) || isTall) &&
            Width(shape) < 2 * Height(shape) &&
-           (isRaised ? (rise > 0.38 || isTall) && rise < 0.95
+           (isRaised ? (rise > 0.33 || isTall) && rise < 0.95
                      : rise < -0.1 && rise > -0.5 && height + rise > 0.28 && height + rise < 0.62) &&
            HasColumnForItself(shape, isRaised, line);
 }
@@ -180,10 +180,10 @@ VObj::COptional<CCandidate> FindCandidate(const VObj::CRect& shape, bool isRaise
 }
 
 /// Thin figures may have fallen into pieces, which hang together on the pale ink. Answers the frames of such pieces.
-CShapes FindBroken(PIX* pale, const CShapes& shapes) {
+CShapes FindBroken(const CShapes& paleShapes, const CShapes& shapes) {
     constexpr std::size_t most = 4;
     CShapes whole;
-    for (const VObj::CRect& joined : FindShapes(pale)) {
+    for (const VObj::CRect& joined : paleShapes) {
         CShapes pieces;
         for (auto piece = std::ranges::lower_bound(shapes, joined.left, {}, &VObj::CRect::left);
              piece != shapes.end() && piece->left < joined.right && pieces.size() <= most; ++piece) {
@@ -194,6 +194,21 @@ CShapes FindBroken(PIX* pale, const CShapes& shapes) {
         if (pieces.size() > 1 && pieces.size() <= most) {
             whole.push_back(FrameOf(pieces));
         }
+    }
+    return whole;
+}
+
+/// Of its pale edges, all is taken that is closer to a sign than to others.
+VObj::CRect FindWhole(const VObj::CRect& sign, int32_t room, PIX* pale) {
+    return FindInked(pale, Widened(sign, std::max(room, 0) / 2, 2));
+}
+
+/// A mark with its pale figures, which would look like letters of their own without the others.
+VObj::CRect JoinPale(const CCandidate& mark, const CShapes& paleShapes, PIX* pale) {
+    const VObj::CRect place = FindWhole(mark.rect, mark.room, pale);
+    VObj::CRect whole = mark.rect;
+    for (const VObj::CRect& shape : paleShapes) {
+        whole = CoversMost(place, shape) ? Joined(whole, Common(place, shape)) : whole;
     }
     return whole;
 }
@@ -259,7 +274,7 @@ CPix DrawAlone(const VObj::CRect& sign, int32_t room, PIX* page, PIX* pale) {
     constexpr int32_t height = 24;
     constexpr int32_t above = 6;
     constexpr int32_t beside = 12;
-    const CPix own = Cut(page, FindInked(pale, Widened(sign, std::max(room, 0) / 2, 2)));
+    const CPix own = Cut(page, FindWhole(sign, room, pale));
     const int32_t width = std::max(pixGetWidth(own.get()) * height / pixGetHeight(own.get()), 1);
     const CPix scaled = Checked(pixScaleGeneral(own.get(), static_cast<float>(width) / pixGetWidth(own.get()),
                                                 static_cast<float>(height) / pixGetHeight(own.get()), 0, 0));
@@ -280,9 +295,10 @@ VObj::CArray<CShiftedMark> FindShiftedMarks(PIX* page, PIX* pale, VObj::CArray<V
         return marks;
     }
     VObj::CArray<VObj::CRect> possible = shapes;
-    std::ranges::move(FindBroken(pale, shapes), std::back_inserter(possible));
+    const CShapes paleShapes = FindShapes(pale);
+    std::ranges::move(FindBroken(paleShapes, shapes), std::back_inserter(possible));
     for (const VObj::CRect& shape : possible) {
-        const auto isKnown = [&](const CShiftedMark& mark) { return mark.rect.IncludesRect(shape); };
+        const auto isKnown = [&](const CShiftedMark& mark) { return CoversMost(mark.rect, shape); };
         for (const bool isRaised : {true, false}) {
             const VObj::COptional<CCandidate> found = Height(shape) >= least && std::ranges::none_of(marks, isKnown)
                                                           ? FindCandidate(shape, isRaised, shapes)
@@ -290,7 +306,7 @@ VObj::CArray<CShiftedMark> FindShiftedMarks(PIX* page, PIX* pale, VObj::CArray<V
             VObj::CUnicodeString text = found ? Read(*found, shapes, page, pale, read) : VObj::CUnicodeString();
             if (!text.empty() && IsUsual(text, isRaised, found->beginsLine) &&
                 !(text == u"y" && !isRaised && IsComma(pale, shape))) {
-                marks.push_back({found->rect, std::move(text), found->beginsLine});
+                marks.push_back({JoinPale(*found, paleShapes, pale), std::move(text), found->beginsLine});
             }
         }
     }
