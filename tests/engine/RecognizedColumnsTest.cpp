@@ -33,6 +33,35 @@ TEST(RecognizedColumns, KeepsSideColumnsApartFromTheTextBesideThem) {
     }
 }
 
+TEST(RecognizedColumns, KeepsTheNumbersOfChaptersBeforeTheirNames) {
+    const char* const names[] = {"Small wheels, a new bell and ropes", "Ladders", "Stopped clocks",
+                                 "Other clocks, too"};
+    Tests::CDrawnPage page({1800, 1300});
+    VObj::CString wanted;
+    int y = 200;
+    for (const char* const name : names) {
+        const VObj::CString number = "1." + std::to_string(y / 60 - 2);
+        page.Write(number, 200, y);
+        page.Write(name, 200 + page.Measure(number) + 50, y);
+        for (int x = 1500; x > 300 + page.Measure(number) + page.Measure(name); x -= 24) {
+            page.Fill({x, y - 5, x + 5, y}, 0);
+        }
+        page.Write("7", 1530, y);
+        wanted += number + " " + name + " 7\n";
+        y += 60;
+    }
+    page.Write(Story, 200, 600);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    VObj::CString text = work.GetText();
+    for (VObj::CString* const each : {&text, &wanted}) {
+        std::erase(*each, '.');
+        std::erase(*each, ' ');
+    }
+    EXPECT_THAT(text, testing::StartsWith(wanted));
+}
+
 TEST(RecognizedColumns, KeepsTheMarksOfListsInTheirLines) {
     const char* const items[] = {"Close the windows", "Stop the clock", "Carry the box out", "Lock the door"};
     Tests::CDrawnPage page({1800, 1300});

@@ -131,6 +131,15 @@ bool BeginsBesideLabel(const CPiece& label, const CPiece& word, CWords line, std
            IsBetweenColumns(line, word, lines);
 }
 
+/// Whether a line of contents begins with the number of its chapter, which may stand far before the name.
+bool IsNumberOfChapter(const CPiece& part, const CPiece& word, CWords line) {
+    constexpr std::size_t fewest = 4;  // the number, a name, the dots and that of its page
+    constexpr int32_t longest = 6;
+    constexpr double farthest = 4;
+    return line.size() >= fewest && line[line.size() - 2].isLeader && &word == &line[1] && !word.isLeader &&
+           part.letterCount <= longest && RoomBetween(part, word) < farthest;
+}
+
 /// Whether a word belongs to the part of its line before it. The sign of a currency begins one, however far its number
 /// stands. Behind a sentence there may be twice as much room as between its words, unless a column ends there. Dots
 /// lead to the last word of a line; where others follow, all are cells.
@@ -141,7 +150,8 @@ bool GoesOn(const CPiece& part, const CPiece& word, double least, CWords line, s
     const bool endsSentence = last.endsSentence && part.letterCount >= shortestSentence;
     const bool isLast = &word == &line.back();
     const double room = RoomBetween(last, word);
-    return word.isLeader || (last.isLeader && isLast) || (part.words.empty() && IsCurrency(part)) ||
+    return word.isLeader || (last.isLeader && isLast) || IsNumberOfChapter(part, word, line) ||
+           (part.words.empty() && IsCurrency(part)) ||
            (((room < least && !BeginsBesideLabel(part, word, line, lines)) ||
              (endsSentence && room < 2 * least && !IsBetweenColumns(line, word, lines))) &&
             !(IsCurrency(first) && IsCurrency(word)));
