@@ -512,7 +512,7 @@ private:
             return true;
         }
         if (LooksDifferent(above, line) || IsFarBelow(above, line) || IsFarBelowWhereUnsure(above, line) ||
-            IsFurtherRight(above, line) || IsBeside(above, line) || BeginsItem(index)) {
+            IsFurtherRight(above, line) || IsDisplayed(above, line) || IsBeside(above, line) || BeginsItem(index)) {
             return true;
         }
         if (above.isBroken) {
@@ -596,6 +596,14 @@ private:
     bool IsFurtherRight(const CLine& above, const CLine& line) const {
         return 2 * (above.left - edges.left) > edges.right - edges.left &&
                3 * (above.left - line.left) > edges.right - edges.left;
+    }
+    /// In the middle of its column, below one that begins at the left and ends early: as a formula or an example does.
+    bool IsDisplayed(const CLine& above, const CLine& line) const {
+        const double far = 6 * height;
+        const double before = line.left - edges.left;
+        const double behind = edges.right - line.right;
+        return above.left < edges.left + far && edges.right - above.right > far && before > far && behind > far &&
+               line.left > above.left + far && std::abs(before - behind) < 3 * height;
     }
     /// As the texts of two cells that became one do.
     bool IsBeside(const CLine& above, const CLine& line) const {
