@@ -54,13 +54,17 @@ int32_t CPlaceReader::CountSureLetters(const VObj::CRect& line) const {
     return confidence >= 80 * count ? count : 0;
 }
 
-double CPlaceReader::MeasureReading(const VObj::CRect& place, int32_t quarters) const {
+TextLayout::CRecognizedText CPlaceReader::ReadTurned(const VObj::CRect& place, int32_t quarters) const {
     const CPix part = Cut(straight.pix.normalized.get(), place);
     if (part == nullptr) {
-        return 0;
+        return {};
     }
     const CPix upright = Checked(pixRotateOrth(part.get(), quarters));
-    return GetConfidence(ReadPixels(upright.get(), {BoundsOf(upright.get())}));
+    return ReadPixels(upright.get(), {BoundsOf(upright.get())});
+}
+
+double CPlaceReader::MeasureReading(const VObj::CRect& place, int32_t quarters) const {
+    return GetConfidence(ReadTurned(place, quarters));
 }
 
 bool CPlaceReader::IsReadDownwards(const VObj::CRect& place) const {
@@ -79,10 +83,26 @@ int32_t CPlaceReader::FindQuarters(const VObj::CRect& place) const {
     return MeasureReading(place, 0) >= LegibleConfidence ? 0 : FindQuartersOfLying(place);
 }
 
+/// In words that dictionaries have. Short ones are found upside down, too.
+static int32_t CountKnownLetters(const TextLayout::CRecognizedText& text) {
+    constexpr int32_t fewest = 5;
+    int32_t count = 0;
+    for (const TextLayout::CRecognizedWord& word : text.words) {
+        if (word.end - word.begin >= fewest && std::ranges::binary_search(text.knownWords, word.begin)) {
+            count += word.end - word.begin;
+        }
+    }
+    return count;
+}
+
 int32_t CPlaceReader::FindQuartersOfLying(const VObj::CRect& place) const {
-    const double once = MeasureReading(place, 1);
-    const double thrice = MeasureReading(place, 3);
-    return std::max(once, thrice) < LegibleConfidence ? 0 : once > thrice ? 1 : 3;
+    const TextLayout::CRecognizedText once = ReadTurned(place, 1);
+    const TextLayout::CRecognizedText thrice = ReadTurned(place, 3);
+    const auto rate = [](const TextLayout::CRecognizedText& text) {
+        return std::pair(CountKnownLetters(text), GetConfidence(text));
+    };
+    const bool isLegible = std::max(GetConfidence(once), GetConfidence(thrice)) >= LegibleConfidence;
+    return !isLegible ? 0 : rate(once) > rate(thrice) ? 1 : 3;
 }
 
 VObj::CArray<int32_t> CPlaceReader::GetScripts() const {

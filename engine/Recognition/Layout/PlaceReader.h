@@ -40,6 +40,8 @@ private:
     const uint32_t paramsId;
 
     TextLayout::CRecognizedText ReadPixels(PIX* pixels, const VObj::CArray<VObj::CRect>& lines) const;
+    /// What stands at a place after some quarters clockwise.
+    TextLayout::CRecognizedText ReadTurned(const VObj::CRect& place, int32_t quarters) const;
     VObj::CArray<int32_t> GetScripts() const;
 };
 
