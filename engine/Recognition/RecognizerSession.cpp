@@ -199,6 +199,7 @@ CSigns FindSigns(PIX* page, PIX* ink, int32_t resolution, int32_t scale, const C
         initials =
             FindInitials(page, shapes, resolution, [&](PIX* letter) { return ReadInitial(letter, reading.setup); });
         bullets = FindBullets(ink, shapes, resolution);
+        std::ranges::move(FindPaleBullets(ink, all.get(), resolution), std::back_inserter(bullets));
         std::erase_if(bullets, [&](const VObj::CRect& bullet) {
             return std::ranges::any_of(boxes, [&](const CTickBox& box) { return CoversMost(box.rect, bullet); });
         });
@@ -210,6 +211,7 @@ CSigns FindSigns(PIX* page, PIX* ink, int32_t resolution, int32_t scale, const C
                        std::ranges::any_of(frames, isKnown, &CTickBox::rect);
             });
         }
+        std::ranges::move(FindBarsInLines(all.get(), shapes, resolution * scale), std::back_inserter(pictures));
     }
     return {FindLeaders(std::move(shapes), resolution),
             std::move(boxes),
@@ -544,9 +546,15 @@ static bool MayBePictures(const CReadPart& part) {
 /// In place of what the engine has taken them for.
 static void TellLonePictures(PIX* page, PIX* ink, int32_t resolution, const CTextReader& reader, CReadPart& part) {
     constexpr int32_t pale = 192;
-    if (HasNetworksForSigns() && MayBePictures(part)) {
+    const int32_t above = resolution / 24;  // the heading beside a bar reaches higher
+    if (MayBePictures(part)) {
         const CPix all = Checked(pixConvertTo1(page, pale));
-        const auto pictures = FindLonePictures(page, all.get(), FindShapes(ink), resolution, IsPicture);
+        VObj::CArray<VObj::CRect> pictures;
+        if (const VObj::COptional<VObj::CRect> bar = FindLoneBar(all.get(), resolution)) {
+            pictures.push_back({bar->left, std::max(bar->top - above, 0), bar->right, bar->bottom});
+        } else if (HasNetworksForSigns()) {
+            pictures = FindLonePictures(page, all.get(), FindShapes(ink), resolution, IsPicture);
+        }
         if (!pictures.empty()) {
             part.text = {};
             reader.AddPictures(pictures, part.text);

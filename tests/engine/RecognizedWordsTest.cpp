@@ -312,7 +312,7 @@ TEST(RecognizedWords, ReadsBulletsOfItemsBesideEachOther) {
 }
 
 /// The engine takes them for letters and signs, or leaves them out.
-TEST(RecognizedWords, ReadsRingsAndDiamondsAsBullets) {
+TEST(RecognizedWords, ReadsRingsTrianglesAndDiamondsAsBullets) {
     const auto drawRing = [](Tests::CDrawnPage& page, int y) { page.DrawRing({142, y - 17, 160, y + 1}, 3); };
     const auto drawDiamonds = [](Tests::CDrawnPage& page, int y) {
         for (const auto& [x, middle] : {std::pair(150, y - 18), {150, y - 4}, {143, y - 11}, {157, y - 11}}) {
@@ -322,7 +322,15 @@ TEST(RecognizedWords, ReadsRingsAndDiamondsAsBullets) {
             }
         }
     };
-    for (const std::function<void(Tests::CDrawnPage&, int)>& draw : {std::function(+drawRing), {+drawDiamonds}}) {
+    const auto drawTriangle = [](Tests::CDrawnPage& page, int y) {
+        for (int row = 0; row < 20; ++row) {
+            const int end = 142 + 20 - 2 * std::abs(row - 10);
+            page.Fill({142, y - 20 + row, end, y - 19 + row}, 0);
+            page.Fill({145, y - 20 + row, end - 5, y - 19 + row}, 255);
+        }
+    };
+    for (const std::function<void(Tests::CDrawnPage&, int)>& draw :
+         {std::function(+drawRing), {+drawTriangle}, {+drawDiamonds}}) {
         Tests::CDrawnPage page({1500, 1000});
         for (int line = 0; line < 3; ++line) {
             const char* const texts[] = {"The old clock", "had stopped long ago", "and nobody knew why"};
@@ -347,14 +355,29 @@ TEST(RecognizedWords, KeepsSmallPicturesBeforeTheirWords) {
         }
     };
     Tests::CDrawnPage page({1500, 600});
-    page.Write("The harbour office\nharbour at example dot com\n03131 465488", 260, 150);
+    page.Write("The harbour office\nharbour at example dot com\n03131 465488\n12", 260, 150);
     page.Write("8", 210, 150);
-    drawEnvelope(page, 200, 210);
-    drawEnvelope(page, 200, 270);
+    for (const int y : {210, 270, 330}) {
+        drawEnvelope(page, 200, y);
+    }
     CWork work(page);
     work.Analyze();
     work.Recognize();
-    EXPECT_EQ(work.GetText(), "8 The harbour office\n\uFFFC harbour at example dot com\n\uFFFC 03131 465488");
+    EXPECT_EQ(work.GetText(),
+              "8 The harbour office\n\uFFFC harbour at example dot com\n\uFFFC 03131 465488\n\uFFFC 12");
+}
+
+/// They are no lines between texts, nor signs.
+TEST(RecognizedWords, KeepsThickBarsBeforeHeadings) {
+    Tests::CDrawnPage page({1500, 900});
+    page.Write("Education\nSchool of pilots\nHarbour office\nWork\nMaster of the harbour", 500, 150);
+    for (const int y : {150, 330}) {
+        page.Fill({180, y - 20, 440, y - 8}, 90);
+    }
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_EQ(work.GetText(), "\uFFFC Education\nSchool of pilots\nHarbour office\n\uFFFC Work\nMaster of the harbour");
 }
 
 /// They stand higher.

@@ -505,7 +505,7 @@ void CLayoutFinder::FindRules(CThings& things, const VObj::CRect& part) const {
     const auto addLine = [&](const VObj::CRect& line) {
         const auto isBar = [&](const VObj::CRect& bar) { return CoversMost(bar, line); };
         if (part.IncludesRect(line) && !Common(printed, line).IsEmpty() && !isEdge(line) && isLine(line) &&
-            std::ranges::none_of(bars, isBar)) {
+            std::ranges::none_of(bars, isBar) && std::ranges::none_of(barsInLines, isBar)) {
             add(line);
         }
     };

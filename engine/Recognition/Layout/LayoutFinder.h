@@ -68,6 +68,8 @@ private:
     VObj::CArray<VObj::CRect> bareGrounds;
     /// Of a scan: lines and bars along most of the page. Nothing is written on them.
     VObj::CArray<VObj::CRect> sides;
+    /// Of a scan: the bars before headings, which are pictures in their lines.
+    VObj::CArray<VObj::CRect> barsInLines;
     /// Those that the page's file tells. Then there are no others.
     VObj::COptional<VObj::CArray<VObj::CRect>> filePictures;
     CBlocks blocks;
@@ -113,6 +115,7 @@ private:
     VObj::CArray<VObj::CRect> FindLetters(const CThings& things, const Image::IRegion* part) const;
     bool IsOneColumn(const CPieces& words) const;
     bool IsScrapAtEdge(const VObj::CRect& line) const;
+    void AddBars(const CThings& things, CPieces& words) const;
     CPieces GetLogos(const CThings& things, double size) const;
     CPieces FindWords(const VObj::CArray<VObj::CRect>& letters, const CThings& things) const;
     VObj::CArray<CDividedBlock> DivideWords(const CThings& things, const CPieces& words, bool mayBePhoto) const;

@@ -7,7 +7,9 @@
 #include "Recognition/Layout/Words/SeenWords.h"
 #include "Recognition/Layout/Words/TurnedLines.h"
 #include "Recognition/Page/Shapes.h"
+#include "Recognition/Texts/Bullets.h"
 #include "Recognition/Texts/ReadText.h"
+#include "Recognition/Texts/SmallPictures.h"
 
 #include <algorithm>
 #include <iterator>
@@ -144,8 +146,10 @@ VObj::CArray<VObj::CRect> CLayoutFinder::FindLetters(const CThings& things, cons
             return IsOnRim(ground, letter, BoundsOf(straight.pix.binary.get()), edge);
         };
         const auto isOnSide = [&](const VObj::CRect& side) { return CoversMost(Widened(side, 2, 0), letter); };
+        const auto isOfBar = [&](const VObj::CRect& bar) { return CoversMost(bar, letter); };
         return std::ranges::none_of(wanted, isWanted) || things.Hold(letter) || std::ranges::any_of(sides, isOnSide) ||
-               std::ranges::any_of(solids, isScribble) || std::ranges::any_of(grounds, isOnRim) ||
+               std::ranges::any_of(barsInLines, isOfBar) || std::ranges::any_of(solids, isScribble) ||
+               std::ranges::any_of(grounds, isOnRim) ||
                std::ranges::any_of(bareGrounds,
                                    [&](const VObj::CRect& ground) { return CoversMost(ground, letter); }) ||
                IsSideOfBox(letter, things.items, straight.resolution) ||
@@ -225,6 +229,27 @@ bool CLayoutFinder::IsOneColumn(const CPieces& words) const {
             AreNarrow(words));
 }
 
+/// Bars before headings, as words of these.
+void CLayoutFinder::AddBars(const CThings& things, CPieces& words) const {
+    for (const VObj::CRect& bar : barsInLines) {
+        const CPiece* behind = nullptr;
+        for (const CPiece& word : words) {
+            if (word.rect.left >= bar.right && word.rect.top < bar.top && word.rect.bottom > bar.bottom &&
+                (behind == nullptr || word.rect.left < behind->rect.left)) {
+                behind = &word;
+            }
+        }
+        if (behind != nullptr && !things.Hold(bar)) {
+            CPiece word;
+            word.size = behind->size;
+            word.baseline = behind->baseline;
+            word.rect = {bar.left, behind->rect.top, bar.right, behind->rect.bottom};
+            word.letterCount = 1;
+            words.push_back(std::move(word));
+        }
+    }
+}
+
 /// Small pictures as lines of text in letters of some size: they stand in a column as those do.
 CPieces CLayoutFinder::GetLogos(const CThings& things, double size) const {
     CPieces logos;
@@ -263,6 +288,7 @@ CPieces CLayoutFinder::FindWords(const VObj::CArray<VObj::CRect>& letters, const
         return isUpright || !thing.isRule;
     });
     CPieces words = FindSeenWords(letters, straight.resolution, uprightLines);
+    AddBars(things, words);
     if (params.page.aggressiveTableDetection) {  // also where dots lead from cell to cell
         std::erase_if(words, [](const CPiece& word) { return word.isLeader; });
     }
@@ -363,11 +389,23 @@ VObj::CArray<CDividedBlock> CLayoutFinder::DivideWords(const CThings& things, co
 
 void CLayoutFinder::DivideSeen(const VObj::CRect& searched, const Image::IRegion* part) {
     bareGrounds = FindBareGrounds();
+    CPix pale;
+    if (reader.CanSeeWords()) {
+        constexpr int32_t palest = 192;
+        pale = Checked(pixConvertTo1(straight.pix.normalized.get(), palest));
+        barsInLines = FindBarsInLines(pale.get(), shapes, straight.resolution);
+    }
     CThings things = MakeThings(searched);
     VObj::CArray<VObj::CRect> turnedLines;
     CPieces words;
     if (reader.CanSeeWords()) {
         VObj::CArray<VObj::CRect> letters = FindLetters(things, part);
+        for (const VObj::CRect& bullet : FindPaleBullets(straight.pix.binary.get(), pale.get(), straight.resolution)) {
+            if (!things.Hold(bullet)) {
+                std::erase_if(letters, [&](const VObj::CRect& piece) { return CoversMost(bullet, piece); });
+                letters.push_back(bullet);
+            }
+        }
         turnedLines = TakeTurnedLines(letters, straight.resolution);
         std::ranges::copy(TakeTextsOfTabs(letters), std::back_inserter(turnedLines));
         std::erase_if(grounds, [&](const VObj::CRect& ground) { return things.Hold(ground); });

@@ -1,5 +1,6 @@
 #include "Recognition/Texts/Bullets.h"
 
+#include "Recognition/Page/Shapes.h"
 #include "Text/LineLooks.h"
 
 #include <algorithm>
@@ -21,7 +22,25 @@ VObj::CRect JoinPieces(const VObj::CRect& piece, const VObj::CArray<VObj::CRect>
 
 enum class ESign { Other, Filled, Ring };
 
-/// Discs, squares and four diamonds, between which two crossing lines are white, are filled. Letters are lighter.
+/// Whether it points to the right, as some bullets do, whatever it has inside.
+bool IsTriangle(PIX* sign) {
+    constexpr int32_t least = 8;
+    const int32_t width = pixGetWidth(sign);
+    const int32_t height = pixGetHeight(sign);
+    if (std::min(width, height) < least) {
+        return false;
+    }
+    int32_t wrong = 0;
+    for (int32_t y = 0; y < height && wrong * 10 <= height; ++y) {
+        const VObj::CRect ink = FindInked(sign, {0, y, width, y + 1});
+        const int32_t end = width - width * std::abs(2 * y + 1 - height) / height;
+        wrong += ink.IsEmpty() || ink.left * 6 > width || std::abs(ink.right - end) * 5 > width ? 1 : 0;
+    }
+    return wrong * 10 <= height;
+}
+
+/// Discs, squares, triangles and four diamonds, between which two crossing lines are white, are filled. Letters are
+/// lighter.
 ESign FindKind(PIX* sign) {
     constexpr float filled = 0.7f;
     constexpr float filledInPieces = 0.35f;
@@ -34,6 +53,9 @@ ESign FindKind(PIX* sign) {
     };
     const auto [shorter, longer] = std::minmax(width, height);
     const float ink = GetBlackShare(sign);
+    if (IsTriangle(sign)) {
+        return ESign::Filled;
+    }
     if (longer * 4 > shorter * 5 || ink >= filled) {
         return longer * 4 > shorter * 5 ? ESign::Other : ESign::Filled;
     }
@@ -62,6 +84,21 @@ bool BeginsLine(const VObj::CRect& sign, ESign kind, const VObj::CArray<VObj::CR
     const auto [before, behind, capital, rise] = *place;
     return before > 3 * capital && behind * 3 > (kind == ESign::Ring ? 3 : 1) * capital && behind < 6 * capital &&
            Height(sign) * 5 > capital && Height(sign) * 5 < 6 * capital && rise * 4 > capital && rise * 3 < 2 * capital;
+}
+
+/// Whether a dash stands alone before a line. Scans leave so little of thin ones that the engine doesn't see them.
+bool IsDashOfItem(const VObj::CRect& sign, const VObj::CArray<VObj::CRect>& shapes, int32_t resolution) {
+    const int32_t width = Width(sign);
+    if (width * 40 < resolution || width * 4 > resolution || width < 3 * Height(sign)) {
+        return false;
+    }
+    const VObj::COptional<CPlaceInLine> place = FindPlaceInLine(sign, shapes, resolution);
+    if (!place) {
+        return false;
+    }
+    const auto [before, behind, capital, rise] = *place;
+    return before > 3 * capital && behind * 3 > capital && behind < 6 * capital && Height(sign) * 5 < capital &&
+           width * 5 > 2 * capital && width * 3 < 5 * capital && rise * 5 > capital && rise * 5 < 3 * capital;
 }
 
 }  // namespace
@@ -102,16 +139,32 @@ VObj::CArray<VObj::CRect> FindBullets(PIX* ink, VObj::CArray<VObj::CRect> shapes
     VObj::CArray<VObj::CRect> bullets;
     for (const VObj::CRect& shape : shapes) {
         const auto isPart = [&](const VObj::CRect& bullet) { return bullet.IncludesRect(shape); };
+        if (IsDashOfItem(shape, shapes, resolution)) {
+            bullets.push_back(shape);
+            continue;
+        }
         if (std::min(Width(shape), Height(shape)) < least || Height(shape) > resolution / 6 ||
             std::ranges::any_of(bullets, isPart)) {
             continue;
         }
-        const VObj::CRect sign = JoinPieces(shape, shapes);
+        const VObj::CRect sign = IsTriangle(Cut(ink, shape).get()) ? shape : JoinPieces(shape, shapes);
         const ESign kind = FindKind(Cut(ink, sign).get());
         if (kind != ESign::Other && BeginsLine(sign, kind, shapes, resolution)) {
             bullets.push_back(sign);
         }
     }
+    return bullets;
+}
+
+VObj::CArray<VObj::CRect> FindPaleBullets(PIX* ink, PIX* pale, int32_t resolution) {
+    constexpr std::size_t most = 20'000;  // more are a pattern
+    VObj::CArray<VObj::CRect> shapes = FindShapes(pale);
+    if (shapes.size() > most) {
+        return {};
+    }
+    VObj::CArray<VObj::CRect> bullets = FindBullets(pale, std::move(shapes), resolution);
+    std::erase_if(bullets,
+                  [&](const VObj::CRect& bullet) { return CountBlack(ink, bullet) * 2 > CountBlack(pale, bullet); });
     return bullets;
 }
 

@@ -1,6 +1,7 @@
 #include "Recognition/Texts/CoveredPage.h"
 
 #include "Recognition/Page/Shapes.h"
+#include "Recognition/Texts/SmallPictures.h"
 #include "Recognition/Texts/TouchingLines.h"
 
 #include <algorithm>
@@ -297,7 +298,13 @@ CCoveredPage CutOutCell(const VObj::CRect& cell, PIX* page, int32_t resolution) 
     pixRasterop(pix.get(), 0, 0, Width(part), Height(part), PIX_SRC, page, part.left, part.top);
     CPix ink = Checked(pixConvertTo1(pix.get(), pale));
     const VObj::CRect own = Widened(BoundsOf(pix.get()), -margin, -margin);
-    const VObj::CArray<VObj::CRect> blanks = FindBlanks(ink.get(), own);
+    VObj::CArray<VObj::CRect> blanks = FindBlanks(ink.get(), own);
+    const VObj::CRect inside = Widened(own, -furthest, -furthest);
+    if (const CPix free = Cut(ink.get(), inside)) {
+        if (const VObj::COptional<VObj::CRect> bar = FindLoneBar(free.get(), resolution)) {
+            blanks.push_back(Widened(Moved(*bar, inside.left, inside.top), 2, 2));
+        }
+    }
     constexpr int32_t sides = 4;
     for (int32_t i = 0; i < sides; ++i) {
         ClearUpperSide(pix.get(), ink.get(), margin, furthest, resolution / 4);

@@ -46,6 +46,60 @@ CShapes SortShapes(CShapes shapes, int32_t resolution) {
     return shapes;
 }
 
+/// Whether a place looks like a picture, give or take the soft edges of a scan.
+bool LooksLike(PIX* picture, PIX* ink, const VObj::CRect& place) {
+    constexpr float alike = 0.7f;
+    float best = 0;
+    for (const int32_t right : {-1, 0, 1}) {
+        for (const int32_t down : {-1, 0, 1}) {
+            const CPix other = Cut(ink, Moved(place, right, down));
+            if (other == nullptr || pixGetWidth(other.get()) != pixGetWidth(picture) ||
+                pixGetHeight(other.get()) != pixGetHeight(picture)) {
+                continue;
+            }
+            const float both = GetBlackShare(picture) * GetBlackShare(other.get());
+            pixAnd(other.get(), other.get(), picture);
+            const float common = GetBlackShare(other.get());
+            best = std::max(best, both > 0 ? common * common / both : 0);
+        }
+    }
+    return best > alike;
+}
+
+/// What looks like one of the pictures is one, too, whatever stands beside it. The shapes are sorted.
+void AddAlike(PIX* pale, const CShapes& shapes, CShapes& pictures) {
+    const CShapes known = pictures;
+    for (const VObj::CRect& picture : known) {
+        const auto first = std::ranges::find_if(shapes, [&](const VObj::CRect& shape) {
+            return picture.IncludesRect(shape) && Area(shape) * 8 > Area(picture);
+        });
+        if (first == shapes.end()) {
+            continue;
+        }
+        const int32_t near = Height(picture) / 8 + 1;
+        const CPix look = Cut(pale, picture);
+        for (const VObj::CRect& shape : shapes) {
+            const VObj::CRect place = Moved(picture, shape.left - first->left, shape.top - first->top);
+            const auto isKnown = [&](const VObj::CRect& other) { return !Common(place, other).IsEmpty(); };
+            const auto reachesOut = [&](const VObj::CRect& other) {
+                return isKnown(other) && !Widened(place, near, near).IncludesRect(other);
+            };
+            if (std::abs(Width(shape) - Width(*first)) <= near && std::abs(Height(shape) - Height(*first)) <= near &&
+                std::ranges::none_of(pictures, isKnown) && LooksLike(look.get(), pale, place) &&
+                std::ranges::none_of(shapes, reachesOut)) {
+                pictures.push_back(place);
+            }
+        }
+    }
+}
+
+/// Places that are dark all over, longer than dashes and thicker than most lines.
+CShapes FindBars(PIX* pale, int32_t resolution) {
+    CShapes bars = FindShapes(FindBricks(pale, resolution / 4, std::max(resolution / 75, 2)).get());
+    std::erase_if(bars, [](const VObj::CRect& bar) { return Width(bar) < 4 * Height(bar); });
+    return bars;
+}
+
 }  // namespace
 
 CShapes FindSmallPictures(PIX* page, PIX* pale, CShapes shapes, int32_t resolution, const CIsPicture& isPicture) {
@@ -58,20 +112,20 @@ CShapes FindSmallPictures(PIX* page, PIX* pale, CShapes shapes, int32_t resoluti
             continue;
         }
         const VObj::COptional<CPlaceInLine> first = FindPlaceInLine(shape, shapes, resolution);
-        if (!first || first->before < first->capital) {
+        if (!first || first->before < first->capital || first->capital * 25 < resolution) {  // that are dots
             continue;
         }
         // Words are no closer to each other than the waves that some telephones send out.
         for (const int32_t close : {first->capital / 3, first->capital / 6 + 1}) {
             last = JoinSign(shape, shapes, first->capital, close);
-            if (StandsLikeWord(last, first->capital, shapes, resolution)) {
-                if (isPicture(DrawAlone(last, first->capital / 4, page, pale).get())) {
-                    pictures.push_back(last);
-                }
+            if (StandsLikeWord(last, first->capital, shapes, resolution) &&
+                isPicture(DrawAlone(last, first->capital / 4, page, pale).get())) {
+                pictures.push_back(last);
                 break;
             }
         }
     }
+    AddAlike(pale, shapes, pictures);
     return pictures;
 }
 
@@ -94,6 +148,37 @@ CShapes FindLonePictures(PIX* page, PIX* pale, CShapes shapes, int32_t resolutio
     }
     std::ranges::sort(pictures, {}, &VObj::CRect::top);
     return shapes.empty() ? pictures : CShapes();
+}
+
+CShapes FindBarsInLines(PIX* pale, CShapes shapes, int32_t resolution) {
+    CShapes bars = FindBars(pale, resolution);
+    if (bars.empty()) {
+        return bars;
+    }
+    shapes = SortShapes(std::move(shapes), resolution);
+    std::erase_if(bars, [&](VObj::CRect& bar) {
+        const VObj::COptional<CPlaceInLine> place = FindPlaceInLine(Widened(bar, 2, 2), shapes, resolution);
+        if (!place) {
+            return true;
+        }
+        const auto [before, behind, capital, rise] = *place;
+        const bool isThick = Height(bar) * 6 > capital && Height(bar) * 3 < 2 * capital;
+        const bool isApart = before > 2 * capital && behind * 3 > capital && behind < 3 * capital;
+        bar.bottom = MiddleOf(bar).y + rise;
+        return !isThick || !isApart || Width(bar) < 2 * capital || rise * 5 < capital || rise * 3 > 2 * capital;
+    });
+    return bars;
+}
+
+VObj::COptional<VObj::CRect> FindLoneBar(PIX* pale, int32_t resolution) {
+    const CShapes bars = FindBars(pale, resolution);
+    if (bars.size() != 1 || Height(bars.front()) * 40 < resolution) {
+        return std::nullopt;
+    }
+    const VObj::CRect& bar = bars.front();
+    const VObj::CRect around = Widened(bar, Height(bar) / 2, Height(bar) / 2);
+    const VObj::CRect ink = FindInked(pale, BoundsOf(pale));
+    return around.IncludesRect(ink) && BoundsOf(pale).IncludesRect(around) ? VObj::COptional(bar) : std::nullopt;
 }
 
 }  // namespace Recognition

@@ -17,4 +17,10 @@ VObj::CArray<VObj::CRect> FindSmallPictures(PIX* page, PIX* pale, VObj::CArray<V
 VObj::CArray<VObj::CRect> FindLonePictures(PIX* page, PIX* pale, VObj::CArray<VObj::CRect> shapes, int32_t resolution,
                                            const CIsPicture& isPicture);
 
+/// Thick bars before headings, from their tops down to what the letters stand on. The engine takes them for signs, and
+/// they look like lines between texts.
+VObj::CArray<VObj::CRect> FindBarsInLines(PIX* pale, VObj::CArray<VObj::CRect> shapes, int32_t resolution);
+/// The one in a place that has nothing else, as the cell beside a heading.
+VObj::COptional<VObj::CRect> FindLoneBar(PIX* pale, int32_t resolution);
+
 }  // namespace Recognition

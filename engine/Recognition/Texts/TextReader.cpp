@@ -467,18 +467,30 @@ void CTextReader::AddBulletBetween(int32_t begin, int32_t end, const CReadPlace&
     const auto bullet = std::ranges::find_if(
         nearestFirst, [&](const VObj::CRect& each) { return StandsBetween(begin, end, line, each); });
     if (bullet != nearestFirst.end()) {
+        const int32_t width = Width(*bullet);
+        const VObj::CUnicodeString dash = width > Height(line)           ? u"\u2014"
+                                          : width * 5 > 2 * Height(line) ? u"\u2013"
+                                                                         : u"-";
         line = Joined(line, *bullet);
-        AddSeenWord({MakeSeenLetter(u"\u2022", *bullet)}, place, text);
+        AddSeenWord({MakeSeenLetter(width > 2 * Height(*bullet) ? dash : u"\u2022", *bullet)}, place, text);
     }
 }
 
+/// The room behind them is a part of them, as far as it is wider than a blank.
 void CTextReader::AddPicturesBetween(int32_t begin, int32_t end, const CReadPlace& place,
                                      TextLayout::CRecognizedText& text) const {
     VObj::CRect& line = text.lines.back().rect;
+    const int32_t blank = Height(GetRect(place, RIL_TEXTLINE)) / 4;
     for (const VObj::CRect& picture : signs.pictures) {
         if (StandsBetween(begin, end, line, picture)) {
-            line = Joined(line, picture);
-            AddSeenWord({MakeSeenLetter({&TextLayout::SmallPicture, 1}, picture)}, place, text);
+            int32_t next = end;
+            for (const VObj::CRect& other : signs.pictures) {
+                next = other.left > picture.right && StandsBetween(begin, end, line, other) ? std::min(next, other.left)
+                                                                                            : next;
+            }
+            const VObj::CRect whole{picture.left, picture.top, std::max(picture.right, next - blank), picture.bottom};
+            line = Joined(line, whole);
+            AddSeenWord({MakeSeenLetter({&TextLayout::SmallPicture, 1}, whole)}, place, text);
         }
     }
 }
