@@ -170,7 +170,8 @@ bool CLabelFinder::HasTitle(const CPlace& drawing, const CPlace& core) const {
 /// numbers of a scale have many lines; both stand further away.
 bool CLabelFinder::MayBeLabel(const CPageTexts::CText& text, const CPlace& drawing, const CPlace& core) const {
     const CPlace& place = text.place;
-    const double height = text.lineHeight;
+    const bool isUpright = text.lineCount == 1 && Height(place) > 3 * Width(place);
+    const double height = isUpright ? 2 * Width(place) : text.lineHeight;  // titles of scales stand further away
     if (RoomBetween(place, drawing) >= 2 * height || Holds(drawing, place)) {
         return false;  // as nearly all texts of a page
     }

@@ -12,6 +12,12 @@ bool IsUpright(const CPlace& word) {
     return Height(word) > 2 * Width(word);
 }
 
+/// Whether two lines run upwards or downwards. Those of two charts side by side are no text.
+bool AreUprightLines(const CPlace& one, const CPlace& other) {
+    constexpr double longest = 5;  // times its width, a single letter
+    return Height(one) > longest * Width(one) && Height(other) > longest * Width(other);
+}
+
 /// How large the letters are, whichever way they run.
 double GetSize(const CPageTexts::CText& text) {
     return std::min(text.lineHeight, Width(text.place));
@@ -31,7 +37,8 @@ std::vector<CPlace> FindLines(std::vector<CPlace> words, CEffort& effort) {
             const double height = std::min(Height(each), Height(word));
             const bool isAtAxis =
                 std::max(Height(each), Height(word)) > 2 * height && (IsUpright(each) || IsUpright(word));
-            return common * 2 > height && word.left - each.right < height && !isAtAxis;
+            const double room = AreUprightLines(each, word) ? std::min(Width(each), Width(word)) : height;
+            return common * 2 > height && word.left - each.right < room && !isAtAxis;
         });
         if (line != open.end()) {
             lines[*line] = Joined(lines[*line], word);

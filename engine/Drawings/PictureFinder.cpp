@@ -106,6 +106,7 @@ private:
     static bool AreJoined(const CDrawnShape& one, const CDrawnShape& other);
     void FindDrawings();
     static bool IsFrame(const std::vector<CDrawnShape>& group, const CPlace& whole);
+    void AddTouchedFrames(const std::vector<CDrawnShape>& group);
     void AddFramesSideBySide(const std::vector<CDrawnShape>& group, const CPlace& whole);
     static bool LiesAcross(const CPlace& drawn, const std::vector<CDrawnShape>& group);
     void TakeLineBetweenTexts(std::vector<CDrawnShape>& group);
@@ -313,6 +314,43 @@ void CPictureFinder::AddFramesSideBySide(const std::vector<CDrawnShape>& group, 
     }
 }
 
+/// What touches a frame, as the ground of a title above it, is no part of that if the lines of the frame end at its
+/// corners. Those of cells go on.
+void CPictureFinder::AddTouchedFrames(const std::vector<CDrawnShape>& group) {
+    constexpr double smallest = 72;
+    constexpr double same = 2;
+    std::vector<CPlace> sides;
+    for (const CDrawnShape& shape : group) {
+        if (shape.kind == EKind::Line && Height(shape.place) > smallest) {
+            sides.push_back(shape.place);
+        }
+    }
+    effort.Add(sides.size() * sides.size());
+    for (const CPlace& left : sides) {
+        for (const CPlace& right : sides) {
+            if (right.left - left.right < smallest || std::abs(right.top - left.top) > same ||
+                std::abs(right.bottom - left.bottom) > same) {
+                continue;
+            }
+            const CPlace found = Joined(left, right);
+            CPlace frame = found;
+            std::vector<CDrawnShape> own;
+            for (const CDrawnShape& shape : group) {
+                const bool isPart = Holds(Widened(found, same), shape.place);
+                if (isPart || Touch(Widened(found, -PartGap), shape.place)) {
+                    own.push_back(shape);
+                }
+                frame = isPart ? Joined(frame, shape.place) : frame;
+            }
+            effort.Add(group.size());
+            if (IsFrame(own, frame)) {
+                grounds.push_back({EKind::Outline, frame});
+                shapes.push_back(grounds.back());
+            }
+        }
+    }
+}
+
 /// Whether what is drawn reaches over the edge of a box, as a car on a street does and a sign beside a text doesn't.
 bool CPictureFinder::LiesAcross(const CPlace& drawn, const std::vector<CDrawnShape>& group) {
     return std::ranges::any_of(group, [&](const CDrawnShape& shape) {
@@ -417,7 +455,7 @@ void CPictureFinder::AddDrawing(const std::vector<CDrawnShape>& group) {
         std::ranges::for_each(std::span(bars).subspan(firstBar), join);
     }
     constexpr std::size_t mostLabels = 60;  // a form has more, and lines that end anywhere
-    const bool isFrame = IsFrame(group, whole);
+    const bool isFrame = IsFrame(group, whole) && !HoldTwoScales(group, effort);
     if (isFrame) {
         sure.reset();
     } else if ((texts.GetWords(whole).size() <= mostLabels && AreNoTable(group, whole, effort)) ||
@@ -453,6 +491,7 @@ void CPictureFinder::AddDrawing(const std::vector<CDrawnShape>& group) {
         grounds.push_back({EKind::Outline, whole});
     } else {
         AddFramesSideBySide(group, whole);
+        AddTouchedFrames(group);
     }
 }
 

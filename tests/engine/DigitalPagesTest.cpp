@@ -1491,6 +1491,11 @@ TEST_F(DrawingsOnDigitalPages, AreWholeWithTheirLabels) {
              Write("Visitors of the old gardens in the city of ours", 120, 190, 8) +
              Write("Visitor of the old gardens in the city of ours", 122, 180, 8) + Write("20", 93, 80, 8),
          {60, 90, 360, 280}},
+        {"a curve in a frame that the bar above it touches, with its title and source",
+         ".9 g 40 210 400 4 re f 0 g 60 20 m 360 20 l S 360 20 m 360 210 l S 360 210 m 60 210 l S 60 210 m 60 20 l S "
+         "90 60 m 180 160 l 340 80 l S " +
+             Write("Visitors by year", 170, 190, 8) + Write("Source: the old gardens", 66, 28, 8),
+         {60, 90, 360, 280}},
         {"a map in pixels with its scale",
          "q 150 0 0 90 100 60 cm /I Do Q " + Write("10", 120, 49, 8) + Write("20", 170, 49, 8) +
              Write("30", 220, 49, 8) + Write("Miles", 163, 35, 8),

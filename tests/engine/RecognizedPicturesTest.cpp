@@ -1109,6 +1109,55 @@ TEST(RecognizedPictures, KeepsFlatCurvesWithTheNumbersAboveAndBelowThem) {
     EXPECT_EQ(std::ranges::count_if(work.layout->root->children, isPicture), 2);
 }
 
+/// A line of text that runs upwards.
+void WriteUpwards(Tests::CDrawnPage& page, const VObj::CString& text, int x, int y) {
+    Tests::CDrawnPage line({page.Measure(text) + 10, 50});
+    line.Write(text, 5, 35);
+    line.Turn(3);
+    pixRasterop(page.Get(), x, y, pixGetWidth(line.Get()), pixGetHeight(line.Get()), PIX_SRC, line.Get(), 0, 0);
+}
+
+/// Marks of one side don't go on at the other, as the lines of a table would, and a long legend is no text of its own.
+TEST(RecognizedPictures, KeepsFramedChartsWithAScaleOnEachSide) {
+    Tests::CDrawnPage page({2000, 1700});
+    page.Write(Story, 150, 150);
+    for (const int left : {300, 1250}) {
+        DrawFrame(page, {left, 600, left + 500, 1100});
+        for (int i = 0; i < 6; ++i) {
+            const int y = 600 + 99 * i;
+            page.Fill({left - 12, y, left, y + 3}, 0);
+            page.Fill({left + 500, y, left + 512, y + 3}, 0);
+            page.WriteBefore(std::to_string(90 - 10 * i), left - 20, y + 12);
+            page.Write(std::to_string(20 + 10 * i), left + 525, y + 12);
+            page.Fill({left + 99 * i, 1100, left + 99 * i + 3, 1112}, 0);
+            page.Write(std::to_string(11 + i), left + 99 * i - 14, 1150);
+        }
+        for (int x = left + 20; x < left + 480; ++x) {
+            const int y = 900 + static_cast<int>(120 * std::sin((x - left) / 70.0));
+            page.Fill({x, y - 3, x + 4, y + 3}, 0);
+        }
+        page.Fill({left + 15, 640, left + 60, 646}, 0);
+        page.Write("people who came to see\nthe old church tower", left + 75, 655);
+        WriteUpwards(page, "Strangers by year", left - 130, 680);
+        WriteUpwards(page, "Villages by the sea", left + 590, 680);
+    }
+    page.Write(Story, 150, 1250);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_EQ(work.GetText(), VObj::CString(Story) + "\n" + Story);
+    VObj::CArray<VObj::CRect> charts;
+    for (const auto& block : work.layout->root->children) {
+        if (block->GetKind() == EBlockKind::RasterPicture) {
+            charts.push_back(block->region->GetBoundingRect());
+        }
+    }
+    std::ranges::sort(charts, {}, &VObj::CRect::left);
+    ASSERT_EQ(charts.size(), 2u);
+    EXPECT_TRUE(charts[0].IncludesRect({180, 600, 920, 1150}));
+    EXPECT_TRUE(charts[1].IncludesRect({1130, 600, 1870, 1150}));
+}
+
 TEST(RecognizedPictures, KeepsLegendsInAFrameBelowTheirChart) {
     Tests::CDrawnPage page({1700, 1500});
     page.Write(Story, 150, 150);

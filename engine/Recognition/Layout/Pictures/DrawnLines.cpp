@@ -148,7 +148,7 @@ void CLineFinder::FindLines(bool areLevel) {
     }
 }
 
-/// What is left without level and upright lines.
+/// What is left without level and upright lines, and lies not only beside a part of one, where that is thicker.
 void CLineFinder::FindStrokes() {
     const int32_t shortest = std::max(resolution / 8, 1);
     const CPix lines = FindBricks(ink.get(), shortest, 1);
@@ -158,10 +158,13 @@ void CLineFinder::FindStrokes() {
     VObj::CArray<VObj::CRect> strokes = FindShapes(Checked(pixSubtract(nullptr, ink.get(), lines.get())).get());
     std::erase_if(strokes, [&](const VObj::CRect& stroke) {
         const auto isGround = [&](const VObj::CRect& row) { return CoversMost(row, stroke); };  // between letters
+        const auto isEdge = [&, edge = FromPoints(1)](const VObj::CRect& line) {
+            return Widened(line, edge, edge).IncludesRect(stroke);
+        };
         const auto [thickness, length] = std::minmax({Width(stroke), Height(stroke)});
         const bool isEndOfLine = thickness <= FromPoints(2) && length <= FromPoints(6);
         return thickness < resolution / 50 || length < resolution / 14 || isEndOfLine ||
-               std::ranges::any_of(rows, isGround);
+               std::ranges::any_of(rows, isGround) || std::ranges::any_of(found.lines, isEdge);
     });
     std::ranges::copy(strokes, std::back_inserter(found.strokes));
 }

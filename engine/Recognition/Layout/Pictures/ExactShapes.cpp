@@ -29,12 +29,12 @@ struct CDirection {
 constexpr CDirection Level{&CPlace::left, &CPlace::right, &CPlace::top, &CPlace::bottom};
 constexpr CDirection Upright{&CPlace::top, &CPlace::bottom, &CPlace::left, &CPlace::right};
 
-/// How far one gets from there over what hides a line.
+/// How far one gets from there over what hides a line, and doesn't only lie along it.
 double GetHiddenEnd(double reached, double middle, const std::vector<CPlace>& areas, const CDirection& way) {
     constexpr double room = 2.5;
     for (bool grows = true; std::exchange(grows, false);) {
         for (const CPlace& area : areas) {
-            if (area.*way.top < middle + 1 && middle - 1 < area.*way.bottom && area.*way.begin < reached + room &&
+            if (area.*way.top < middle - 2 && middle + 2 < area.*way.bottom && area.*way.begin < reached + room &&
                 area.*way.end > reached) {
                 reached = area.*way.end;
                 grows = true;
@@ -117,7 +117,7 @@ void MakeExact(std::vector<CDrawnShape>& shapes) {
     }
     std::vector<CPlace> areas;
     for (const CDrawnShape& shape : shapes) {
-        if (shape.kind != CDrawnShape::EKind::Line) {
+        if (shape.kind != CDrawnShape::EKind::Line && shape.kind != CDrawnShape::EKind::Outline) {
             areas.push_back(shape.place);
         }
     }

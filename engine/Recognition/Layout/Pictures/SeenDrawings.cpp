@@ -42,6 +42,8 @@ private:
     CKnownPlaces& known;
     const int32_t resolution;
     VObj::CArray<VObj::CRect> letters;
+    /// Too low for a letter, unless its text runs upwards or downwards.
+    VObj::CArray<VObj::CRect> flat;
     /// Nothing but the letters.
     CPix letterInk;
     /// Their words, but for those that run upwards or downwards.
@@ -122,6 +124,9 @@ void CDrawingSeeker::FindLetters() {
     const VObj::CArray<VObj::CRect> names = FindHeavyNames(ink.get(), found, 2 * usual);
     for (const VObj::CRect& shape : found) {
         if (Height(shape) < least) {
+            if (Width(shape) >= least && Width(shape) < large) {
+                flat.push_back(shape);
+            }
             continue;
         }
         const bool isLarge = std::max(Width(shape), Height(shape)) >= large;
@@ -250,10 +255,19 @@ void CDrawingSeeker::FindSides() {
     }
 }
 
+/// The strokes of letters whose text runs upwards or downwards may seem to be drawn.
 void CDrawingSeeker::FindTexts() {
     VObj::CArray<VObj::CRect> level = letters;
-    std::ranges::transform(TakeTurnedLines(level, resolution), std::back_inserter(words),
-                           [this](const VObj::CRect& line) { return ToPoints(line); });
+    std::ranges::copy(flat, std::back_inserter(level));
+    for (const VObj::CRect& line : TakeTurnedLines(level, resolution)) {
+        const CPlace place = ToPoints(line);
+        std::erase_if(seen, [&](const CDrawnShape& stroke) {
+            return Drawings::Holds(Drawings::Widened(place, 1), stroke.place) &&
+                   Drawings::Height(stroke.place) < 2 * Drawings::Width(place);
+        });
+        words.push_back(place);
+    }
+    std::erase_if(level, [this](const VObj::CRect& shape) { return Height(shape) < LeastLetterHeight(resolution); });
     pieces = FindSeenWords(std::move(level), resolution);
 }
 
