@@ -998,26 +998,33 @@ TEST(Recognition, ReadsWordsInFramesAndStruckOutOnes) {
     EXPECT_EQ(struckOut, u"stillknewhow");
 }
 
-/// They touch each other, and nothing stands beside them.
+/// They touch each other, some of them only here and there, and nothing stands beside them.
 TEST(Recognition, ReadsLinksInColoredBoxes) {
     constexpr Kavari::CBlockColor cyan{0xFFFF00};
-    Tests::CDrawnPage page({1500, 1000});
-    page.Write(Story, 150, 200);
-    int32_t y = 700;
-    for (const char* const link : {"Where the wheels were made", "Who wound the clock", "What it cost"}) {
-        page.Write(link, 150, y);
-        const int32_t right = 150 + page.Measure(link) + 8;
-        for (const VObj::CRect& line :
-             {VObj::CRect{142, y - 44, right, y - 40}, VObj::CRect{142, y + 14, right, y + 18},
-              VObj::CRect{142, y - 40, 146, y + 14}, VObj::CRect{right - 4, y - 40, right, y + 14}}) {
-            page.Stamp(line, cyan);
+    for (const int32_t step : {60, 72}) {
+        SCOPED_TRACE(step);
+        Tests::CDrawnPage page({1500, 1000});
+        page.Write(Story, 150, 200);
+        int32_t y = 700;
+        for (const char* const link : {"Where the wheels were made", "Who wound the clock", "What it cost"}) {
+            page.Write(link, 150, y);
+            const int32_t right = 150 + page.Measure(link) + 8;
+            for (const VObj::CRect& line :
+                 {VObj::CRect{142, y - 44, right, y - 40}, VObj::CRect{142, y + 14, right, y + 18},
+                  VObj::CRect{142, y - 40, 146, y + 14}, VObj::CRect{right - 4, y - 40, right, y + 14}}) {
+                page.Stamp(line, cyan);
+            }
+            for (int32_t x = 160; x < right; x += 45) {
+                page.Stamp({x, y + 18, x + 6, y + 20}, cyan);
+            }
+            y += step;
         }
-        y += 60;
+        CWork work(page);
+        work.Analyze();
+        work.Recognize();
+        EXPECT_EQ(work.GetText(),
+                  VObj::CString(Story) + "\nWhere the wheels were made\nWho wound the clock\nWhat it cost");
     }
-    CWork work(page);
-    work.Analyze();
-    work.Recognize();
-    EXPECT_EQ(work.GetText(), VObj::CString(Story) + "\nWhere the wheels were made\nWho wound the clock\nWhat it cost");
 }
 
 /// The frame of each reaches over the one before it.

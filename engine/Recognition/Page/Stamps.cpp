@@ -253,7 +253,7 @@ bool ArePartsOfLetters(const CInks& inks, const VObj::CRect& mark) {
 /// Whether a word fills the inside of a thin box from one side to the other.
 bool IsFilledWithWord(const CInks& inks, const VObj::CRect& inside) {
     const VObj::CRect word = FindInked(inks.letters.get(), inside);
-    const int32_t room = std::max(Height(inside) / 3, inks.inch / 25);
+    const int32_t room = std::max(Height(inside) * 2 / 5, inks.inch / 25);  // a 1 has some on its sides
     return !word.IsEmpty() && Height(inside) * 3 < inks.inch && 3 * Height(word) > Height(inside) &&
            std::max(word.left - inside.left, inside.right - word.right) < room;
 }
@@ -268,8 +268,9 @@ bool AreBoxesOnWords(const CInks& inks, PIX* lines, const VObj::CRect& place) {
         Fill(rest.get(), Widened(inside, thickest, thickest), PIX_CLR);
     }
     const auto isFilled = [&](const VObj::CRect& inside) {
-        return GetBlackShare(Cut(holes.get(), inside).get()) > 0.8f &&
-               IsFilledWithWord(inks, Moved(inside, place.left, place.top));
+        const bool isBetweenBoxes = Height(inside) <= thickest;
+        return isBetweenBoxes || (GetBlackShare(Cut(holes.get(), inside).get()) > 0.8f &&
+                                  IsFilledWithWord(inks, Moved(inside, place.left, place.top)));
     };
     return !insides.empty() && GetBlackShare(rest.get()) <= 0.05f && std::ranges::all_of(insides, isFilled);
 }
