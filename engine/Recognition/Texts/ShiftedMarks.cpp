@@ -203,12 +203,16 @@ VObj::CRect FindWhole(const VObj::CRect& sign, int32_t room, PIX* pale) {
     return FindInked(pale, Widened(sign, std::max(room, 0) / 2, 2));
 }
 
-/// A mark with its pale figures, which would look like letters of their own without the others.
+/// A mark with its pale figures, which would look like letters of their own without the others. It stays as high as it
+/// is, by which raised ones are told.
 VObj::CRect JoinPale(const CCandidate& mark, const CShapes& paleShapes, PIX* pale) {
     const VObj::CRect place = FindWhole(mark.rect, mark.room, pale);
     VObj::CRect whole = mark.rect;
     for (const VObj::CRect& shape : paleShapes) {
-        whole = CoversMost(place, shape) ? Joined(whole, Common(place, shape)) : whole;
+        if (CoversMost(place, shape)) {
+            whole.left = std::min(whole.left, std::max(shape.left, place.left));
+            whole.right = std::max(whole.right, std::min(shape.right, place.right));
+        }
     }
     return whole;
 }
