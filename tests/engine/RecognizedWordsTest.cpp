@@ -1044,6 +1044,24 @@ TEST(RecognizedWords, ReadsSmallSignsThatStandAlone) {
     EXPECT_EQ(ReadCells("Done", drawColon), "Work|Done / Walls|: / Floors|: / Doors|:");
 }
 
+/// They are so thin that little of them is as dark as ink.
+TEST(RecognizedWords, ReadsPaleDashesBetweenWords) {
+    Tests::CDrawnPage page({1500, 1000});
+    page.Write(Story, 150, 150);
+    for (const int y : {600, 660}) {
+        page.Write("Library", 150, y);
+        const int end = 168 + page.Measure("Library");
+        page.Fill({end, y - 12, end + 44, y - 11}, 0);
+        page.Write("The books are gone", end + 62, y);
+    }
+    page.Scale(0.6f);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_THAT(work.GetText(),
+                testing::EndsWith("Library \u2014 The books are gone\nLibrary \u2014 The books are gone"));
+}
+
 /// The engine takes a lone "0" for an "@", and a cross for two.
 TEST(RecognizedWords, ReadsLoneSignsInHighCells) {
     Tests::CDrawnPage page({1500, 900});

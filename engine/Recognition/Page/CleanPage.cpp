@@ -6,6 +6,7 @@
 #include "Recognition/Page/InkLevel.h"
 #include "Recognition/Page/InvertedZones.h"
 #include "Recognition/Page/Leaders.h"
+#include "Recognition/Page/PaleDashes.h"
 #include "Recognition/Page/Shapes.h"
 
 #include <algorithm>
@@ -352,6 +353,7 @@ void Normalize(CPagePix& pix, int32_t resolution, int32_t parts, const VObj::CAr
         shapes = FindShapes(pix.binary.get());
     }
     pix.binary = WithoutSpecks(std::move(pix.binary), shapes, resolution);
+    DarkenPaleDashes(even.get(), pix.binary.get(), level, EvenPaper, resolution);
     ClearPaper(even.get(), pix.binary.get(), edges, level, resolution);
     pix.normalized = std::move(even);
 }
