@@ -521,19 +521,19 @@ struct CReadPart {
     CUnknownWords unknownWords;
 };
 
-/// A cell that only has stars, which the engine takes for letters. Answers whether it is one.
-static bool AddStars(PIX* page, PIX* ink, const CRecognizerSession::CReading& reading, CReadPart& part) {
+/// A cell that only has a dagger or stars, which the engine takes for letters. Answers whether it is one.
+static bool AddLoneMarks(PIX* page, PIX* ink, const CRecognizerSession::CReading& reading, CReadPart& part) {
     if (!reading.HasPlainLetters() || !HasNetworksForSigns()) {
         return false;
     }
-    const VObj::CArray<CReadLetter> stars = ReadStars(page, FindShapes(ink), ReadMark);
-    if (!stars.empty()) {
+    const VObj::CArray<CReadLetter> marks = ReadLoneMarks(page, FindShapes(ink), ReadMark);
+    if (!marks.empty()) {
         part.text.AddLine(FindInked(ink, BoundsOf(ink)));
         part.text.AddWord(reading.languages.begin()->second);
-        std::ranges::for_each(stars, [&](const CReadLetter& star) { part.text.AddChar(star.text, star.found); });
+        std::ranges::for_each(marks, [&](const CReadLetter& mark) { part.text.AddChar(mark.text, mark.found); });
         part.confidence = SeenConfidence;
     }
-    return !stars.empty();
+    return !marks.empty();
 }
 
 /// Whether a text is so short that small pictures may have been taken for it. Numbers are too precious for that.
@@ -573,7 +573,7 @@ static VObj::COptional<CReadPart> ReadPart(const CRecognizerSession::CReading& r
         return part;
     }
     const auto toPage = [&](const VObj::CRect& rect) { return Moved(rect, covered.part.left, covered.part.top); };
-    if (isCell && AddStars(covered.pix.get(), ink.get(), reading, part)) {
+    if (isCell && AddLoneMarks(covered.pix.get(), ink.get(), reading, part)) {
         MapRects(part.text, toPage);
         return part;
     }

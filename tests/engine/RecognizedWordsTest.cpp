@@ -1005,7 +1005,8 @@ TEST(RecognizedWords, ReadsColouredWordsBesideOthers) {
 }
 
 /// Three cells of a table with lines, which have `draw(page, y)` in them, below the head of their column.
-static std::string ReadCells(const char* head, const std::function<void(Tests::CDrawnPage&, int)>& draw) {
+static std::string ReadCells(const char* head, const std::function<void(Tests::CDrawnPage&, int)>& draw,
+                             float scale = 1) {
     Tests::CDrawnPage page({1700, 1000});
     int y = 150;
     for (const char* const name : {"Work", "Walls", "Floors", "Doors"}) {
@@ -1021,6 +1022,7 @@ static std::string ReadCells(const char* head, const std::function<void(Tests::C
         page.Fill({130, 100 + 80 * line, 832, 102 + 80 * line}, 0);
         page.Fill({130 + 350 * std::min(line, 2), 100, 132 + 350 * std::min(line, 2), 422}, 0);
     }
+    page.Scale(scale);
     CWork work(page);
     work.Analyze();
     work.Recognize();
@@ -1042,6 +1044,37 @@ TEST(RecognizedWords, ReadsSmallSignsThatStandAlone) {
         page.Fill({510, y - 4, 514, y}, 0);
     };
     EXPECT_EQ(ReadCells("Done", drawColon), "Work|Done / Walls|: / Floors|: / Doors|:");
+}
+
+/// The engine takes them for parts of the figures beside them, or for letters.
+TEST(RecognizedWords, ReadsSignsThatAreEasilyLostInCells) {
+    const auto drawCode = [](Tests::CDrawnPage& page, int y) {
+        page.Write("2145", 510, y);
+        const int end = 510 + page.Measure("2145");
+        page.Fill({end, y + 5, end + 20, y + 7}, 0);
+        page.Write("1", end + 21, y);
+    };
+    EXPECT_EQ(ReadCells("Code", drawCode, 0.5f), "Work|Code / Walls|2145_1 / Floors|2145_1 / Doors|2145_1");
+    const auto drawDebt = [](Tests::CDrawnPage& page, int y) {
+        page.Fill({500, y - 12, 526, y - 10}, 0);
+        page.Fill({537, y - 24, 540, y}, 0);  // a "1" with a foot
+        page.Fill({533, y - 23, 537, y - 20}, 0);
+        page.Fill({532, y - 3, 545, y}, 0);
+        page.Write("8,60", 549, y);
+    };
+    EXPECT_EQ(ReadCells("Paid", drawDebt), "Work|Paid / Walls|-18,60 / Floors|-18,60 / Doors|-18,60");
+    const auto drawDagger = [](Tests::CDrawnPage& page, int y) {
+        page.Fill({516, y - 26, 519, y + 7}, 0);
+        page.Fill({509, y - 17, 526, y - 14}, 0);
+    };
+    EXPECT_EQ(ReadCells("Done", drawDagger, 0.6f), "Work|Done / Walls|\u2020 / Floors|\u2020 / Doors|\u2020");
+    const auto drawHash = [](Tests::CDrawnPage& page, int y) {
+        for (const int stroke : {0, 7}) {
+            page.Fill({513 + stroke, y - 26, 515 + stroke, y}, 0);
+            page.Fill({510, y - 17 + stroke, 529, y - 15 + stroke}, 0);
+        }
+    };
+    EXPECT_EQ(ReadCells("Done", drawHash), "Work|Done / Walls|# / Floors|# / Doors|#");
 }
 
 /// They are so thin that little of them is as dark as ink.

@@ -317,7 +317,7 @@ VObj::CArray<CShiftedMark> FindShiftedMarks(PIX* page, PIX* pale, VObj::CArray<V
     return marks;
 }
 
-VObj::CArray<CReadLetter> ReadStars(PIX* page, VObj::CArray<VObj::CRect> shapes, const CReadMark& read) {
+VObj::CArray<CReadLetter> ReadLoneMarks(PIX* page, VObj::CArray<VObj::CRect> shapes, const CReadMark& read) {
     constexpr std::ptrdiff_t most = 8;
     constexpr int32_t least = 6;  // smaller ones are specks and points
     constexpr int32_t pale = 192;
@@ -329,6 +329,12 @@ VObj::CArray<CReadLetter> ReadStars(PIX* page, VObj::CArray<VObj::CRect> shapes,
     const int32_t close = Height(first) / 4;
     const CPix ink = Checked(pixConvertTo1(page, pale));
     VObj::CArray<CReadLetter> letters;
+    if (shapes.size() == 1 && Height(first) >= least) {
+        const VObj::CUnicodeString text = read(DrawAlone(first, 0, page, ink.get()).get());
+        if (text == u"\u2020" || text == u"\u2021") {
+            return {MakeSeenLetter(text, first)};
+        }
+    }
     for (const VObj::CRect& shape : shapes) {
         if (!letters.empty() && shape.top >= first.bottom && Height(shape) * 2 < Height(first)) {
             letters.push_back(MakeSeenLetter(u".", shape));

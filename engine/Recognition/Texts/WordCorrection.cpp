@@ -121,6 +121,15 @@ static bool IsDashOf(const CReadWord& word, const VObj::CRect& shape) {
     return Width(shape) > 2 * Height(shape) && IsLonger(Width(shape), word, 0.4f) && rise > 0.3f && rise < 0.8f;
 }
 
+/// The minus of "-18.60" is taken for a part of the figure behind it.
+static void AddFirstDash(CReadWord& word) {
+    if (word.shapes.size() == word.letters.size() + 1 && IsFigure(word.letters.front()) &&
+        IsDashOf(word, word.shapes.front())) {
+        word.letters.insert(word.letters.begin(), MakeSeenLetter(u"-", word.shapes.front()));
+        PlaceLetters(word);
+    }
+}
+
 /// The engine leaves out some at the end of a line.
 static void AddLastDash(CReadWord& word) {
     VObj::CArray<CReadLetter>& letters = word.letters;
@@ -143,21 +152,27 @@ static void CountDashes(CReadWord& word) {
     const auto seenCount = std::ranges::count_if(word.shapes, isSeen);
     const auto dash = std::ranges::find_if(word.shapes, isSeen);
     const auto first = std::ranges::find_if(letters, IsDash);
-    const auto next = std::find_if_not(first, letters.end(), IsDash);
-    const bool isInNumbers =
-        first != letters.begin() && next != letters.end() && IsFigure(first[-1]) && IsFigure(*next);
-    if (next - first > 1 && (seenCount == 1 || (seenCount == 0 && isInNumbers))) {
-        const VObj::CRect place = seenCount == 1 ? *dash : Joined(first->found.rect, next[-1].found.rect);
+    const auto end = std::find_if_not(first, letters.end(), IsDash);
+    const bool isInNumbers = first != letters.begin() && end != letters.end() && IsFigure(first[-1]) && IsFigure(*end);
+    if (end - first > 1 && (seenCount == 1 || (seenCount == 0 && isInNumbers))) {
+        const VObj::CRect place = seenCount == 1 ? *dash : Joined(first->found.rect, end[-1].found.rect);
         *first = MakeSeenLetter(u"\u2013", place);
-        letters.erase(first + 1, next);
+        letters.erase(first + 1, end);
         PlaceLetters(word);
         return;
     }
     const auto i = dash - word.shapes.begin();
-    if (first == letters.end() && seenCount == 1 && word.shapes.size() == letters.size() + 1 && i > 0 &&
-        i < std::ssize(letters) && IsFigure(letters[static_cast<std::size_t>(i) - 1]) &&
-        IsFigure(letters[static_cast<std::size_t>(i)]) && std::ranges::count(letters, u".", &CReadLetter::text) == 2) {
-        letters.insert(letters.begin() + i, MakeSeenLetter(u"-", *dash));
+    if (first != letters.end() || seenCount != 1 || word.shapes.size() != letters.size() + 1 || i == 0 ||
+        i >= std::ssize(letters)) {
+        return;
+    }
+    const auto next = letters.begin() + i;
+    const bool isBetweenNumbers =
+        IsFigure(next[-1]) && IsFigure(*next) && std::ranges::count(letters, u".", &CReadLetter::text) == 2;
+    const bool isBetweenWords = TextLayout::IsSmallLetter(next[-1].text[0]) && TextLayout::IsLetter(next->text[0]) &&
+                                Width(*dash) > 3 * Height(*dash) && IsLonger(Width(*dash), word, 0.6f);
+    if (isBetweenNumbers || isBetweenWords) {
+        letters.insert(next, MakeSeenLetter(u"-", *dash));
         PlaceLetters(word);
     }
 }
@@ -214,6 +229,31 @@ static void AddUnderscoreBehind(CReadWord& word) {
     const int32_t whole = Width(FindInked(word.ink, {left, low.begin, right, low.end}));
     if (IsLonger(length, word, 0.6f) && whole * 4 < length * 5) {
         word.letters.push_back(MakeSeenLetter(u"_", {stroke.begin, low.begin, stroke.end, low.end}));
+    }
+}
+
+/// In "2145_1" it loses the stroke, or takes it for a point, and of two it reads one.
+static void TellUnderscores(CReadWord& word) {
+    VObj::CArray<CReadLetter>& letters = word.letters;
+    for (std::size_t i = 1; i + 1 < letters.size() && letters.size() == word.shapes.size(); ++i) {
+        if (letters[i].text == u"_" && letters[i - 1].text != u"_" && letters[i + 1].text != u"_" &&
+            IsLonger(Width(word.shapes[i]), word, 1.7f) && !IsLonger(Width(word.shapes[i]), word, 2.8f)) {
+            letters.insert(letters.begin() + static_cast<std::ptrdiff_t>(i), letters[i]);
+        }
+    }
+    const auto stroke = std::ranges::find_if(word.shapes, [&](const VObj::CRect& shape) {
+        return Width(shape) > 4 * Height(shape) && IsLonger(Width(shape), word, 0.6f) && shape.top >= word.baseline;
+    });
+    const auto i = stroke - word.shapes.begin();
+    if (i == 0 || i + 1 >= std::ssize(word.shapes) || (stroke[1].left - stroke[-1].right) * 4 < Width(*stroke) * 3) {
+        return;
+    }
+    const auto letter = letters.begin() + std::min(i, std::ssize(letters));
+    if (word.shapes.size() == letters.size() && letter->IsOneOf(u".,-\u2013\u2014")) {
+        letter->text = u"_";
+    } else if (word.shapes.size() == letters.size() + 1 && letter->text != u"_" && letter[-1].text != u"_") {
+        letters.insert(letter, MakeSeenLetter(u"_", *stroke));
+        PlaceLetters(word);
     }
 }
 
@@ -351,9 +391,9 @@ static void AddLostOne(CReadWord& word) {
     }
 }
 
-/// The "c" of an address, which no dictionary has, is taken for an "e", though it has no bar. In other words the bar of
-/// an "e" may be lost.
-static void TellOpenLetters(CReadWord& word) {
+/// The "c" of an address, which no dictionary has, is taken for an "e", though it has no bar, and an "f" for an "s",
+/// though it is high. In other words the bar of an "e" may be lost, and old prints have a high "s".
+static void TellLettersOfAddress(CReadWord& word) {
     constexpr uint8_t leastQuality = 50;
     if (std::ranges::none_of(word.letters, [](const CReadLetter& letter) { return letter.IsOneOf(u"@/"); })) {
         return;
@@ -365,6 +405,10 @@ static void TellOpenLetters(CReadWord& word) {
         if (letter.text == u"e" && letter.MayBe(u"c", leastQuality) && Width(FindInked(word.ink, bar)) == 0) {
             letter.text = u"c";
         }
+        if (letter.text == u"s" && letter.MayBe(u"f", leastQuality)) {
+            const int32_t top = FindInked(word.ink, {rect.left, word.rect.top, rect.right, word.baseline}).top;
+            letter.text = IsLonger(word.baseline - top, word, 1.35f) ? u"f" : u"s";
+        }
     }
 }
 
@@ -375,7 +419,7 @@ static bool IsSlash(const CReadWord& word, const VObj::CRect& sign) {
 }
 
 /// A sign alone between marks may be several: the "1" of "less than 1 percent" and "(1)" is taken for an "I", and an
-/// "I" for a bar, which is higher. The engine is in doubt then.
+/// "I" for a bar, which is higher. The engine is in doubt then. A rupee sign stands before a number.
 static void TellLoneSign(CReadWord& word) {
     constexpr uint8_t likely = 40;
     constexpr uint8_t leastQuality = 50;
@@ -398,6 +442,8 @@ static void TellLoneSign(CReadWord& word) {
         sign->text = u"2";
     } else if (sign->text == u"@" && sign->MayBe(u"0", likely)) {
         sign->text = u"0";
+    } else if (sign->text == u"\u20B9" && word.isBeforeSmallLetter && !sign->others.empty()) {
+        sign->text = sign->others.front().text;
     } else if (sign->text == u"7" && word.letters.size() == 1 && IsSlash(word, sign->found.rect)) {
         sign->text = u"/";
     } else if (sign->text == u"|" && sign->MayBe(u"I", word.isBeforeSmallLetter ? leastQuality : sure) &&
@@ -528,42 +574,77 @@ static void TellGrams(CReadWord& word) {
     }
 }
 
+namespace {
+
+/// Two letters of a word that may both have been read from one shape.
+class CEcho {
+public:
+    CEcho(const CReadWord& itsWord, const CReadLetter& itsFirst, const CReadLetter& itsSecond)
+        : word(itsWord), first(itsFirst), second(itsSecond), both(Joined(first.found.rect, second.found.rect)) {
+        const auto isTheirs = [&](const VObj::CRect& each) {
+            const int32_t common = std::min(each.right, both.right) - std::max(each.left, both.left);
+            return common * 2 > std::min(Width(each), Width(both));
+        };
+        if (std::ranges::count_if(word.shapes, isTheirs) == 1) {
+            shape = *std::ranges::find_if(word.shapes, isTheirs);
+        }
+    }
+
+    /// A "\u00FC" may be read as two letters.
+    bool IsUmlaut() const {
+        return first.text == u"i" && second.text == u"i" && first.MayBe(u"\u00FC", 30) && !shape.IsEmpty();
+    }
+    bool IsFirstTooMuch() const { return IsMisreadU(first, second) || IsOf(second, first); }
+    bool IsSecondTooMuch() const {
+        return IsMisreadU(second, first) || IsOf(first, second) || IsInOtherCase() || IsFigureOfHalf();
+    }
+
+private:
+    const CReadWord& word;
+    const CReadLetter& first;
+    const CReadLetter& second;
+    VObj::CRect both;
+    /// Empty where they have several.
+    VObj::CRect shape;
+
+    bool IsOf(const CReadLetter& sign, const CReadLetter& letter) const {
+        const bool isAccented = sign.text[0] >= u'\u00C0' && sign.text[0] < u'\u0180' && sign.MayBe(letter.text, 1);
+        return (isAccented || sign.IsOneOf(u"\u2265\u2264\u00B1\u00D7\u00B5")) && !shape.IsEmpty() &&
+               !IsLonger(Width(shape), word, 1.4f);  // else they touch each other
+    }
+    /// Which has no tail.
+    bool IsMisreadU(const CReadLetter& sign, const CReadLetter& letter) const {
+        return sign.text == u"\u00B5" && letter.text == u"u" && IsOf(sign, letter) &&
+               !IsLonger(shape.bottom - word.baseline, word, 0.2f);
+    }
+    bool IsInOtherCase() const {
+        return first.text != second.text &&
+               TextLayout::ToSmallLetters(first.text) == TextLayout::ToSmallLetters(second.text) && !shape.IsEmpty() &&
+               Width(shape) * 4 <= Height(shape) * 5;
+    }
+    /// Which has several shapes.
+    bool IsFigureOfHalf() const {
+        return first.text == u"\u00BD" && IsFigure(second) &&
+               !IsLonger(Width(both), word, 2.1f);  // else it has room of its own
+    }
+};
+
+}  // namespace
+
 /// Where a model has learned a sign later, it may also see what it took the sign for before: "\u2264" is read as
 /// "s\u2264s" then, and "\u00B5" twice. A lone "x" may be read as "Xx". Answers whether it did.
 static bool DropEchoes(CReadWord& word) {
-    constexpr VObj::CUnicodeStringView signs = u"\u2265\u2264\u00B1\u00D7\u00B5";
-    const auto findOnlyShape = [&](const CReadLetter& letter, const CReadLetter& next) {
-        const VObj::CRect both = Joined(letter.found.rect, next.found.rect);
-        const auto isTheirs = [&](const VObj::CRect& shape) {
-            const int32_t common = std::min(shape.right, both.right) - std::max(shape.left, both.left);
-            return common * 2 > std::min(Width(shape), Width(both));
-        };
-        return std::ranges::count_if(word.shapes, isTheirs) == 1 ? *std::ranges::find_if(word.shapes, isTheirs)
-                                                                 : VObj::CRect();
-    };
-    const auto isEchoOf = [&](const CReadLetter& sign, const CReadLetter& letter) {
-        const VObj::CRect shape = findOnlyShape(sign, letter);
-        return sign.IsOneOf(signs) && !shape.IsEmpty() &&
-               !IsLonger(Width(shape), word, 1.4f);  // else they touch each other
-    };
-    const auto isInOtherCase = [&](const CReadLetter& letter, const CReadLetter& other) {
-        const VObj::CRect shape = findOnlyShape(letter, other);
-        return letter.text != other.text &&
-               TextLayout::ToSmallLetters(letter.text) == TextLayout::ToSmallLetters(other.text) && !shape.IsEmpty() &&
-               Width(shape) * 4 <= Height(shape) * 5;
-    };
-    const auto isFigureOfHalf = [&](const CReadLetter& half, const CReadLetter& figure) {  // which has several shapes
-        return half.text == u"\u00BD" && IsFigure(figure) &&
-               !IsLonger(Width(Joined(half.found.rect, figure.found.rect)), word, 2.1f);  // else it has room of its own
-    };
     const std::size_t count = word.letters.size();
     for (std::size_t i = 0; i + 1 < word.letters.size();) {
         const auto letter = word.letters.begin() + static_cast<std::ptrdiff_t>(i);
-        if (isFigureOfHalf(letter[0], letter[1]) || isEchoOf(letter[0], letter[1]) ||
-            isInOtherCase(letter[0], letter[1])) {
+        const CEcho echo(word, letter[0], letter[1]);
+        if (echo.IsUmlaut()) {
+            letter->text = u"\u00FC";
             word.letters.erase(letter + 1);
-        } else if (isEchoOf(letter[1], letter[0])) {
+        } else if (echo.IsFirstTooMuch()) {
             word.letters.erase(letter);
+        } else if (echo.IsSecondTooMuch()) {
+            word.letters.erase(letter + 1);
         } else {
             ++i;
         }
@@ -591,6 +672,41 @@ static void TellHalves(CReadWord& word) {
     }
 }
 
+static bool HasHole(const CReadWord& word, const VObj::CRect& letter) {
+    const CPix pixels = Cut(word.ink, letter);
+    const CPix framed = pixels != nullptr ? Checked(pixAddBorder(pixels.get(), 1, 0)) : nullptr;
+    return framed != nullptr && FindShapes(Checked(pixInvert(nullptr, framed.get())).get(), 4).size() > 1;
+}
+
+/// Whether two strokes cross two others, as in a "#".
+static bool IsHash(const CReadWord& word, const VObj::CRect& sign) {
+    const int32_t edge = std::max(Height(sign) / 8, 1);
+    const auto findStrokes = [&](int32_t top, int32_t bottom, int32_t longest) {
+        const CPix pixels = Cut(word.ink, {sign.left, top, sign.right, bottom});
+        return pixels != nullptr ? FindShapes(FindBricks(pixels.get(), longest, 1).get()) : VObj::CArray<VObj::CRect>();
+    };
+    const VObj::CArray<VObj::CRect> bars = findStrokes(sign.top + edge, sign.bottom - edge, Width(sign) * 3 / 4);
+    const auto isInside = [&](const VObj::CRect& bar) { return bar.top > 0 && bar.bottom < Height(sign) - 2 * edge; };
+    return Width(sign) <= Height(sign) && bars.size() == 2 && std::ranges::all_of(bars, isInside) &&
+           HasHole(word, sign) && findStrokes(sign.top, sign.top + edge, 1).size() == 2 &&
+           findStrokes(sign.bottom - edge, sign.bottom, 1).size() == 2;
+}
+
+/// Those before the lines that a program prints, "##", are taken for all kinds of letters.
+static void TellHashes(CReadWord& word) {
+    VObj::CArray<CReadLetter>& letters = word.letters;
+    const auto end = std::ranges::find_if_not(word.shapes, [&](const VObj::CRect& sign) { return IsHash(word, sign); });
+    const auto count = static_cast<std::size_t>(end - word.shapes.begin());
+    if (count > 0 && count == word.shapes.size()) {
+        letters.resize(count, letters.front());
+    }
+    for (std::size_t i = 0; i < count && letters.size() == word.shapes.size(); ++i) {
+        if (letters[i].text != u"#") {
+            letters[i] = MakeSeenLetter(u"#", word.shapes[i]);
+        }
+    }
+}
+
 /// The one in "3'949.75" is taken for a point or a figure.
 static void TellApostrophes(CReadWord& word) {
     VObj::CArray<CReadLetter>& letters = word.letters;
@@ -601,12 +717,6 @@ static void TellApostrophes(CReadWord& word) {
             letters[i].text = u"'";
         }
     }
-}
-
-static bool HasHole(const CReadWord& word, const VObj::CRect& letter) {
-    const CPix pixels = Cut(word.ink, letter);
-    const CPix framed = pixels != nullptr ? Checked(pixAddBorder(pixels.get(), 1, 0)) : nullptr;
-    return framed != nullptr && FindShapes(Checked(pixInvert(nullptr, framed.get())).get(), 4).size() > 1;
 }
 
 /// The shape that is where a letter was found; none where several letters share one.
@@ -624,19 +734,24 @@ static bool HasLowBar(const CReadWord& word, const VObj::CRect& sign) {
     return MeasureWidth(word, sign, 5, 8) * 3 > Width(sign) * 2;
 }
 
-/// Where the strokes of a 3 or a 5 come close to each other, it is taken for an 8 or a 6, and a bold 1 for a 4. These
-/// have holes, or are wider.
+/// Where the strokes of a 3 or a 5 come close to each other, it is taken for an 8, a 9 or a 6, and a bold 1 for a 4.
+/// These have holes, or are wider.
 static void TellOpenFigures(CReadWord& word) {
     constexpr uint8_t leastQuality = 60;
     for (CReadLetter& letter : word.letters) {
-        const VObj::CRect* const own = letter.IsOneOf(u"468") ? FindOwnShape(word, letter) : nullptr;
+        const VObj::CRect* const own = letter.IsOneOf(u"4689") ? FindOwnShape(word, letter) : nullptr;
         if (own == nullptr) {
             continue;
         }
-        const bool mayBeOne = Width(*own) * 3 < Height(*own) * 2 && !HasLowBar(word, *own);
+        const int32_t height = Height(*own);
+        const bool mayBeOne = Width(*own) * 3 < height * 2 && !HasLowBar(word, *own);
+        const bool mayBeThree = FindInked(word.ink, {own->left, own->top + height * 3 / 10, own->left + Width(*own) / 4,
+                                                     own->top + height * 9 / 20})
+                                    .IsEmpty();
         const auto open = std::ranges::find_if(letter.others, [&](const TextLayout::CReading& other) {
-            return other.quality >= leastQuality &&
-                   (letter.text == u"4" ? other.text == u"1" && mayBeOne : other.text == u"3" || other.text == u"5");
+            return other.quality >= leastQuality && (letter.text == u"4"   ? other.text == u"1" && mayBeOne
+                                                     : letter.text == u"9" ? other.text == u"3" && mayBeThree
+                                                                           : other.text == u"3" || other.text == u"5");
         });
         if (open != letter.others.end() && !HasHole(word, *own)) {
             letter.text = open->text;
@@ -745,6 +860,8 @@ void CorrectWord(CReadWord& word, bool isTypewritten) {
         PlaceLetters(word);
     }
     TellPlus(word);
+    TellHashes(word);
+    TellUnderscores(word);
     TellOpenFigures(word);
     TellFours(word);
     TellFives(word);
@@ -752,7 +869,7 @@ void CorrectWord(CReadWord& word, bool isTypewritten) {
     TellNumberOne(word);
     TellLowZeros(word);
     AddLostOne(word);
-    TellOpenLetters(word);
+    TellLettersOfAddress(word);
     TellLoneSign(word);
     TellComparisons(word);
     TellCapitals(word);
@@ -766,6 +883,7 @@ void CorrectWord(CReadWord& word, bool isTypewritten) {
     TellApostrophes(word);
     AddLostPoint(word);
     AddTakenPoint(word);
+    AddFirstDash(word);
     AddLastDash(word);
     // Letters that touch each other may be typewritten, too, where nothing tells it.
     if (!isTypewritten && word.shapes.size() + 2 >= word.letters.size()) {
