@@ -170,8 +170,7 @@ bool CLabelFinder::HasTitle(const CPlace& drawing, const CPlace& core) const {
 /// numbers of a scale have many lines; both stand further away.
 bool CLabelFinder::MayBeLabel(const CPageTexts::CText& text, const CPlace& drawing, const CPlace& core) const {
     const CPlace& place = text.place;
-    const bool isUpright = text.lineCount == 1 && Height(place) > 3 * Width(place);
-    const double height = isUpright ? 2 * Width(place) : text.lineHeight;  // titles of scales stand further away
+    const double height = text.lineHeight;
     if (RoomBetween(place, drawing) >= 2 * height || Holds(drawing, place)) {
         return false;  // as nearly all texts of a page
     }
@@ -180,12 +179,15 @@ bool CLabelFinder::MayBeLabel(const CPageTexts::CText& text, const CPlace& drawi
     const bool isBeside = place.top < drawing.bottom && drawing.top < place.bottom;
     const bool isScale = isBeside && Width(place) < CPageTexts::NarrowLabel * height;
     const bool isNumber = isBeside && 2 * Width(place) < CPageTexts::NarrowLabel * height;
+    const bool isTitleAlongScale =
+        isBeside && text.lineCount == 1 && height > 3 * Width(place) && RoomBetween(place, drawing) < 4 * Width(place);
     const double furthest = isNumber || IsNumberOfAxis(text, core)                             ? 2
                             : isTitle || IsTitleOfScale(place, core) || IsInScale(place, core) ? 1.5
                                                                                                : 1;
     return (text.lineCount <= CPageTexts::MostLines || isScale) &&
            (isTitle || IsNamesOfAxis(text, core) || Width(place) < MostLabel * height) &&
-           RoomBetween(place, drawing) < furthest * height && 4 * height < std::max(Width(drawing), Height(drawing));
+           RoomBetween(place, drawing) < furthest * height &&
+           (isTitleAlongScale || 4 * height < std::max(Width(drawing), Height(drawing)));
 }
 
 /// A short text belongs to what it stands closest to: the drawing, or a text behind it. But titles of scales are no
