@@ -978,6 +978,33 @@ TEST(RecognizedWords, ReadsLinksWhoseLineTouchesTheLetters) {
     EXPECT_EQ(work.GetText(), VObj::CString(Story) + "\nvillage-people");
 }
 
+/// Tills print rules so close to the texts that letters touch them, and bad print leaves strokes and dots of them.
+TEST(RecognizedWords, ReadsTextsAtBrokenRules) {
+    Tests::CDrawnPage page({900, 700});
+    const auto drawRule = [&](int y) {
+        for (int x = 60, i = 0; x < 840; ++i) {
+            const int length = 3 + i * 7 % 29;
+            const int top = y + i % 5 / 4;
+            page.Fill({x, top, std::min(x + length, 840), top + 3}, 0);
+            x += length + 3 + i % 4 * 2;
+        }
+    };
+    page.Write("Receipt 4711\nCashier Miller", 80, 100);
+    page.Write("Item", 80, 250);
+    page.Write("Price", 680, 250);
+    page.Write("Flower pot", 80, 310);
+    page.Write("16.50", 680, 310);
+    page.Write("Total", 80, 370);
+    page.Write("16.50", 680, 370);
+    for (const int y : {135, 280, 342, 402}) {
+        drawRule(y);
+    }
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_EQ(work.GetRows(), "Receipt 4711\nCashier Miller\nItem\nPrice\nFlower pot 16.50\nTotal 16.50");
+}
+
 TEST(RecognizedWords, ReadsUnderlinedTextsOnPagesThatLieAskew) {
     Tests::CDrawnPage page({1500, 1000});
     page.Write(Story, 150, 150);

@@ -14,10 +14,12 @@ namespace {
 struct CLine {
     VObj::CRect rect;
     VObj::CRect lastPiece;
+    VObj::CArray<VObj::CRect> pieces;
     int32_t longest = 0;
     int32_t inked = 0;
 
     void Add(const VObj::CRect& piece) {
+        pieces.push_back(piece);
         rect = longest > 0 ? Joined(rect, piece) : piece;
         lastPiece = piece;
         longest = std::max(longest, Width(piece));
@@ -27,6 +29,25 @@ struct CLine {
 
 /// For each column or row of a place, whether there is ink.
 using CInked = VObj::CArray<uint8_t>;
+
+/// How much of a row of dots and strokes has no letter above or below, in columns of pixels, and how much of that is
+/// ink.
+struct CRow {
+    VObj::CRect rect;
+    int32_t free = 0;
+    int32_t inked = 0;
+    int32_t gaps = 0;
+    /// From the first such ink to the last.
+    VObj::CInterval alone{INT32_MAX, INT32_MIN};
+
+    bool GoesOnAlone() const { return free * 12 > Width(rect) && inked * 9 > free * 5; }
+    void Add(const CRow& part) {
+        free += part.free;
+        inked += part.inked;
+        gaps += part.gaps;
+        alone = {std::min(alone.begin, part.alone.begin), std::max(alone.end, part.alone.end)};
+    }
+};
 
 class CLineSeeker {
 public:
@@ -43,6 +64,8 @@ public:
     VObj::CArray<VObj::CRect> FindStrikes() const;
     /// Where such a line lies between letters: those would not be read better without it.
     VObj::CArray<VObj::CRect> FindFreeParts(const VObj::CRect& strike) const;
+    /// A page that has only the broken rules between the parts of a text, which would be read as letters.
+    CPix FindRules() const;
     /// The lines of a frame, which letters may touch, in the place around it.
     CPix GetLines(const VObj::CRect& frame, const VObj::CRect& around) const;
 
@@ -55,6 +78,12 @@ private:
     VObj::CArray<CLine> lines;
 
     VObj::CArray<CLine> FindLevelLines() const;
+    VObj::CArray<CLine> Join(VObj::CArray<VObj::CRect> pieces) const;
+    CRow MeasureRow(const VObj::CRect& piece) const;
+    VObj::CArray<VObj::CRect> FindRows() const;
+    bool IsRule(const CLine& line) const;
+    VObj::CInterval FindRowsAlone(int32_t x, const VObj::CRect& piece) const;
+    void AddRule(const VObj::CRect& piece, PIX* rules) const;
     bool GoesOn(const CLine& line, const VObj::CRect& piece) const;
     CInked FindInked(const VObj::CRect& place, bool areRows = false) const;
     bool HasUpright(int32_t x, int32_t top, int32_t bottom, double share = 0.85) const;
@@ -110,20 +139,25 @@ VObj::CArray<CLine> CLineSeeker::FindLevelLines() const {
     const CPix thick = Checked(pixDilateBrick(nullptr, ink, 1, 3));
     const CPix pieces = FindBricks(thick.get(), inch / 12, 1);
     pixSubtract(pieces.get(), pieces.get(), FindBricks(pieces.get(), 1, 2 * thickest).get());
-    VObj::CArray<VObj::CRect> found = FindShapes(pieces.get());
-    constexpr std::size_t most = 5'000;  // more are a pattern
-    if (found.size() > most) {
-        return {};
-    }
-    std::ranges::sort(found, {}, &VObj::CRect::left);
-    VObj::CArray<CLine> level;
-    for (const VObj::CRect& piece : found) {
-        const auto known = std::ranges::find_if(level, [&](const CLine& line) { return GoesOn(line, piece); });
-        (known != level.end() ? *known : level.emplace_back()).Add(piece);
-    }
+    VObj::CArray<CLine> level = Join(FindShapes(pieces.get()));
     std::erase_if(level, [this](const CLine& line) { return line.longest * 6 < inch; });
     std::ranges::sort(level, {}, [](const CLine& line) { return line.rect.top; });
     return level;
+}
+
+/// Pieces that follow each other.
+VObj::CArray<CLine> CLineSeeker::Join(VObj::CArray<VObj::CRect> pieces) const {
+    constexpr std::size_t most = 5'000;  // more are a pattern
+    if (pieces.size() > most) {
+        return {};
+    }
+    std::ranges::sort(pieces, {}, &VObj::CRect::left);
+    VObj::CArray<CLine> joined;
+    for (const VObj::CRect& piece : pieces) {
+        const auto known = std::ranges::find_if(joined, [&](const CLine& line) { return GoesOn(line, piece); });
+        (known != joined.end() ? *known : joined.emplace_back()).Add(piece);
+    }
+    return joined;
 }
 
 /// The box between two lines, if it has sides. They may go on beyond it, as where one frame touches the next, or end
@@ -343,11 +377,138 @@ CPix CLineSeeker::GetLines(const VObj::CRect& frame, const VObj::CRect& around) 
     return found;
 }
 
+/// Whether a row of dots and strokes goes on where there is no letter above or below.
+CRow CLineSeeker::MeasureRow(const VObj::CRect& piece) const {
+    const CInked own = FindInked(piece);
+    const CInked letters = FindLetters(piece, inch / 12);
+    CRow row{piece};
+    for (std::size_t i = 0; i < letters.size(); ++i) {
+        row.free += letters[i] == 0 ? 1 : 0;
+        if (letters[i] == 0 && own[i] != 0) {
+            const int32_t x = piece.left + static_cast<int32_t>(i);
+            ++row.inked;
+            row.alone = {std::min(row.alone.begin, x), x + 1};
+        }
+        row.gaps += i > 0 && own[i] == 0 && own[i - 1] != 0 ? 1 : 0;
+    }
+    return row;
+}
+
+/// From side to side of a text. Those of forms, to write on, begin behind a word or end before one, whose feet seem to
+/// belong to them; and a clean line does no harm.
+bool CLineSeeker::IsRule(const CLine& line) const {
+    constexpr int32_t few = 8;
+    const VObj::CRect& rect = line.rect;
+    const auto isFree = [&](int32_t left, int32_t right) {
+        const CInked beside = FindInked({left, rect.top - 2 * thickest, right, rect.bottom});
+        return CountFree(beside) == std::ssize(beside);
+    };
+    CRow all{rect};
+    for (const VObj::CRect& piece : line.pieces) {
+        all.Add(MeasureRow(piece));
+    }
+    const int32_t beside = inch / 10;
+    const bool reachesSides = all.alone.begin - rect.left < inch / 15 && rect.right - all.alone.end < inch / 15;
+    return all.GoesOnAlone() && reachesSides && all.gaps > few && Height(rect) <= 2 * thickest + Width(rect) / 50 &&
+           isFree(rect.left - beside, rect.left - near) && isFree(rect.right + near, rect.right + beside) &&
+           !IsCorner(rect.left, rect, inch / 8) && !IsCorner(rect.right, rect, inch / 8);
+}
+
+/// Also the heads or feet of letters in a line seem to be a row, but for those beside a rule it is known to be none.
+VObj::CArray<VObj::CRect> CLineSeeker::FindRows() const {
+    constexpr int32_t smallest = 8;
+    const int32_t letter = MeasureUsualLetters(FindShapes(ink), smallest);
+    const CPix joined = Checked(pixSubtract(nullptr, ink, FindBricks(ink, 1, thickest + 2).get()));
+    pixDilateBrick(joined.get(), joined.get(), 1, 3);
+    pixCloseSafeBrick(joined.get(), joined.get(), inch / 10, 1);
+    const CPix pieces = FindBricks(joined.get(), inch / 3, 1);
+    pixSubtract(pieces.get(), pieces.get(),
+                FindBricks(pieces.get(), 1, std::clamp(letter / 2, near, 2 * thickest)).get());
+    VObj::CArray<VObj::CRect> rows = FindShapes(pieces.get());
+    constexpr std::size_t most = 2'000;  // more are a pattern
+    if (rows.size() > most) {
+        return {};
+    }
+    VObj::CArray<VObj::CRect> sure;
+    std::ranges::copy_if(rows, std::back_inserter(sure),
+                         [&](const VObj::CRect& row) { return MeasureRow(row).GoesOnAlone(); });
+    std::erase_if(rows, [&](const VObj::CRect& row) {
+        return std::ranges::find(sure, row) == sure.end() && std::ranges::any_of(sure, [&](const VObj::CRect& rule) {
+                   return !Common(Widened(rule, 0, inch / 12), row).IsEmpty();
+               });
+    });
+    return rows;
+}
+
+/// The rows that a column of a rule fills, unless a letter touches it there; empty for none.
+VObj::CInterval CLineSeeker::FindRowsAlone(int32_t x, const VObj::CRect& piece) const {
+    constexpr int32_t free = 3;
+    VObj::CInterval rows{INT32_MAX, INT32_MIN};
+    for (int32_t y = std::max(piece.top - free, 0); y < std::min(piece.bottom + free, pixGetHeight(ink)); ++y) {
+        if (GET_DATA_BIT(GetRow(ink, y), x) != 0) {
+            rows = {std::min(rows.begin, y), y + 1};
+        }
+    }
+    return rows.begin >= piece.top && rows.end <= piece.bottom ? rows : VObj::CInterval();
+}
+
+/// Where letters stand on a rule or hang from it, it goes on as beside them.
+void CLineSeeker::AddRule(const VObj::CRect& piece, PIX* rules) const {
+    VObj::CInterval last;
+    int32_t done = piece.left;
+    const auto add = [&](int32_t end, const VObj::CInterval& next) {
+        const int32_t top = std::min(last.begin, next.begin);
+        const int32_t bottom = std::max(last.end, next.end);
+        const int32_t pale = end - done == 1 ? 2 : 1;  // rows at its edges
+        Fill(rules, {done, top - pale, end, bottom + pale}, PIX_SET);
+        done = end;
+    };
+    for (int32_t x = piece.left; x < piece.right; ++x) {
+        if (const VObj::CInterval rows = FindRowsAlone(x, piece); rows.begin < rows.end) {
+            last = last.begin < last.end ? last : rows;
+            add(x + 1, rows);
+            last = rows;
+        }
+    }
+    if (last.begin < last.end) {
+        add(piece.right, last);
+    }
+}
+
+/// A single one may be a line to write on; those of receipts all go from side to side.
+CPix CLineSeeker::FindRules() const {
+    constexpr std::ptrdiff_t fewest = 3;
+    const int32_t shortest = std::min(2 * inch, Width(FrameOf(FindShapes(ink))) / 2);
+    VObj::CArray<CLine> found = Join(FindRows());
+    std::erase_if(found, [&](const CLine& line) {
+        return Width(line.rect) <= shortest || line.inked * 10 <= 7 * Width(line.rect) || !IsRule(line);
+    });
+    CPix rules = Checked(pixCreateTemplate(ink));
+    for (const CLine& line : found) {
+        const auto isAsLong = [&](const CLine& other) {
+            return std::abs(other.rect.left - line.rect.left) < inch / 10 &&
+                   std::abs(other.rect.right - line.rect.right) < inch / 10;
+        };
+        if (std::ranges::count_if(found, isAsLong) >= fewest) {
+            std::ranges::for_each(line.pieces, [&](const VObj::CRect& piece) { AddRule(piece, rules.get()); });
+        }
+    }
+    return rules;
+}
+
 /// The picture as it was scanned keeps them.
 void Erase(PIX* lines, CPagePix& pix) {
     pix.binary = Checked(pixSubtract(nullptr, pix.binary.get(), lines));
     pix.normalized = Checked(pixCopy(nullptr, pix.normalized.get()));
     pixSetMasked(pix.normalized.get(), lines, 255);
+}
+
+/// All but the reader keeps them.
+void Hide(PIX* rules, CPagePix& pix) {
+    if (GetBlackShare(rules) > 0) {
+        pix.normalized = Checked(pixCopy(nullptr, pix.normalized.get()));
+        pixSetMasked(pix.normalized.get(), rules, 255);
+    }
 }
 
 }  // namespace
@@ -356,6 +517,7 @@ VObj::CArray<VObj::CRect> RemoveLinesOnWords(CPagePix& pix, int32_t resolution) 
     const CLineSeeker seeker(pix, resolution);
     const VObj::CArray<VObj::CRect> frames = seeker.FindFrames();
     VObj::CArray<VObj::CRect> strikes = seeker.FindStrikes();
+    Hide(seeker.FindRules().get(), pix);
     if (frames.empty() && strikes.empty()) {
         return strikes;
     }
