@@ -397,10 +397,12 @@ TEST(RecognizedWords, ReadsDashesBeforeTheItemsOfLists) {
     Tests::CDrawnPage page({1500, 1000});
     page.Write(Story, 200, 250);
     page.Fill({142, 358, 182, 361}, 0);
+    page.Fill({174, 418, 189, 421}, 0);  // as that of "-v"
     CWork work(page);
     work.Analyze();
     work.Recognize();
     EXPECT_THAT(work.GetText(), testing::HasSubstr("\n\u2014 so the children"));
+    EXPECT_THAT(work.GetText(), testing::Not(testing::HasSubstr("\u2013 the shadow")));
 }
 
 TEST(RecognizedWords, FindsThePointsOfSmallNumbers) {

@@ -86,7 +86,8 @@ bool BeginsLine(const VObj::CRect& sign, ESign kind, const VObj::CArray<VObj::CR
            Height(sign) * 5 > capital && Height(sign) * 5 < 6 * capital && rise * 4 > capital && rise * 3 < 2 * capital;
 }
 
-/// Whether a dash stands alone before a line. Scans leave so little of thin ones that the engine doesn't see them.
+/// Whether a dash stands alone before a line, further from it than that of a typewritten "-v" does. Scans leave so
+/// little of thin ones that the engine does not see them.
 bool IsDashOfItem(const VObj::CRect& sign, const VObj::CArray<VObj::CRect>& shapes, int32_t resolution) {
     const int32_t width = Width(sign);
     if (width * 40 < resolution || width * 4 > resolution || width < 3 * Height(sign)) {
@@ -97,7 +98,7 @@ bool IsDashOfItem(const VObj::CRect& sign, const VObj::CArray<VObj::CRect>& shap
         return false;
     }
     const auto [before, behind, capital, rise] = *place;
-    return before > 3 * capital && behind * 3 > capital && behind < 6 * capital && Height(sign) * 5 < capital &&
+    return before > 3 * capital && behind * 2 > capital && behind < 6 * capital && Height(sign) * 5 < capital &&
            width * 5 > 2 * capital && width * 3 < 5 * capital && rise * 5 > capital && rise * 5 < 3 * capital;
 }
 
