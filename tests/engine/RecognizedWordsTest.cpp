@@ -1164,6 +1164,20 @@ TEST(RecognizedWords, ReadsTheStarsOfUnknownValues) {
     EXPECT_EQ(ReadCells("Done", drawStars), "Work|Done / Walls|**.* / Floors|**.* / Doors|**.*");
 }
 
+TEST(RecognizedWords, ReadsForeignNamesInEnglishTexts) {
+    Tests::CDrawnPage page({1500, 1000});
+    page.Write(Story, 150, 150);
+    page.Write("The Kohler family came", 150, 660);
+    const int middle = 150 + page.Measure("The K") + page.Measure("o") / 2;
+    for (const int dot : {middle - 6, middle + 3}) {
+        page.Fill({dot, 634, dot + 4, 638}, 0);
+    }
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_THAT(work.GetText(), testing::EndsWith("\nThe K\u00F6hler family came"));
+}
+
 TEST(RecognizedWords, ReadsAccentsOfShortTextsInAnyOfTheLanguages) {
     if (!VObj::CreateObject<Ocr::ILanguageModels>(u"Ocr.LanguageModels")->IsInstalled({"deu", "tesseract-ocr-deu"})) {
         GTEST_SKIP() << "There is no model for German.";

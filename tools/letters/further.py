@@ -8,10 +8,22 @@ import torch
 import drawing, network
 
 LETTERS = '#%&*+<=>@[]{}Qq§°©≥≤±×µ½₹†‡'
-BADLY_KNOWN = '¥'  # models that have it learn it again
-OWN_LETTERS = {'fin': 'åÅ', 'por': 'ª', 'spa': 'üºª'}
+BADLY_KNOWN = {'eng': '¥é'}  # it learns them again
+ACCENTS = {  # of names and loanwords; an "i" with one looks like a blurred "i"
+    'a': 'äáàå',
+    'c': 'ç',
+    'e': 'éèêë',
+    'n': 'ñ',
+    'o': 'öóôø',
+    'u': 'üú',
+    'A': 'ÄÅ',
+    'E': 'É',
+    'O': 'ÖØ',
+    'U': 'Ü',
+}
+OWN_LETTERS = {'eng': 'ß' + ''.join(ACCENTS.values()).replace('é', ''), 'fin': 'åÅ', 'por': 'ª', 'spa': 'üºª'}
 UNWANTED = {'por': '°', 'spa': '°'}  # looks like "º" there
-LINES, LINES_PER_STEP = 8000, 32
+LINES, LINES_PER_STEP = 16000, 32
 ROUNDS, RATE = 6, 0.05
 RARITY = 1.5  # texts have them less often than the drawn lines, by this power of e
 
@@ -52,9 +64,10 @@ class Texts:
             lambda: r.choice(['', str(r.randint(1, 12)), f'{r.randint(1, 12)} ']) + '½' + r.choice(' "'),
             lambda: r.choice(['₹', '₹ ', '(₹) ']) + number(),
             lambda: r.choice([word().title() + r.choice('†‡'), r.choice('†‡') + word().title()]),
-            lambda: re.sub('u', 'ü', word(), count=1),
-            lambda: re.sub('a', 'å', word(), count=1),
-            lambda: re.sub('A', 'Å', word().title(), count=1),
+            *[lambda: self.add_accent(word())] * 8,
+            *[lambda: self.add_accent(word().title())] * 4,
+            lambda: re.sub('ss|s$', 'ß', word().lower(), count=1),
+            lambda: re.sub('(?<=[aeiou])[a-z]', 'ß', word(), count=1),
         ]
         self.alike = [  # to some of these
             lambda: r.choice('2 s z x p t f $ E F ( |'.split()) + r.choice(['', ' ']) + small(),
@@ -67,6 +80,11 @@ class Texts:
 
     def word(self):
         return self.random.choice(self.words)
+
+    def add_accent(self, word):
+        places = [place for place, letter in enumerate(word) if letter in ACCENTS]
+        place = self.random.choice(places or [0])
+        return word[:place] + self.random.choice(ACCENTS.get(word[place], word[place])) + word[place + 1 :]
 
     def number(self):
         r = self.random
@@ -123,7 +141,7 @@ def teach(model, lines, gather):
         with torch.no_grad():
             layers(gathered)
     weights, biases = layers.letters.weight.detach(), layers.letters.bias.detach()
-    again = [codes[letter] for letter in BADLY_KNOWN if codes.get(letter, model.known) < model.known]
+    again = [codes[letter] for letter in BADLY_KNOWN.get(model.name, '¥') if codes.get(letter, model.known) < model.known]
     learned = torch.tensor(again + list(range(model.known, len(weights))))
     unlikely = 2 * (learned >= model.known)
     new = [weights[learned].clone().requires_grad_(), (biases[learned] - unlikely).requires_grad_()]
