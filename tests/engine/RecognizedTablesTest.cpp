@@ -2018,6 +2018,24 @@ TEST(RecognizedTables, KeepsNamesOfColumnsWholeWhoseWordsStandFarApart) {
     EXPECT_EQ(table->GetRowCount(), 5);
 }
 
+/// As the stroke of a "q" does.
+TEST(RecognizedTables, KeepsHeadingsWholeWhoseLettersMeetTheLineBelow) {
+    Tests::CDrawnPage page({1500, 900});
+    DrawGrid(page, {150, 450, 750, 1050}, {190, 250, 310, 370, 430});
+    page.Fill({453, 193, 1050, 250}, 255);
+    page.WriteBefore("Freq", 748, 232);
+    page.Write("uency of use", 757, 232);
+    page.Fill({750, 212, 753, 250}, 0);
+    for (int i = 0; i < 9; ++i) {
+        page.Write(std::to_string(17 + 12 * i), 200 + 300 * (i % 3), 292 + 60 * (i / 3));
+    }
+    CWork work(page);
+    work.Analyze();
+    const auto table = work.Find<ITableBlock>();
+    ASSERT_TRUE(table);
+    EXPECT_EQ(table->GetCells().size(), 11u);
+}
+
 /// There the engine loses points, and takes a comma for a stroke.
 TEST(RecognizedTables, ReadsSmallNumbers) {
     const char* const numbers[] = {"1.7",   "1,133", "15,198", "1.2",    "2,171", "11.7",

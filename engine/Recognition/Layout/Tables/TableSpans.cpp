@@ -115,6 +115,18 @@ private:
         return texts.GetRoom() >= std::max(isLined ? 2 * gap : gap, MeasureLetters(Joined(texts.left, texts.right))) ||
                HasTextInEachColumn(cell.top);
     }
+    /// Whether a line is drawn between two columns of a cell's rows. What begins lower, within a word, is the stroke of
+    /// a letter that meets the line below, as that of a "q" may.
+    bool HasLineBetween(const VObj::CRect& cell, int32_t line) const {
+        const int32_t top = Y(cell.top) + gap / 4;
+        const int32_t bottom = Y(cell.bottom);
+        if (!HasLine(lines, {X(line), Y(cell.top), X(line), bottom})) {
+            return false;
+        }
+        const CTextsBeside texts = FindTextsBeside(cell, line);
+        return HasLine(lines, {X(line), top, X(line), top + (bottom - top) / 5}) || !texts.AreBoth() ||
+               texts.GetRoom() >= gap;
+    }
     /// Whether a row ends there though the scan has lost its pale line: its text stands further from the next one than
     /// the lines of one text do.
     bool AreRowsApart(const VObj::CRect& cell, int32_t line) const {
@@ -152,8 +164,8 @@ private:
     /// Whether the cell can grow over the line at its end: the other side is free, and like it from piece to piece.
     bool IsOpen(const VObj::CRect& cell, int32_t line, EWay way) const {
         if (way == EWay::Down) {
-            return !IsTaken({line, cell.top, line + 1, cell.bottom}) &&
-                   !HasLine(lines, {X(line), Y(cell.top), X(line), Y(cell.bottom)}) && !AreApart(cell, line);
+            return !IsTaken({line, cell.top, line + 1, cell.bottom}) && !HasLineBetween(cell, line) &&
+                   !AreApart(cell, line);
         }
         for (int32_t column = cell.left; column < cell.right; ++column) {
             if (HasLine(lines, {X(column), Y(line), X(column + 1), Y(line)}) ||
