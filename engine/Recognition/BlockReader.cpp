@@ -7,6 +7,7 @@
 #include "Recognition/RecognizerSession.h"
 #include "Recognition/Texts/DrawnSigns.h"
 #include "Recognition/Texts/FormFields.h"
+#include "Recognition/Texts/IllegibleLines.h"
 #include "Recognition/Texts/ReadText.h"
 #include "Recognition/Texts/TextComparison.h"
 
@@ -341,8 +342,23 @@ void CBlockReader::ReadJob(CJob& job, const Ocr::CProgress& progress) const {
             job.text.reset();  // it was stopped
         } else if (other.text->chars.size() >= enoughToTell && GetConfidence(*other.text) >= LegibleConfidence) {
             job.text = std::move(other.text);
+            job.pictured.reset();
             job.block->graphic.turn = ToTurn(turned + quarters);
         }
+    }
+}
+
+void CBlockReader::KeepIllegibleLines(CJob& job, const Ocr::CPreparedPixels& pixels,
+                                      const Ocr::CProgress& progress) const {
+    const auto readAgain = [&](PIX* line) {
+        return page.GetRecognizer().Read({GetPixels(line), pixels.resolution, pixels.script}, {BoundsOf(line)},
+                                         job.paramsId, false, [&](int32_t) { return progress(100); });
+    };
+    VObj::COptional<TextLayout::CRecognizedText> pictured = job.text;
+    if (pictured && !Recognition::KeepIllegibleLines(CPixView(pixels.pixels), readAgain, *pictured)) {
+        job.text.reset();  // it was stopped
+    } else if (pictured && pictured->text != job.text->text) {
+        job.pictured = std::move(pictured);
     }
 }
 
@@ -355,9 +371,15 @@ void CBlockReader::ReadAsItStands(CJob& job, int32_t quarters, const Ocr::CProgr
     VObj::CArray<VObj::CRect> lines;
     std::ranges::transform(job.block->region->GetRects(), std::back_inserter(lines),
                            [&](const VObj::CRect& rect) { return GetPlace(job, straight, rect); });
-    job.text = Read(job, {GetPixels(straight.pix.normalized.get()), straight.resolution, job.script}, lines, progress);
-    if (job.text) {
-        MapRects(*job.text, [&](const VObj::CRect& rect) { return straight.placement.ToPicture(rect); });
+    const Ocr::CPreparedPixels pixels{GetPixels(straight.pix.normalized.get()), straight.resolution, job.script};
+    job.text = Read(job, pixels, lines, progress);
+    if (!job.isLabel) {
+        KeepIllegibleLines(job, pixels, progress);
+    }
+    for (VObj::COptional<TextLayout::CRecognizedText>* const text : {&job.text, &job.pictured}) {
+        if (*text) {
+            MapRects(**text, [&](const VObj::CRect& rect) { return straight.placement.ToPicture(rect); });
+        }
     }
 }
 

@@ -48,6 +48,11 @@ private:
         VObj::COptional<TextLayout::CRecognizedText> text;
         /// How each unit of a text from a file looks; empty for one that was recognised.
         VObj::CArray<int32_t> fonts;
+        /// The text with pictures of lines that can't be read, if there are any. Why they can't, only their letters
+        /// tell.
+        VObj::COptional<TextLayout::CRecognizedText> pictured = {};
+        /// Whether it stands in a picture anyway.
+        bool isLabel = false;
     };
     /// What is stored together: the jobs of a text, of a table's cells or of a picture's labels.
     struct CGroup {
@@ -80,6 +85,7 @@ private:
     void ReadWithThreads(int32_t threadCount, const VObj::CArray<CJob*>& open);
     static VObj::CRect GetPlace(const CJob& job, const CStraightPage& straight, const VObj::CRect& part);
     void ReadJob(CJob& job, const Ocr::CProgress& progress) const;
+    void KeepIllegibleLines(CJob& job, const Ocr::CPreparedPixels& pixels, const Ocr::CProgress& progress) const;
     void ReadAsItStands(CJob& job, int32_t quarters, const Ocr::CProgress& progress) const;
     void ReadApart(CJob& job, int32_t quarters, const Ocr::CProgress& progress) const;
     /// For each job the region of its block, and of the words that stand on its edge and belong to no other.

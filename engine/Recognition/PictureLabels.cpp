@@ -103,6 +103,7 @@ void CBlockReader::AddLabel(const VObj::CRect& line, int32_t quarters) {
     text->graphic.turn = ToTurn(placement.GetQuarters() + quarters);
     text->textParams.detectOrientation = quarters != 0;
     jobs.push_back({text, false, {}, jobs.front().paramsId, {}, -1, {}, {}});
+    jobs.back().isLabel = true;
 }
 
 /// Much in a drawing looks like letters, but isn't read as words that are sure.
@@ -122,6 +123,7 @@ void CBlockReader::StoreLabels(std::span<const CJob> labels, const VObj::CGuid& 
     if (!text.chars.empty()) {
         text.readings = {};
         text.knownWords.clear();
+        text.wordConfidences.clear();
         storage.SetRecognizedText(picture, std::move(text), Synthesis::TParagraphExtraction::SingleLines);
     }
 }

@@ -101,7 +101,7 @@ void CBlockReader::Store(TextLayout::IPageData& pageData, Synthesis::TParagraphE
             storage->SetBarcodeText(barcode->id, GetText(*barcode));
         }
         for (const CJob& job : own) {
-            CRecognizedText text = *job.text;
+            CRecognizedText text = job.pictured ? *job.pictured : *job.text;
             const TextLayout::CReadings readings = std::exchange(text.readings, {});
             MeasureColors(*page.GetDocument().GetImage(), !job.fonts.empty(),
                           job.block->graphic.turn <= DocumentProcessing::ETurn::None, text);
@@ -109,6 +109,7 @@ void CBlockReader::Store(TextLayout::IPageData& pageData, Synthesis::TParagraphE
             text.room =
                 job.isCell ? VObj::CRect() : FindRoom(places[i], places, pictures, pageData.GetImageSize().width);
             text.knownWords.clear();
+            text.wordConfidences.clear();
             if (job.fonts.empty()) {
                 storage->SetRecognizedText(job.block->id, std::move(text), extraction);
             } else {

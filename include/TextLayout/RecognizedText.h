@@ -142,6 +142,8 @@ struct CRecognizedText {
     VObj::CArray<CLineFont> fonts;
     /// Where the words begin that the recogniser's dictionaries have. None in a text storage either.
     VObj::CArray<int32_t> knownWords;
+    /// Where words begin, and how sure the recogniser is of each as a whole, from 0 to 100. None in a text storage.
+    VObj::CArray<std::pair<int32_t, int32_t>> wordConfidences;
 
     void AddLine(const VObj::CRect& rect) {
         if (!lines.empty()) {

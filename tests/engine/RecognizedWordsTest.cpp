@@ -344,6 +344,21 @@ TEST(RecognizedWords, ReadsRingsTrianglesAndDiamondsAsBullets) {
     }
 }
 
+/// As signatures, or letters of fonts and scripts that the engine hasn't learned. A name that it doesn't know stays.
+TEST(RecognizedWords, KeepsLinesThatCannotBeReadAsPictures) {
+    Tests::CDrawnPage page({1500, 900});
+    page.Write("The keeper of the lighthouse had\ngone fishing with his Grzwlk boat", 200, 150);
+    page.Write("another storm began at midnight", 200, 450);
+    page.Write("whose brass wheels the children", 212, 450);
+    page.Write("and came back late in the evening", 200, 700);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_EQ(work.GetText(),
+              "The keeper of the lighthouse had\ngone fishing with his Grzwlk boat\n\uFFFC\n"
+              "and came back late in the evening");
+}
+
 /// The engine takes them for letters, and the numbers of telephones become longer then.
 TEST(RecognizedWords, KeepsSmallPicturesBeforeTheirWords) {
     const auto drawEnvelope = [](Tests::CDrawnPage& page, int x, int y) {

@@ -270,7 +270,9 @@ void CWordWriter::AddColumnParagraph(const CPage& page, CParagraph paragraph, co
     VObj::CArray<CTabStop> tabs = MakeTabs(page, paragraph, column.left, column.right);
     CMeasures measures = Measure(page, paragraph);
     int32_t lineShare = FitLines(paragraph, measures);
-    if (paragraph.lines.size() == 1) {
+    if (std::ranges::any_of(paragraph.runs, [](const CRun& run) { return run.picture != nullptr; })) {
+        lineShare = std::max(lineShare, 100);  // programs cut pictures that are higher than their line
+    } else if (paragraph.lines.size() == 1) {
         LowerLine(paragraph, bottom, measures, lineShare);
     }
     const CLineRoom room{page, column, IsRightToLeft(paragraph)};

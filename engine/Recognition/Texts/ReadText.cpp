@@ -43,6 +43,11 @@ void AddLine(const TextLayout::CRecognizedText& other, const TextLayout::CRecogn
             text.knownWords.push_back(word + moved);
         }
     }
+    for (const auto& [word, confidence] : other.wordConfidences) {
+        if (isInLine(word)) {
+            text.wordConfidences.emplace_back(word + moved, confidence);
+        }
+    }
 }
 
 void AddText(const TextLayout::CRecognizedText& other, TextLayout::CRecognizedText& text) {

@@ -301,6 +301,7 @@ void CTextReader::AddWord(const CReadPlace& place, const CSpacing& spacing, Text
         text.AddWord(GetLanguage(place), !isJoined || begin > 0);
         text.words.back().look = word.look;
         AddLetters(std::span(word.letters).subspan(begin, end - begin), text);
+        text.wordConfidences.emplace_back(text.words.back().begin, static_cast<int32_t>(place.Confidence(RIL_WORD)));
     }
     if (word.isKnown) {
         text.knownWords.push_back(text.words.back().begin);

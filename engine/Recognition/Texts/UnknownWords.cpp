@@ -183,6 +183,7 @@ static void ReplaceLetters(TextLayout::CRecognizedText& text, VObj::CInterval pa
     std::ranges::for_each(text.words, moveBoth);
     std::ranges::for_each(text.lines, moveBoth);
     std::ranges::for_each(text.knownWords, move);
+    std::ranges::for_each(text.wordConfidences, move, &std::pair<int32_t, int32_t>::first);
     for (const auto readings : {&TextLayout::CReadings::ofChars, &TextLayout::CReadings::ofWords}) {
         std::ranges::for_each(text.readings.*readings, move, &TextLayout::CReading::position);
     }

@@ -1,0 +1,107 @@
+#include "Recognition/Texts/IllegibleLines.h"
+
+#include "Recognition/Page/Shapes.h"
+#include "Recognition/Texts/ReadText.h"
+#include "Recognition/Texts/ReadWord.h"
+#include "Recognition/Texts/TextComparison.h"
+#include "Text/LineLooks.h"
+
+#include <TextLayout/Letters.h>
+
+namespace Recognition {
+
+namespace {
+
+/// Of a line or a word.
+VObj::CUnicodeStringView GetText(const TextLayout::CRecognizedText& text, const auto& part) {
+    return VObj::CUnicodeStringView(text.text).substr(static_cast<std::size_t>(part.begin),
+                                                      static_cast<std::size_t>(part.end - part.begin));
+}
+
+/// How sure the recogniser is of the words from one place to another, in percent: the longer ones count more, and all
+/// beside a word that is sure is sure, too. Nothing where it has read none: leaders, boxes and the like are seen.
+VObj::COptional<int32_t> MeasureWords(const TextLayout::CRecognizedText& text, int32_t begin, int32_t end) {
+    constexpr int32_t sure = 75;
+    constexpr int32_t fewestLetters = 3;
+    int32_t length = 0;
+    int32_t sum = 0;
+    for (const auto& [position, confidence] : text.wordConfidences) {
+        const TextLayout::CRecognizedWord* const word = text.FindWord(position);
+        if (word == nullptr || position < begin || position >= end) {
+            continue;
+        }
+        const VObj::CUnicodeStringView letters = GetText(text, *word);
+        const bool isSquare = std::ranges::any_of(letters, TextLayout::IsSquareLetter);
+        if (confidence >= sure && (isSquare || std::ranges::count_if(letters, TextLayout::IsLetter) >= fewestLetters)) {
+            return 100;
+        }
+        length += word->end - word->begin;
+        sum += (word->end - word->begin) * confidence;
+    }
+    return length > 0 ? VObj::COptional<int32_t>(sum / length) : std::nullopt;
+}
+
+/// With all of the letters that reach out of it.
+VObj::CRect FindWhole(const VObj::CRect& line, PIX* page) {
+    const VObj::CRect around = Common(Widened(line, Height(line), Height(line) / 2), BoundsOf(page));
+    VObj::CRect whole = line;
+    for (const VObj::CRect& shape : FindShapes(Checked(pixConvertTo1(Cut(page, around).get(), 128)).get())) {
+        const VObj::CRect letter = Moved(shape, around.left, around.top);
+        whole = CoversMost(line, letter) ? Joined(whole, letter) : whole;
+    }
+    return whole;
+}
+
+/// Nothing when it was stopped.
+VObj::COptional<bool> IsIllegible(const TextLayout::CRecognizedText& text, const TextLayout::CRecognizedLine& line,
+                                  PIX* page, const CReadPixels& read) {
+    constexpr int32_t legible = 60;
+    constexpr int32_t hardlyLegible = 25;
+    int32_t confidence = MeasureWords(text, line.begin, line.end).value_or(legible);
+    const int32_t margin = Height(line.rect) / 6 + 2;
+    const CPix pixels = Cut(page, Common(Widened(line.rect, margin, margin), BoundsOf(page)));
+    if (confidence >= legible || pixels == nullptr) {
+        return false;
+    }
+    double alike = 0;
+    for (const float scale : {1.5f, 0.8f}) {
+        const VObj::COptional<TextLayout::CRecognizedText> other =
+            read(Checked(pixScale(pixels.get(), scale, scale)).get());
+        if (!other) {
+            return std::nullopt;
+        }
+        confidence = std::max(confidence, MeasureWords(*other, 0, other->GetLength()).value_or(0));
+        if (confidence >= legible) {
+            return false;
+        }
+        alike = std::max(alike, GetCommonShare(VObj::CUnicodeString(GetText(text, line)), other->text));
+    }
+    return alike < (confidence < hardlyLegible ? 0.95 : 0.85);
+}
+
+}  // namespace
+
+bool KeepIllegibleLines(PIX* page, const CReadPixels& read, TextLayout::CRecognizedText& text) {
+    TextLayout::CRecognizedText kept;
+    bool isBehindPicture = false;
+    for (const TextLayout::CRecognizedLine& line : text.lines) {
+        const VObj::COptional<bool> isIllegible = IsIllegible(text, line, page, read);
+        if (!isIllegible) {
+            return false;
+        }
+        if (!*isIllegible) {
+            AddLine(text, line, kept);
+        } else if (const VObj::CRect place = FindWhole(line.rect, page); isBehindPicture) {
+            kept.lines.back().rect = kept.chars.back().rect = Joined(kept.lines.back().rect, place);
+        } else {
+            kept.AddLine(place);
+            kept.AddWord(text.languages.front());
+            kept.AddChar({&TextLayout::SmallPicture, 1}, {place, SeenConfidence, false});
+        }
+        isBehindPicture = *isIllegible;
+    }
+    text = std::move(kept);
+    return true;
+}
+
+}  // namespace Recognition
