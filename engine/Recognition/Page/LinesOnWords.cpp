@@ -477,19 +477,22 @@ void CLineSeeker::AddRule(const VObj::CRect& piece, PIX* rules) const {
 
 /// A single one may be a line to write on; those of receipts all go from side to side.
 CPix CLineSeeker::FindRules() const {
-    constexpr std::ptrdiff_t fewest = 3;
-    const int32_t shortest = std::min(2 * inch, Width(FrameOf(FindShapes(ink))) / 2);
+    constexpr std::size_t fewest = 3;
+    CPix rules = Checked(pixCreateTemplate(ink));
     VObj::CArray<CLine> found = Join(FindRows());
+    if (found.size() < fewest) {
+        return rules;
+    }
+    const int32_t shortest = std::min(2 * inch, Width(FrameOf(FindShapes(ink))) / 2);
     std::erase_if(found, [&](const CLine& line) {
         return Width(line.rect) <= shortest || line.inked * 10 <= 7 * Width(line.rect) || !IsRule(line);
     });
-    CPix rules = Checked(pixCreateTemplate(ink));
     for (const CLine& line : found) {
         const auto isAsLong = [&](const CLine& other) {
             return std::abs(other.rect.left - line.rect.left) < inch / 10 &&
                    std::abs(other.rect.right - line.rect.right) < inch / 10;
         };
-        if (std::ranges::count_if(found, isAsLong) >= fewest) {
+        if (std::ranges::count_if(found, isAsLong) >= std::ptrdiff_t{fewest}) {
             std::ranges::for_each(line.pieces, [&](const VObj::CRect& piece) { AddRule(piece, rules.get()); });
         }
     }
