@@ -692,12 +692,13 @@ static bool IsHash(const CReadWord& word, const VObj::CRect& sign) {
            findStrokes(sign.bottom - edge, sign.bottom, 1).size() == 2;
 }
 
-/// Those before the lines that a program prints, "##", are taken for all kinds of letters.
+/// Those before the lines that a program prints, "##", are taken for all kinds of letters. More letters than that stand
+/// below each other, where lines run downwards.
 static void TellHashes(CReadWord& word) {
     VObj::CArray<CReadLetter>& letters = word.letters;
     const auto end = std::ranges::find_if_not(word.shapes, [&](const VObj::CRect& sign) { return IsHash(word, sign); });
     const auto count = static_cast<std::size_t>(end - word.shapes.begin());
-    if (count > 0 && count == word.shapes.size()) {
+    if (count > 0 && count == word.shapes.size() && letters.size() <= count + 1) {
         letters.resize(count, letters.front());
     }
     for (std::size_t i = 0; i < count && letters.size() == word.shapes.size(); ++i) {
