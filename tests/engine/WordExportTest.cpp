@@ -1658,6 +1658,57 @@ TEST(WordExport, FramedPagesBeginWithBoxes) {
     EXPECT_EQ(docx.FindAll("w:pBdr")[0]->children.size(), 4u);
 }
 
+TEST(WordExport, FramesAroundTextsSideBySideAreWhole) {
+    for (const bool isTable : {true, false}) {
+        constexpr int thick = 4;
+        const VObj::CRect frame{200, 300, 1400, 500};
+        Tests::CDrawnPage drawn({2480, 3508});
+        const auto document = VObj::Make<CExportedDocument>();
+        auto& page = document->AddPage({2480, 3508});
+        if (isTable) {
+            page.AddTable(1, {220, 600, 1000}, {320, 400, 480},
+                          {{{0, 0, 1, 1}, u"Open:"},
+                           {{1, 0, 2, 1}, u"Sundays"},
+                           {{0, 1, 1, 2}, u"Room:"},
+                           {{1, 1, 2, 2}, u"the last one"}});
+            auto& table = dynamic_cast<DocumentProcessing::ITableBlock&>(*page.layout->root->children.back());
+            table.SetGrid({600}, {400});
+            for (const int line : {0, 1, 2}) {
+                for (const int part : {0, 1}) {
+                    table.SetColumnLineKind(line, part, -1);
+                    table.SetRowLineKind(line, part, -1);
+                }
+            }
+        } else {
+            page.AddText(1, {{u"Open:", 220, 330}, {u"Room:", 220, 410}});
+            page.AddText(2, {{u"Sundays", 620, 330}, {u"the last one", 620, 410}});
+        }
+        for (const int y : {frame.top, frame.bottom - thick}) {
+            drawn.Fill({frame.left, y, frame.right, y + thick}, 0);
+            page.AddBlock(u"DocumentProcessing.SeparatorBlock", y, {frame.left, y, frame.right, y + thick});
+        }
+        drawn.Fill({frame.left, frame.top, frame.left + thick, frame.bottom}, 0);
+        drawn.Fill({frame.right - thick, frame.top, frame.right, frame.bottom}, 0);
+        page.picture = drawn.MakeDocument();
+        const CXmlElement docx = WriteDocx(*document);
+        std::map<std::string, std::string> textsAt;
+        for (const CXmlElement* const cell : docx.FindAll("w:tc")) {
+            for (const CXmlElement* const borders : cell->FindAll("w:tcBorders")) {
+                for (const CXmlElement& border : borders->children) {
+                    textsAt[border.name] += border.Get("w:val") == "single" ? cell->text + "|" : "";
+                }
+            }
+        }
+        const std::string left = isTable ? "Open:|Room:|" : "Open:Room:|";
+        const std::string right = isTable ? "Sundays|the last one|" : "Sundaysthe last one|";
+        EXPECT_EQ(textsAt["w:left"], left);
+        EXPECT_EQ(textsAt["w:right"], right);
+        EXPECT_EQ(textsAt["w:top"], isTable ? "Open:|Sundays|" : left + right);
+        EXPECT_EQ(textsAt["w:bottom"], isTable ? "Room:|the last one|" : left + right);
+        EXPECT_TRUE(docx.FindAll("w:pBdr").empty());
+    }
+}
+
 TEST(WordExport, BoxesWithRoundCornersAreBoxes) {
     constexpr int thick = 4;
     constexpr int round = 30;

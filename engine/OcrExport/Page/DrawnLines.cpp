@@ -1,6 +1,7 @@
 #include "OcrExport/Page/DrawnLines.h"
 
 #include "OcrExport/Page/PageColors.h"
+#include "OcrExport/Page/SideBySide.h"
 #include "OcrExport/Page/Tabs.h"
 #include "Text/Colors.h"
 
@@ -630,6 +631,50 @@ CBlock* PutIntoFrame(CPage& page, const CRect& frame, bool mayHaveLines) {
     return &*page.blocks.insert(page.blocks.begin() + place, std::move(boxed));
 }
 
+/// The frame's lines become the outer borders of a table, which then is as large.
+static void DrawAround(const CRect& frame, CBlock& table) {
+    table.columns.front() = frame.left;
+    table.columns.back() = frame.right;
+    table.rows.front() = frame.top;
+    table.rows.back() = frame.bottom;
+    table.outline.clear();
+    table.rect = table.onPicture = frame;
+    for (CTableCell& cell : table.cells) {
+        const auto at = [](const auto& edges, int32_t place) { return edges[static_cast<std::size_t>(place)]; };
+        cell.content.rect = {at(table.columns, cell.grid.left), at(table.rows, cell.grid.top),
+                             at(table.columns, cell.grid.right), at(table.rows, cell.grid.bottom)};
+        cell.borders[LeftSide] |= cell.grid.left == 0;
+        cell.borders[TopSide] |= cell.grid.top == 0;
+        cell.borders[RightSide] |= cell.grid.right + 1 == std::ssize(table.columns);
+        cell.borders[BottomSide] |= cell.grid.bottom + 1 == std::ssize(table.rows);
+    }
+}
+
+/// Texts side by side in a box, which may already be a table, are one with a line around it. Answers whether there is
+/// nothing else.
+static bool PutTableIntoFrame(CPage& page, const CRect& frame, CBlockColor ofDoubts) {
+    VObj::CArray<const CBlock*> inside;
+    for (const CBlock& block : page.blocks) {
+        if (IsInside(frame, block.rect) && !IsLineOf(page, frame, block)) {
+            inside.push_back(&block);
+        }
+    }
+    const bool isTable = inside.size() == 1 && inside.front()->content == EContent::Table;
+    if (std::ranges::any_of(inside, &CBlock::isRunningTitle) || (isTable && inside.front()->hasLines)) {
+        return false;
+    }
+    VObj::COptional<CBlock> table = isTable ? *inside.front() : MakeTableOfTexts(inside, ofDoubts);
+    if (!table) {
+        return false;
+    }
+    DrawAround(frame, *table);
+    page.blocks[static_cast<std::size_t>(inside.front() - page.blocks.data())] = std::move(*table);
+    std::erase_if(page.blocks, [&](const CBlock& block) {
+        return IsLineOf(page, frame, block) || (block.content != EContent::Table && IsInside(frame, block.rect));
+    });
+    return true;
+}
+
 /// The paragraphs to the right of an upright line, from its top to its bottom; none where anything else stands there.
 static VObj::CArray<CParagraph*> FindTextsBeside(const CRect& line, CPage& page) {
     const int32_t near = page.resolution / 20;
@@ -687,7 +732,7 @@ void TakeDividers(CPage& page) {
     }
 }
 
-CRect TakeFrames(CPage& page) {
+CRect TakeFrames(CPage& page, CBlockColor groundOfDoubts) {
     const CPageColors colors(page);
     CRect ofPage;
     const auto take = [&](const CRect& frame) {
@@ -697,7 +742,7 @@ CRect TakeFrames(CPage& page) {
                 EraseLines(page, frame);
                 return true;
             }
-            return PutIntoFrame(page, frame) != nullptr;
+            return PutIntoFrame(page, frame) != nullptr || PutTableIntoFrame(page, frame, groundOfDoubts);
         }
         ofPage = frame;
         EraseLines(page, frame);

@@ -352,6 +352,10 @@ void PutAmountsIntoCells(CPage& page, Kavari::CBlockColor ofDoubts) {
 
 }  // namespace
 
+VObj::COptional<CBlock> MakeTableOfTexts(const CBlocks& texts, Kavari::CBlockColor ofDoubts) {
+    return AreShortTexts(texts, false) ? MakeTable(texts, ofDoubts) : std::nullopt;
+}
+
 void PutSideBySideIntoCells(CPage& page, Kavari::CBlockColor ofDoubts) {
     constexpr std::size_t manyColumns = 4;
     PutAmountsIntoCells(page, ofDoubts);

@@ -10,4 +10,7 @@ namespace OcrExport {
 /// fill in, which stay beside their names when somebody types.
 void PutSideBySideIntoCells(CPage& page, Kavari::CBlockColor ofDoubts);
 
+/// The same with short texts alone; nothing where they don't stand side by side, each in its own place.
+VObj::COptional<CBlock> MakeTableOfTexts(const VObj::CArray<const CBlock*>& texts, Kavari::CBlockColor ofDoubts);
+
 }  // namespace OcrExport

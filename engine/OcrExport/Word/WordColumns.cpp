@@ -233,7 +233,7 @@ static void TakeFromMargins(CPage& page) {
 /// have upright lines. Answers the place of the lines around the page.
 CRect CWordWriter::PrepareForColumns(CPage& page) const {
     RemoveGroundEdges(page);
-    const CRect frame = TakeFrames(page);
+    const CRect frame = TakeFrames(page, GetGroundOfDoubts(params));
     WriteBlanks(page);
     if (Has(TRtfExportOptions::KeepTextAndBackgroundColor)) {
         TakeGrounds(page, GetGroundOfDoubts(params));
