@@ -679,6 +679,37 @@ TEST(RecognizedWords, TellsPlusesAndStrokesByTheirShapes) {
     EXPECT_THAT(work.GetRows(), testing::EndsWith(rows));
 }
 
+/// The engine takes a wide plus between letters for dashes, and the last sign for a "2".
+TEST(RecognizedWords, ReadsTimesAndTheirZones) {
+    Tests::CDrawnPage page({1500, 1300});
+    page.Write(Story, 150, 150);
+    VObj::CString rows;
+    for (const int plus : {18, 22, 26, 30}) {
+        const int y = 700 + 70 * (plus - 18) / 4;
+        int x = 150;
+        for (const char* const part : {"Day (offset", "2) at UTC", "00:00, so 14:45:00"}) {
+            page.Write(part, x, y);
+            x += page.Measure(part) + 2;
+            if (part[0] != '0') {
+                page.Fill({x, y - 12, x + plus, y - 10}, 0);
+                page.Fill({x + plus / 2 - 1, y - 11 - plus / 2, x + plus / 2 + 1, y - 11 + plus / 2}, 0);
+                x += plus + 1;
+            }
+        }
+        page.Fill({x, y - 25, x + 20, y - 23}, 0);  // a "Z"
+        page.Fill({x, y - 2, x + 20, y}, 0);
+        for (int i = 0; i < 25; ++i) {
+            page.Fill({x + 17 - i * 17 / 25, y - 25 + i, x + 21 - i * 17 / 25, y - 24 + i}, 0);
+        }
+        rows += "\nDay (offset+2) at UTC+00:00, so 14:45:00Z";
+    }
+    page.Scale(0.5f);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_THAT(work.GetRows(), testing::EndsWith(rows));
+}
+
 /// Letters in it stand further apart than those of the text around it.
 TEST(RecognizedWords, FindsNoBlanksInAddresses) {
     Tests::CDrawnPage page({1500, 1000});

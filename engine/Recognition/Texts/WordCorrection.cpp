@@ -843,6 +843,43 @@ static void TellPlus(CReadWord& word) {
     }
 }
 
+/// The one of "UTC+2" is taken for a dash, or for a dash and a plus.
+static void TellInnerPlus(CReadWord& word) {
+    VObj::CArray<CReadLetter>& letters = word.letters;
+    const auto isSign = [](const CReadLetter& letter) { return letter.IsOneOf(u"+-\u2013\u2014"); };
+    for (auto sign = std::ranges::find_if(letters, isSign); sign != letters.end();
+         sign = std::find_if(sign + 1, letters.end(), isSign)) {
+        const auto end = std::find_if_not(sign, letters.end(), isSign);
+        const VObj::CRect place = Joined(sign->found.rect, end[-1].found.rect);
+        const auto plus = std::ranges::find_if(word.shapes, [&](const VObj::CRect& shape) {
+            return MiddleOf(shape).x > place.left && MiddleOf(shape).x < place.right && IsPlus(word, shape);
+        });
+        if (plus != word.shapes.end()) {
+            *sign = MakeSeenLetter(u"+", *plus);
+            letters.erase(sign + 1, end);
+            PlaceLetters(word);
+        }
+    }
+}
+
+/// The last sign of the time "14:45:00Z" is taken for a third figure of its seconds, also beside what it is.
+static void TellTimeZone(CReadWord& word) {
+    constexpr VObj::CUnicodeStringView pattern = u"00:00:002";
+    VObj::CArray<CReadLetter>& letters = word.letters;
+    const auto end = std::ranges::find_if_not(
+        letters, [](const CReadLetter& letter) { return IsFigure(letter) || letter.text == u":"; });
+    const auto begin = end - std::min(end - letters.begin(), std::ssize(pattern));
+    const auto fits = [](char16_t sign, const CReadLetter& letter) {
+        return sign == u'0' ? IsFigure(letter) : letter.text[0] == sign;
+    };
+    if (std::ranges::equal(pattern, std::ranges::subrange(begin, end), fits)) {
+        end[-1].text = u"Z";
+        if (end != letters.end() && end->text == u"Z") {
+            letters.erase(end);
+        }
+    }
+}
+
 /// The small sign that tills print behind "6%" is taken for a letter, but "2X" may be a number of pieces.
 static void TellPercent(CReadWord& word) {
     constexpr uint8_t leastQuality = 45;
@@ -861,6 +898,8 @@ void CorrectWord(CReadWord& word, bool isTypewritten) {
         PlaceLetters(word);
     }
     TellPlus(word);
+    TellInnerPlus(word);
+    TellTimeZone(word);
     TellHashes(word);
     TellUnderscores(word);
     TellOpenFigures(word);
