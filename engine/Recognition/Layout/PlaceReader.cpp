@@ -83,26 +83,25 @@ int32_t CPlaceReader::FindQuarters(const VObj::CRect& place) const {
     return MeasureReading(place, 0) >= LegibleConfidence ? 0 : FindQuartersOfLying(place);
 }
 
-/// In words that dictionaries have. Short ones are found upside down, too.
-static int32_t CountKnownLetters(const TextLayout::CRecognizedText& text) {
-    constexpr int32_t fewest = 5;
-    int32_t count = 0;
+/// How sure it is that a text stands upright. Upside down, some letters look like others, but hardly make words that
+/// dictionaries have.
+static double RateUpright(const TextLayout::CRecognizedText& text) {
+    constexpr int32_t shortest = 3;
+    constexpr double ofKnown = 20;
+    int32_t known = 0;
     for (const TextLayout::CRecognizedWord& word : text.words) {
-        if (word.end - word.begin >= fewest && std::ranges::binary_search(text.knownWords, word.begin)) {
-            count += word.end - word.begin;
+        if (word.end - word.begin >= shortest && std::ranges::binary_search(text.knownWords, word.begin)) {
+            known += word.end - word.begin;
         }
     }
-    return count;
+    return GetConfidence(text) + ofKnown * known / std::max(text.GetLength(), 1);
 }
 
 int32_t CPlaceReader::FindQuartersOfLying(const VObj::CRect& place) const {
     const TextLayout::CRecognizedText once = ReadTurned(place, 1);
     const TextLayout::CRecognizedText thrice = ReadTurned(place, 3);
-    const auto rate = [](const TextLayout::CRecognizedText& text) {
-        return std::pair(CountKnownLetters(text), GetConfidence(text));
-    };
     const bool isLegible = std::max(GetConfidence(once), GetConfidence(thrice)) >= LegibleConfidence;
-    return !isLegible ? 0 : rate(once) > rate(thrice) ? 1 : 3;
+    return !isLegible ? 0 : RateUpright(once) > RateUpright(thrice) ? 1 : 3;
 }
 
 VObj::CArray<int32_t> CPlaceReader::GetScripts() const {
