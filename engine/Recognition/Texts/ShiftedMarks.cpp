@@ -198,6 +198,13 @@ CShapes FindBroken(const CShapes& paleShapes, const CShapes& shapes) {
     return whole;
 }
 
+/// Whether a mark is the upper or lower part of a thin figure, as wide as the whole one, which pale ink holds together.
+bool IsPart(const VObj::CRect& mark, const CShapes& paleShapes) {
+    return std::ranges::any_of(paleShapes, [&](const VObj::CRect& whole) {
+        return whole.IncludesRect(mark) && Width(whole) * 5 < Width(mark) * 6 && Height(whole) * 3 > Height(mark) * 4;
+    });
+}
+
 /// Of its pale edges, all is taken that is closer to a sign than to others.
 VObj::CRect FindWhole(const VObj::CRect& sign, int32_t room, PIX* pale) {
     return FindInked(pale, Widened(sign, std::max(room, 0) / 2, 2));
@@ -307,7 +314,9 @@ VObj::CArray<CShiftedMark> FindShiftedMarks(PIX* page, PIX* pale, VObj::CArray<V
             const VObj::COptional<CCandidate> found = Height(shape) >= least && std::ranges::none_of(marks, isKnown)
                                                           ? FindCandidate(shape, isRaised, shapes)
                                                           : std::nullopt;
-            VObj::CUnicodeString text = found ? Read(*found, shapes, page, pale, read) : VObj::CUnicodeString();
+            VObj::CUnicodeString text = found && !IsPart(found->rect, paleShapes)
+                                            ? Read(*found, shapes, page, pale, read)
+                                            : VObj::CUnicodeString();
             if (!text.empty() && IsUsual(text, isRaised, found->beginsLine) &&
                 !(text == u"y" && !isRaised && IsComma(pale, shape))) {
                 marks.push_back({JoinPale(*found, paleShapes, pale), std::move(text), found->beginsLine});
