@@ -344,12 +344,13 @@ TEST(RecognizedWords, ReadsRingsTrianglesAndDiamondsAsBullets) {
     }
 }
 
-/// As signatures, or letters of fonts and scripts that the engine hasn't learned. A name that it doesn't know stays.
+/// As signatures, or letters of fonts and scripts that the engine hasn't learned. A name that it doesn't know stays,
+/// but not one in their midst.
 TEST(RecognizedWords, KeepsLinesThatCannotBeReadAsPictures) {
     Tests::CDrawnPage page({1500, 900});
     page.Write("The keeper of the lighthouse had\ngone fishing with his Grzwlk boat", 200, 150);
-    page.Write("another storm began at midnight", 200, 450);
-    page.Write("whose brass wheels the children", 212, 450);
+    page.Write("another storm began at midnight\nbegan at midnight another boat", 200, 450);
+    page.Write("whose brass wheels the children\nthe children whose brass wheels    clock", 212, 450);
     page.Write("and came back late in the evening", 200, 700);
     CWork work(page);
     work.Analyze();

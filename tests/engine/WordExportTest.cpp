@@ -2198,6 +2198,18 @@ TEST(WordExport, SmallPicturesStandInTheirLines) {
                 HasSubstr("<a:t>03131 465488</a:t>"));
 }
 
+TEST(WordExport, PicturesOfSeveralLinesStandRightBelowTheTextAboveThem) {
+    const auto document = VObj::Make<CExportedDocument>();
+    auto& page = document->AddPage();
+    page.picture = MakePicture(page.size);
+    page.AddParagraph(1, {{u"These words can be read, but those below can't", 200, 300}});
+    page.AddParagraph(2, {{u"\uFFFC", 200, 340, 400}});
+    const auto docx = Write(EFormat::Docx, MakeWordParams(Word::Columns), *document)["word/document.xml"];
+    const CXmlElement body = Tests::ReadXml(docx);
+    ASSERT_EQ(body.FindAll("wp:inline").size(), 1u);
+    EXPECT_LT(std::stoi(body.FindAll("w:spacing").back()->Get("w:before")), 200);
+}
+
 TEST(WordExport, WordsFarApartHaveTabsBetweenThem) {
     const auto document = VObj::Make<CExportedDocument>();
     auto& page = document->AddPage();

@@ -1,6 +1,7 @@
 #include "OcrExport/Page/Directions.h"
 #include "OcrExport/Page/Initials.h"
 #include "OcrExport/Page/PageColors.h"
+#include "OcrExport/Word/SmallPictures.h"
 #include "OcrExport/Word/WordWriter.h"
 #include "Text/Colors.h"
 #include "Text/LineLooks.h"
@@ -161,6 +162,20 @@ static void LowerLine(const CParagraph& paragraph, int32_t lastBottom, CMeasures
     }
 }
 
+/// A picture stands on the line of its text, and makes that as high as it is: of several lines that can't be read, too.
+static void MakeRoomForPictures(const CParagraph& paragraph, CMeasures& measures) {
+    int32_t highest = 0;
+    for (const CRun& run : paragraph.runs) {
+        highest = std::max(highest, run.picture != nullptr ? run.picture->size.height : 0);
+    }
+    const int32_t belowLetters = measures.lineDistance / 5;
+    const int32_t missing = std::clamp(highest + belowLetters - measures.lineDistance, 0, measures.top);
+    if (paragraph.lines.size() == 1) {
+        measures.top -= missing;
+        measures.lineDistance += missing;
+    }
+}
+
 /// Where the lines of stretched paragraphs end, before the end of their column: texts below each other end together,
 /// however straight their scan is.
 int32_t CWordWriter::FindSharedEnd(int32_t end) {
@@ -272,6 +287,7 @@ void CWordWriter::AddColumnParagraph(const CPage& page, CParagraph paragraph, co
     int32_t lineShare = FitLines(paragraph, measures);
     if (std::ranges::any_of(paragraph.runs, [](const CRun& run) { return run.picture != nullptr; })) {
         lineShare = std::max(lineShare, 100);  // programs cut pictures that are higher than their line
+        MakeRoomForPictures(paragraph, measures);
     } else if (paragraph.lines.size() == 1) {
         LowerLine(paragraph, bottom, measures, lineShare);
     }

@@ -19,8 +19,10 @@ VObj::CUnicodeStringView GetText(const TextLayout::CRecognizedText& text, const 
 }
 
 /// How sure the recogniser is of the words from one place to another, in percent: the longer ones count more, and all
-/// beside a word that is sure is sure, too. Nothing where it has read none: leaders, boxes and the like are seen.
-VObj::COptional<int32_t> MeasureWords(const TextLayout::CRecognizedText& text, int32_t begin, int32_t end) {
+/// beside a word that is sure is sure, too, unless the lines around can't be read. Nothing where it has read none:
+/// leaders, boxes and the like are seen.
+VObj::COptional<int32_t> MeasureWords(const TextLayout::CRecognizedText& text, int32_t begin, int32_t end,
+                                      bool isAmongIllegible) {
     constexpr int32_t sure = 75;
     constexpr int32_t fewestLetters = 3;
     int32_t length = 0;
@@ -32,7 +34,8 @@ VObj::COptional<int32_t> MeasureWords(const TextLayout::CRecognizedText& text, i
         }
         const VObj::CUnicodeStringView letters = GetText(text, *word);
         const bool isSquare = std::ranges::any_of(letters, TextLayout::IsSquareLetter);
-        if (confidence >= sure && (isSquare || std::ranges::count_if(letters, TextLayout::IsLetter) >= fewestLetters)) {
+        if (!isAmongIllegible && confidence >= sure &&
+            (isSquare || std::ranges::count_if(letters, TextLayout::IsLetter) >= fewestLetters)) {
             return 100;
         }
         length += word->end - word->begin;
@@ -54,10 +57,10 @@ VObj::CRect FindWhole(const VObj::CRect& line, PIX* page) {
 
 /// Nothing when it was stopped.
 VObj::COptional<bool> IsIllegible(const TextLayout::CRecognizedText& text, const TextLayout::CRecognizedLine& line,
-                                  PIX* page, const CReadPixels& read) {
-    constexpr int32_t legible = 60;
+                                  bool isAmongIllegible, PIX* page, const CReadPixels& read) {
+    const int32_t legible = isAmongIllegible ? 70 : 60;
     constexpr int32_t hardlyLegible = 25;
-    int32_t confidence = MeasureWords(text, line.begin, line.end).value_or(legible);
+    int32_t confidence = MeasureWords(text, line.begin, line.end, isAmongIllegible).value_or(legible);
     const int32_t margin = Height(line.rect) / 6 + 2;
     const CPix pixels = Cut(page, Common(Widened(line.rect, margin, margin), BoundsOf(page)));
     if (confidence >= legible || pixels == nullptr) {
@@ -70,7 +73,7 @@ VObj::COptional<bool> IsIllegible(const TextLayout::CRecognizedText& text, const
         if (!other) {
             return std::nullopt;
         }
-        confidence = std::max(confidence, MeasureWords(*other, 0, other->GetLength()).value_or(0));
+        confidence = std::max(confidence, MeasureWords(*other, 0, other->GetLength(), isAmongIllegible).value_or(0));
         if (confidence >= legible) {
             return false;
         }
@@ -79,26 +82,48 @@ VObj::COptional<bool> IsIllegible(const TextLayout::CRecognizedText& text, const
     return alike < (confidence < hardlyLegible ? 0.95 : 0.85);
 }
 
+/// Whether each line can't be read; nothing when it was stopped. Those beside such a line are mostly of its kind,
+/// though one of their words may be legible.
+VObj::COptional<VObj::CArray<bool>> FindIllegible(const TextLayout::CRecognizedText& text, PIX* page,
+                                                  const CReadPixels& read) {
+    VObj::CArray<bool> found(text.lines.size());
+    const auto look = [&](std::size_t i, bool isAmongIllegible) {
+        const VObj::COptional<bool> isIllegible = IsIllegible(text, text.lines[i], isAmongIllegible, page, read);
+        found[i] = isIllegible.value_or(false);
+        return isIllegible.has_value();
+    };
+    for (std::size_t i = 0; i < found.size(); ++i) {
+        if (!look(i, false) || (i > 0 && found[i - 1] && !found[i] && !look(i, true))) {
+            return std::nullopt;
+        }
+    }
+    for (std::size_t i = found.size(); i > 1; --i) {
+        if (found[i - 1] && !found[i - 2] && !look(i - 2, true)) {
+            return std::nullopt;
+        }
+    }
+    return found;
+}
+
 }  // namespace
 
 bool KeepIllegibleLines(PIX* page, const CReadPixels& read, TextLayout::CRecognizedText& text) {
+    const VObj::COptional<VObj::CArray<bool>> illegible = FindIllegible(text, page, read);
+    if (!illegible) {
+        return false;
+    }
     TextLayout::CRecognizedText kept;
-    bool isBehindPicture = false;
-    for (const TextLayout::CRecognizedLine& line : text.lines) {
-        const VObj::COptional<bool> isIllegible = IsIllegible(text, line, page, read);
-        if (!isIllegible) {
-            return false;
-        }
-        if (!*isIllegible) {
+    for (std::size_t i = 0; i < illegible->size(); ++i) {
+        const TextLayout::CRecognizedLine& line = text.lines[i];
+        if (!(*illegible)[i]) {
             AddLine(text, line, kept);
-        } else if (const VObj::CRect place = FindWhole(line.rect, page); isBehindPicture) {
+        } else if (const VObj::CRect place = FindWhole(line.rect, page); i > 0 && (*illegible)[i - 1]) {
             kept.lines.back().rect = kept.chars.back().rect = Joined(kept.lines.back().rect, place);
         } else {
             kept.AddLine(place);
             kept.AddWord(text.languages.front());
             kept.AddChar({&TextLayout::SmallPicture, 1}, {place, SeenConfidence, false});
         }
-        isBehindPicture = *isIllegible;
     }
     text = std::move(kept);
     return true;
