@@ -187,11 +187,17 @@ CStraightPage CPage::GetPrepared() {
                         CPix(pixClone(pix.binary.get()))};
     };
     if (straight) {
-        return {share(straight->pix), straight->resolution, straight->placement};
+        return {.pix = share(straight->pix),
+                .resolution = straight->resolution,
+                .placement = straight->placement,
+                .codes = straight->codes};
     }
     CPagePix pix = share(GetClean().pix);
     const VObj::CSize size = Image::GetPixels(pix.binary.get()).size;
-    return {std::move(pix), clean->resolution, CPlacement(size, 0, 0, size, clean->scale)};
+    return {.pix = std::move(pix),
+            .resolution = clean->resolution,
+            .placement = CPlacement(size, 0, 0, size, clean->scale),
+            .codes = clean->codes};
 }
 
 int32_t CPage::GetScript() {

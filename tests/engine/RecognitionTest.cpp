@@ -1709,7 +1709,7 @@ TEST(Recognition, FindsBarcodes) {
     large.session->DetectBarcodes(nullptr, {}, params, *large.layout, nullptr, nullptr);
     EXPECT_TRUE(large.Find<IBarcodeBlock>());
 
-    // The bytes 00, 9F and FF as a Data Matrix code.
+    // The bytes 00, 9F and FF as a Data Matrix code, close to a text.
     constexpr uint32_t rows[] = {0xAAA, 0xE29, 0xD98, 0xB01, 0x908, 0xE63, 0x9F0, 0xC3F, 0x90A, 0x98D, 0xCE2, 0xFFF};
     Tests::CDrawnPage matrix({500, 500});
     for (int y = 0; y < 12; ++y) {
@@ -1717,10 +1717,12 @@ TEST(Recognition, FindsBarcodes) {
             matrix.Fill({100 + 15 * x, 100 + 15 * y, 115 + 15 * x, 115 + 15 * y}, rows[y] >> (11 - x) & 1U ? 0 : 255);
         }
     }
+    matrix.Write("12 Mill Lane", 290, 180);
     CWork bytes(matrix);
     params.encodeBinaryDataAsText = true;
     bytes.session->DetectBarcodes(nullptr, {}, params, *bytes.layout, bytes.data.Get(), nullptr);
     ASSERT_TRUE(bytes.Find<IBarcodeBlock>());
+    EXPECT_LE(bytes.Find<IBarcodeBlock>()->region->GetBoundingRect().right, 290);
     EXPECT_EQ(VObj::As<TextLayout::ITextBarcode>(bytes.data->texts->GetElements().front())->GetText(), u"009FFF");
 
     params.kinds = {Barcodes::TBarcodeKind::QRCode};

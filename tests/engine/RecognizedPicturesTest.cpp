@@ -355,6 +355,44 @@ TEST(RecognizedPictures, KeepsBarcodesThatNobodyCanRead) {
     ExpectPicture(page, VObj::CString("3620011\n") + Story, {205, 155, 590, 225});
 }
 
+/// A code of small squares, whose content means nothing.
+void DrawSquareCode(Tests::CDrawnPage& page, VObj::CPoint at, int module) {
+    constexpr int size = 29;
+    constexpr int corner = 7;
+    uint32_t random = 1;
+    for (int y = 0; y < size; ++y) {
+        for (int x = 0; x < size; ++x) {
+            random = random * 1'664'525 + 1'013'904'223;
+            const bool isAtEnd = x > size - corner - 2;
+            const bool isLow = y > size - corner - 2;
+            const int fromMiddle = std::max(std::abs((isAtEnd ? size - 1 - x : x) - corner / 2),
+                                            std::abs((isLow ? size - 1 - y : y) - corner / 2));
+            const bool isOfCorner = fromMiddle <= corner / 2 + 1 && !(isAtEnd && isLow);
+            if (isOfCorner ? fromMiddle == 3 || fromMiddle < 2 : (random >> 16) % 2 == 0) {
+                page.Fill({at.x + x * module, at.y + y * module, at.x + (x + 1) * module, at.y + (y + 1) * module}, 0);
+            }
+        }
+    }
+}
+
+TEST(RecognizedPictures, KeepsCodesOfSmallSquaresWholeBesideTheirText) {
+    constexpr int size = 29 * 4;
+    for (const bool isBoxed : {false, true}) {
+        SCOPED_TRACE(isBoxed);
+        Tests::CDrawnPage page({1500, 1000});
+        if (isBoxed) {
+            page.Fill({130, 130, 150 + size + 20, 150 + size + 20}, 120);
+            page.Fill({133, 133, 150 + size + 17, 150 + size + 17}, 255);
+        }
+        DrawSquareCode(page, {150, 150}, 4);
+        page.Write("Pay this bill within two weeks\nor call the number on the back.", 150 + size + (isBoxed ? 28 : 12),
+                   190);
+        page.Write(Story, 150, 450);
+        ExpectPicture(page, VObj::CString("Pay this bill within two weeks\nor call the number on the back.\n") + Story,
+                      {152, 152, 148 + size, 148 + size});
+    }
+}
+
 TEST(RecognizedPictures, TakesSpacedLettersOfTitlesForNoDrawings) {
     Tests::CDrawnPage page({1500, 1000});
     int x = 150;

@@ -245,6 +245,33 @@ static void AddEndsOfBars(const CStraightPage& page, const VObj::CArray<VObj::CR
     }
 }
 
+/// The codes that are no parts of larger pictures, each with the box around it if that was seen. They have no names of
+/// their own: all beside them is a text.
+static VObj::CArray<VObj::CRect> TakeCodes(const VObj::CArray<VObj::CRect>& codes,
+                                           VObj::CArray<VObj::CRect>& pictures) {
+    VObj::CArray<VObj::CRect> whole;
+    for (const VObj::CRect& code : codes) {
+        VObj::CRect framed = code;
+        std::erase_if(pictures, [&](const VObj::CRect& picture) {
+            const bool isOwn = CoversMost(Widened(code, Width(code) / 4, Height(code) / 4), picture);
+            framed = isOwn ? Joined(framed, picture) : framed;
+            return isOwn;
+        });
+        if (std::ranges::none_of(pictures, [&](const VObj::CRect& other) { return CoversMost(other, code); })) {
+            whole.push_back(framed);
+        }
+    }
+    return whole;
+}
+
+/// In place of pieces that looked like small pictures.
+static void AddCodes(const VObj::CArray<VObj::CRect>& codes, VObj::CArray<VObj::CRect>& pictures) {
+    std::erase_if(pictures, [&](const VObj::CRect& picture) {
+        return std::ranges::any_of(codes, [&](const VObj::CRect& code) { return CoversMost(code, picture); });
+    });
+    std::ranges::copy(codes, std::back_inserter(pictures));
+}
+
 bool CLayoutFinder::IsInPhoto(const VObj::CRect& shape) const {
     return std::ranges::any_of(photos, [&](const VObj::CRect& photo) { return CoversMost(photo, shape); });
 }
@@ -303,6 +330,7 @@ VObj::CArray<VObj::CRect> CLayoutFinder::FindSeenPictures(CKnownPlaces known, CL
     });
     const VObj::CArray<VObj::CRect> titled(texts.begin(), texts.end());
     pictures.erase(texts.begin(), texts.end());
+    const VObj::CArray<VObj::CRect> codes = TakeCodes(straight.codes, pictures);
     std::ranges::copy_if(straight.invertedZones, std::back_inserter(pictures),
                          [this](const VObj::CRect& zone) { return IsBadge(zone); });
     std::ranges::copy_if(FindPlates(straight.pix.binary.get(), shapes), std::back_inserter(pictures),
@@ -328,6 +356,7 @@ VObj::CArray<VObj::CRect> CLayoutFinder::FindSeenPictures(CKnownPlaces known, CL
                              std::back_inserter(pictures),
                              [this](const VObj::CRect& line) { return !reader.HasSureWord({line}); });
     }
+    AddCodes(codes, pictures);
     return pictures;
 }
 

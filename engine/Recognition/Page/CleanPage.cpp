@@ -8,6 +8,7 @@
 #include "Recognition/Page/Leaders.h"
 #include "Recognition/Page/PaleDashes.h"
 #include "Recognition/Page/Shapes.h"
+#include "Recognition/Page/SquareCodes.h"
 
 #include <algorithm>
 #include <array>
@@ -221,7 +222,7 @@ CPix WithoutSurroundings(const Image::CPixels& gray, const Image::CQuad& sheet, 
         return GetBlackShare(Cut(outside.get(), zone).get()) > 0.25f;
     };
     if (AreLetters(ink.get(), resolution) ||
-        std::ranges::any_of(TurnInvertedZones(turned.get(), resolution).all, isOutside)) {
+        std::ranges::any_of(TurnInvertedZones(turned.get(), resolution, {}).all, isOutside)) {
         return nullptr;
     }
     CPix cleared = Checked(pixCopy(nullptr, view));
@@ -388,8 +389,9 @@ CCleanPage CleanOnce(const Image::CPixels& picture, int32_t resolution, bool isD
     if (page.isInverted) {
         pixInvert(gray, gray);
     }
+    page.codes = FindSquareCodes(Checked(pixThresholdToBinary(gray, FindInkLevel(gray))).get());
     // Before the surroundings go, as a dark bar at the page's edge looks like them.
-    CInvertedZones inverted = TurnInvertedZones(gray, page.resolution);
+    CInvertedZones inverted = TurnInvertedZones(gray, page.resolution, page.codes);
     page.invertedZones = std::move(inverted.all);
     page.titledPhotos = std::move(inverted.photos);
     if (!isDigital) {

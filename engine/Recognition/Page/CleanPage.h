@@ -32,6 +32,8 @@ struct CCleanPage {
     VObj::CArray<VObj::CRect> invertedZones;
     /// Those that are photos.
     VObj::CArray<VObj::CRect> titledPhotos;
+    /// Codes of small squares, be they read or not.
+    VObj::CArray<VObj::CRect> codes;
     /// Dark grounds that were grains, which may have eaten into their letters.
     VObj::CArray<VObj::CRect> grainyGrounds;
     /// Whether the picture had no greys, so that pale print became dots.

@@ -518,7 +518,7 @@ bool AreLetters(PIX* letters, int32_t resolution) {
            (alike * 2 >= std::ssize(shapes) || StandInLines(shapes, resolution));
 }
 
-CInvertedZones TurnInvertedZones(PIX* gray, int32_t resolution) {
+CInvertedZones TurnInvertedZones(PIX* gray, int32_t resolution, const VObj::CArray<VObj::CRect>& codes) {
     CInvertedZones turned;
     const CPix small(pixScaleGrayRankCascade(gray, 2, 2, 2, 0));
     if (small == nullptr) {
@@ -529,7 +529,8 @@ CInvertedZones TurnInvertedZones(PIX* gray, int32_t resolution) {
         const VObj::CRect zone = Enlarged(ground, ZoneScale);
         const VObj::CRect inside = Widened(zone, -ZoneScale, -ZoneScale);  // grounds beside each other share an edge
         const auto isOver = [&](const VObj::CRect& other) { return !Common(inside, other).IsEmpty(); };
-        const bool isNew = std::ranges::none_of(turned.all, isOver);
+        const auto isInCode = [&](const VObj::CRect& code) { return CoversMost(code, zone); };
+        const bool isNew = std::ranges::none_of(turned.all, isOver) && std::ranges::none_of(codes, isInCode);
         if (const auto found = isNew ? FindLetters(gray, zone, resolution) : std::nullopt) {
             if (IsTitledPhoto(gray, *found, resolution)) {
                 turned.photos.push_back(zone);

@@ -14,7 +14,7 @@ struct CInvertedZones {
 };
 
 /// Light letters on a dark bar or box become dark letters on paper; answers where. To be done before the ground is
-/// evened out, which would bleach the bar, and the letters with it.
-CInvertedZones TurnInvertedZones(PIX* gray, int32_t resolution);
+/// evened out, which would bleach the bar, and the letters with it. The light squares of codes are no letters.
+CInvertedZones TurnInvertedZones(PIX* gray, int32_t resolution, const VObj::CArray<VObj::CRect>& codes);
 
 }  // namespace Recognition

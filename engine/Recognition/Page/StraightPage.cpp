@@ -203,6 +203,7 @@ CStraightPage StraightenPage(CCleanPage& page, int32_t quarters) {
     const auto straighten = [&](const VObj::CRect& zone) { return fromClean.FromPicture(zone); };
     std::ranges::transform(page.invertedZones, std::back_inserter(result.invertedZones), straighten);
     std::ranges::transform(page.titledPhotos, std::back_inserter(result.titledPhotos), straighten);
+    std::ranges::transform(page.codes, std::back_inserter(result.codes), straighten);
     std::ranges::transform(page.grainyGrounds, std::back_inserter(result.grainyGrounds), straighten);
     if (skew != 0) {
         Normalize(even, page.resolution, page.scale.parts, result.invertedZones);

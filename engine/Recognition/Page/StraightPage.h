@@ -47,6 +47,8 @@ struct CStraightPage {
     VObj::CArray<VObj::CRect> invertedZones = {};
     /// Those that are photos.
     VObj::CArray<VObj::CRect> titledPhotos = {};
+    /// Codes of small squares, be they read or not.
+    VObj::CArray<VObj::CRect> codes = {};
     /// Dark grounds that were grains, which may have eaten into their letters.
     VObj::CArray<VObj::CRect> grainyGrounds = {};
     /// Their lines are dashed, and gone at their sides.

@@ -223,7 +223,10 @@ VObj::CArray<CBarcode> FindBarcodes(const CStraightPage& page, const VObj::CRect
         }
         const CPix gray = Cut(page.pix.gray.get(), Widened(place, margin, margin));
         if (VObj::COptional<CBarcode> code = reader.Read(gray.get(), binary.get())) {
-            code->place = Common(place, searched);
+            // A text close beside it was solid, too.
+            const auto known =
+                std::ranges::find_if(page.codes, [&](const VObj::CRect& each) { return CoversMost(place, each); });
+            code->place = Common(known != page.codes.end() ? *known : place, searched);
             codes.push_back(std::move(*code));
         }
     }

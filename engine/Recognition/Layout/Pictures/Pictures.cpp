@@ -227,6 +227,9 @@ CKnownPlaces FindPhotos(const CStraightPage& page) {
         }
     }
     AddPhotosOnGrounds(page, ground, paper, known);
+    for (VObj::CArray<VObj::CRect>* const places : {&known.photos, &known.wordless, &known.uneven}) {
+        std::ranges::copy(page.codes, std::back_inserter(*places));
+    }
     return known;
 }
 

@@ -31,7 +31,7 @@ struct CKnownPlaces {
     VObj::CArray<VObj::CRect> sides;
 };
 
-/// Photos, which are darker than the paper and hold no text but a title, and what is as uneven and belongs to a
+/// Photos, which are darker than the paper and hold no text but a title, codes, and what is as uneven and belongs to a
 /// drawing. Tinted boxes, stained paper and shadows do hold text.
 CKnownPlaces FindPhotos(const CStraightPage& page);
 

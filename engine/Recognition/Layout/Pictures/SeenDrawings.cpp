@@ -259,6 +259,9 @@ void CDrawingSeeker::FindSides() {
 void CDrawingSeeker::FindTexts() {
     VObj::CArray<VObj::CRect> level = letters;
     std::ranges::copy(flat, std::back_inserter(level));
+    std::erase_if(level, [this](const VObj::CRect& shape) {  // else the words beside a code make one line with it
+        return std::ranges::any_of(page.codes, [&](const VObj::CRect& code) { return CoversMost(code, shape); });
+    });
     for (const VObj::CRect& line : TakeTurnedLines(level, resolution)) {
         const CPlace place = ToPoints(line);
         std::erase_if(seen, [&](const CDrawnShape& stroke) {
