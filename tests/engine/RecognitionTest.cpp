@@ -135,6 +135,20 @@ TEST(Recognition, ReadsLightTextAtThePagesEdge) {
     EXPECT_EQ(work.GetText(), VObj::CString("Letters from the village\n") + Story);
 }
 
+/// Headings in coloured bars may have no margin.
+TEST(Recognition, ReadsLightLettersThatTouchTheEdgeOfTheirBar) {
+    Tests::CDrawnPage page({1500, 1000});
+    page.Write(Story, 150, 350);
+    for (const auto& [heading, y] : {std::pair{"Things to bring", 160}, {"Zebras and the harbour", 820}}) {
+        page.Fill({150, y - 42, 1400, y + 20}, 110);
+        page.Write(heading, 148, y, 255);
+    }
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_EQ(work.GetText(), VObj::CString("Things to bring\n") + Story + "\nZebras and the harbour");
+}
+
 TEST(Recognition, ReadsLightTextOnEachOfTheGroundsThatTouch) {
     Tests::CDrawnPage page({1500, 1400});
     page.Fill({100, 100, 1400, 260}, 20);

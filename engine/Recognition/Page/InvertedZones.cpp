@@ -147,9 +147,11 @@ bool AreNumber(PIX* letters, int32_t resolution) {
 }
 
 /// Where letters have broken the edge of a dark place, it is whole again.
-void CloseEdge(PIX* dark, CPix& bar, int32_t resolution) {
-    const int32_t stroke = resolution / 25;
-    bar = Checked(pixCloseSafeBrick(nullptr, bar.get(), stroke, stroke));
+void CloseEdge(PIX* dark, CPix& bar, int32_t widest) {
+    const CPix upright = Checked(pixCloseSafeBrick(nullptr, bar.get(), 1, widest));
+    bar = Checked(pixCloseSafeBrick(nullptr, bar.get(), widest, 1));
+    pixOr(bar.get(), bar.get(), upright.get());
+    pixOr(bar.get(), bar.get(), Checked(pixHolesByFilling(bar.get(), 4)).get());
     const CPix edge = Checked(pixErodeBrick(nullptr, bar.get(), 3, 3));
     pixXor(edge.get(), edge.get(), bar.get());
     pixOr(dark, dark, edge.get());
@@ -214,6 +216,37 @@ CPix FindLinesAcross(PIX* dark, const VObj::CRect& inside, int32_t resolution) {
     return found;
 }
 
+/// Letters that touch the edge of their bar, as the first ones of headings without a margin do, are open to the paper
+/// beside it. They stand in a line with others, while the gaps between cells are as high as these.
+void AddLettersAtEdge(const CPix& dark, CInvertedZone& zone, const VObj::CRect& inside, int32_t resolution) {
+    const VObj::CArray<VObj::CRect> letters = FindShapes(zone.letters.get());
+    const VObj::CArray<CShapeRow> lines = FindRows(letters);
+    CPix bar = Checked(pixCopy(nullptr, zone.bar.get()));
+    CloseEdge(dark.get(), bar, MeasureLetters(letters));
+    const CPix closed = FindLightShapes(dark.get(), inside);
+    pixSubtract(closed.get(), closed.get(),
+                Checked(pixSeedfillBinary(nullptr, zone.letters.get(), closed.get(), 8)).get());
+    RemoveLinesBetween(closed.get(), resolution);
+    for (const VObj::CRect& shape : FindShapes(closed.get())) {
+        const auto isInLine = [&](const CShapeRow& line) {
+            const int32_t height = Height(line.rect);
+            const int32_t between = std::max(line.rect.left - shape.right, shape.left - line.rect.right);
+            return line.count >= ShortestLine && between < height &&
+                   CoversMost(Widened(line.rect, resolution, 0), shape) && Height(shape) * 2 > height &&
+                   Width(shape) < 3 * height;
+        };
+        if (Height(shape) * 10 < Height(inside) * 9 && std::ranges::any_of(lines, isInLine)) {
+            const VObj::CRect around = Common(Widened(shape, 3, 3), BoundsOf(bar.get()));
+            const auto add = [&](PIX* to, PIX* from) {
+                pixRasterop(to, around.left, around.top, Width(around), Height(around), PIX_SRC | PIX_DST, from,
+                            around.left, around.top);
+            };
+            add(zone.bar.get(), bar.get());
+            add(zone.letters.get(), closed.get());
+        }
+    }
+}
+
 /// Finds the letters of a dark place; none if there is something else.
 VObj::COptional<CInvertedZone> FindLetters(PIX* gray, const VObj::CRect& place, int32_t resolution) {
     CInvertedZone zone;
@@ -239,10 +272,11 @@ VObj::COptional<CInvertedZone> FindLetters(PIX* gray, const VObj::CRect& place, 
         return std::nullopt;  // these are pale grounds between dark lines, with dark letters or none
     }
     if (AreLetters(letters, resolution) || IsHeadAcross(letters, place, pixGetWidth(gray), resolution)) {
+        AddLettersAtEdge(dark, zone, inside, resolution);
         return zone;
     }
     if (std::max(Width(place), Height(place)) <= resolution) {
-        CloseEdge(dark.get(), zone.bar, resolution);
+        CloseEdge(dark.get(), zone.bar, resolution / 25);
         zone.letters = FindLightShapes(dark.get(), inside);
         zone.isNumber = FindShapes(zone.letters.get()).size() > 1 && AreNumber(zone.letters.get(), resolution);
     }
@@ -319,9 +353,7 @@ CPix PutBoxOnPaper(PIX* box, int32_t paper, int32_t resolution) {
 void PutOnPaper(PIX* gray, const CInvertedZone& zone, int32_t paper, int32_t resolution) {
     const CPix part = Checked(pixCopy(nullptr, zone.picture.get()));
     const CPix ground = Checked(pixDilateBrick(nullptr, zone.letters.get(), 5, 5));
-    if (zone.isNumber) {
-        pixAnd(ground.get(), ground.get(), zone.bar.get());  // beyond its edge there is paper, as light as the letters
-    }
+    pixAnd(ground.get(), ground.get(), zone.bar.get());  // beyond its edge there is paper, as light as the letters
     pixInvert(ground.get(), ground.get());
     Darken(part.get(), zone.letters.get(), Checked(pixAnd(nullptr, ground.get(), zone.bar.get())).get(), paper);
     pixSetMasked(part.get(), ground.get(), static_cast<l_uint32>(paper));
@@ -330,6 +362,7 @@ void PutOnPaper(PIX* gray, const CInvertedZone& zone, int32_t paper, int32_t res
         // Too faint for ink, but it tells the head of a table. None comes close to the edge of the page.
         const CPix edge = Checked(pixErodeBrick(nullptr, zone.bar.get(), 7, 7));
         pixXor(edge.get(), edge.get(), zone.bar.get());
+        pixAnd(edge.get(), edge.get(), ground.get());
         pixSetMasked(part.get(), edge.get(), static_cast<l_uint32>(paper * 85 / 100));
     }
     for (const VObj::CRect& photo : zone.photos) {
