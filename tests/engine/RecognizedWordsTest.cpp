@@ -409,6 +409,17 @@ TEST(RecognizedWords, TakesNoStarsBeforeNotesForBullets) {
     EXPECT_THAT(work.GetText(), testing::Not(testing::HasSubstr("\u2022")));
 }
 
+/// As the "I" of italics does.
+TEST(RecognizedWords, TellsLettersThatLeanLikeStrokes) {
+    Tests::CDrawnPage page({1500, 1000});
+    page.Write(Story, 150, 250);
+    page.Write("/mportant letters are in /home", 150, 700);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_THAT(work.GetText(), testing::EndsWith("\nImportant letters are in /home"));
+}
+
 TEST(RecognizedWords, ReadsDashesBeforeTheItemsOfLists) {
     Tests::CDrawnPage page({1500, 1000});
     page.Write(Story, 200, 250);

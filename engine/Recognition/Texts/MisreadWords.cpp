@@ -111,9 +111,24 @@ static bool IsKnown(VObj::CUnicodeStringView word, const CDictionary& dictionary
     return true;
 }
 
+/// The "I" of "/mportant" leans, and was taken for a stroke. Those before the folders of a path stay.
+static void RestoreLeaningI(CReadWord& word, const CDictionary& dictionary) {
+    constexpr std::size_t fewest = 4;
+    const CCore rest(word);
+    if (rest.GetLength() < fewest || !word.letters[0].IsOneOf(u"/|") ||
+        !TextLayout::IsLetter(word.letters[1].text[0])) {
+        return;
+    }
+    const VObj::CUnicodeString known = rest.GetText({});
+    if (!IsKnown(known, dictionary) && IsKnown(u"I" + known, dictionary)) {
+        word.letters[0].text = u"I";
+    }
+}
+
 void RestoreKnownWord(CReadWord& word, const CDictionary& dictionary) {
     constexpr std::size_t fewest = 2;
     constexpr std::size_t fewestOfJoined = 4;  // nearly every shorter one is a word or an abbreviation
+    RestoreLeaningI(word, dictionary);
     const CCore core(word);
     if (core.GetLength() < fewest) {
         return;
