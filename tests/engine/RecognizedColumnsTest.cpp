@@ -451,6 +451,41 @@ TEST(RecognizedColumns, ReadsShortTextsSideBySide) {
     EXPECT_THAT(work.GetText(), testing::EndsWith(texts[0] + "\n" + texts[1] + "\n" + texts[2]));
 }
 
+/// The first line has as much room behind the name of each task as there is between them.
+TEST(RecognizedColumns, ReadsTasksSideBySide) {
+    constexpr int room = 42;
+    const VObj::CString right =
+        "who lives beside the church, and\ntell her when the bridge will be\nmended and the river has gone\n"
+        "back to where it was before it\nrained";
+    Tests::CDrawnPage page({1700, 1000});
+    int x = 150;
+    int second = 0;
+    for (const VObj::CString text : {"Task one:", "Read of the old clock", "Task two:", "Ask the woman"}) {
+        second = text == "Task two:" ? x : second;
+        page.Write(text, x, 300);
+        x += page.Measure(text) + room;
+    }
+    page.Write("that nobody mends", 150, 360);
+    page.Write(right, second, 360);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_EQ(work.GetText(), "Task one: Read of the old clock\nthat nobody mends\nTask two: Ask the woman\n" + right);
+}
+
+/// They stand as close to the text as its words may stand to each other.
+TEST(RecognizedColumns, KeepsNotesInTheMarginApartFromTheLineBeside) {
+    const VObj::CString line = "The old clock on the wall had stopped long ago";
+    Tests::CDrawnPage page({1700, 1000});
+    const VObj::CString text = line + "\n" + line + "\n" + line + "\n" + line + "\n" + line;
+    page.Write(text, 150, 300);
+    page.Write("Clocks", 150 + page.Measure(line) + 32, 300);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_EQ(work.GetText(), text + "\nClocks");
+}
+
 /// Items begin further in than their heading, and their lines beside those of the other text.
 TEST(RecognizedColumns, ReadsListsBesideTextsWithHeadings) {
     const VObj::CString text = "Bread\nJohn from the mill makes it, and\nwe eat all of it before the bell\nhas rung";

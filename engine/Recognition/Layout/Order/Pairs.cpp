@@ -84,7 +84,8 @@ bool ArePairs(const VObj::CArray<CRow>& rows, std::size_t begin, std::size_t end
         return piece.words.size() > 1 ? IsItemMark(piece.words.front()) : piece.beginsItem;
     };
     const auto areItems = [&](const CRow& row) { return std::ranges::all_of(row, beginsItem); };
-    if (AreOfColumns(rows, begin, end) ||
+    const auto isBeyondColumn = [](const CRow& row) { return row[1].isBeyondColumn; };
+    if (AreOfColumns(rows, begin, end) || std::ranges::any_of(run, isBeyondColumn) ||
         std::ranges::count_if(run, areItems) * 2 > std::ssize(run)) {  // two lists, with their titles
         return false;
     }

@@ -164,6 +164,7 @@ void AddWords(const CWrittenRow& row, bool isRunning, CPieces& words) {
             for (const CPiece& word : own) {
                 words.push_back(word);
                 words.back().order = order++;
+                words.back().isBeyondColumn = part.isBeyondColumn && &word == &own.front();
             }
             isMark = !isMark && IsShort(own);
         }
@@ -184,18 +185,51 @@ bool ShareGaps(const CRow& line, const CRow& other) {
     return count * 2 >= line.size();
 }
 
-/// Boxes to tick stand apart in their line. Where nothing above or below it has the same gaps, it's no row of a table.
+/// Whether a column ends before a part of a line, or begins with it: a long text stands before it, and the lines right
+/// above or below end or begin there, too.
+bool IsBeyondColumn(const CPiece& before, const CPiece& part, const VObj::CArray<CRow>& lines, std::size_t own) {
+    constexpr std::size_t fewest = 3;
+    const auto countLines = [&](auto isAtEdge) {
+        const auto isNext = [&](std::size_t line, std::size_t last) {
+            return std::abs(GetStep(lines[last], lines[line])) < MostStep * part.size &&
+                   std::ranges::any_of(lines[line], isAtEdge);
+        };
+        std::size_t begin = own;
+        std::size_t end = own + 1;
+        while (begin > 0 && own - begin < fewest && isNext(begin - 1, begin)) {
+            --begin;
+        }
+        while (end < lines.size() && end - own <= fewest && isNext(end, end - 1)) {
+            ++end;
+        }
+        return end - begin - 1;
+    };
+    const auto begins = [&](const CPiece& other) { return AreFlush(other.rect.left, part.rect.left, part.size); };
+    const auto ends = [&](const CPiece& other) { return AreFlush(other.rect.right, before.rect.right, part.size); };
+    return before.letterCount >= LongLine && (countLines(begins) >= fewest || countLines(ends) >= fewest);
+}
+
+/// Boxes to tick stand apart in their line. Where nothing above or below it has the same gaps, it's no row of a table,
+/// but may be one of two texts side by side.
 void JoinLoneLines(VObj::CArray<CRow>& lines) {
     constexpr double widest = 1.5;
     const auto isApart = [](const CPiece& part, const CPiece& next) { return RoomBetween(part, next) > widest; };
     const VObj::CArray<CRow> all = lines;
     for (std::size_t i = 0; i < all.size(); ++i) {
-        CRow& line = lines[i];
+        const CRow& line = all[i];
         const bool isRow =
             (i > 0 && ShareGaps(line, all[i - 1])) || (i + 1 < all.size() && ShareGaps(line, all[i + 1]));
-        if (line.size() > 1 && !isRow && std::ranges::adjacent_find(line, isApart) == line.end()) {
-            std::for_each(line.begin() + 1, line.end(), [&](const CPiece& part) { Join(line.front(), part); });
-            line.resize(1);
+        if (isRow || std::ranges::adjacent_find(line, isApart) != line.end()) {
+            continue;
+        }
+        lines[i] = {line.front()};
+        for (const CPiece& part : std::span(line).subspan(1)) {
+            if (IsBeyondColumn(lines[i].back(), part, all, i)) {
+                lines[i].push_back(part);
+                lines[i].back().isBeyondColumn = true;
+            } else {
+                Join(lines[i].back(), part);
+            }
         }
     }
 }

@@ -114,7 +114,7 @@ bool AreInColumns(const CPiece& first, const CPiece& word, const CPiece& next) {
         return false;
     }
     const std::size_t distance = GetDistance(first, word, next);
-    return distance > 1 && RoomBetween(word, next) > (distance > few ? 0.5 : 0.9);
+    return next.isBeyondColumn || (distance > 1 && RoomBetween(word, next) > (distance > few ? 0.5 : 0.9));
 }
 
 /// Whether a word goes on with a line. What is written next may stand a little higher or lower, and what follows that

@@ -29,6 +29,8 @@ struct CPiece {
     bool endsSentence = false;
     /// Where its first word stands among all, in the order in which they are written.
     std::size_t order = 0;
+    /// Whether a text begins with it that stands beyond the column of the words before it in its line.
+    bool isBeyondColumn = false;
     /// None for a text.
     VObj::COptional<std::size_t> thing;
     bool isRule = false;
