@@ -53,6 +53,14 @@ EFace FindMost(const CVotes& votes) {
     return static_cast<EFace>(std::ranges::max_element(votes) - votes.begin());
 }
 
+/// Whether enough letters have feet that the others may have lost theirs: on a scan, small bold ones keep them in one
+/// paragraph and not in the next.
+bool HaveSerifs(const CVotes& votes) {
+    constexpr int32_t many = 100;
+    const int32_t count = votes[static_cast<std::size_t>(EFace::Serif)];
+    return count >= many && 3 * count >= Count(votes);
+}
+
 /// In steps that are hardly seen.
 int32_t GetHeight(const CLetterFacts& letters) {
     return letters.heights.GetTall() > 0 ? static_cast<int32_t>(std::log(letters.heights.GetTall()) * 12) : 0;
@@ -143,8 +151,8 @@ void TakeTypedFaces(CDocumentFacts& facts) {
 /// of their own, and so has what fills in a form. Where those contradict each other, it is that of the letters beside
 /// them, of all that are as bold, or the usual one. Cells look like the others of their table, if enough of these tell
 /// it. Nor do many letters tell it that are struck out or worn, if nearly all that are as high and as wide have another
-/// face. A few that tell it are believed where small letters are as high as in their own face rather than in the one
-/// that they would get.
+/// face, or if as bold, high and wide ones in paragraphs beside them have serifs, as the document has. A few that tell
+/// it are believed where small letters are as high as in their own face rather than in the one that they would get.
 VObj::CArray<EFace> FindFaces(const CDocumentFacts& facts, const std::vector<char>& isBold,
                               const VObj::COptional<EFace>& known) {
     constexpr int32_t enough = 8;
@@ -153,6 +161,7 @@ VObj::CArray<EFace> FindFaces(const CDocumentFacts& facts, const std::vector<cha
     std::map<std::pair<int32_t, bool>, CVotes> ofTexts;
     std::map<std::pair<int32_t, bool>, CVotes> ofHeights;
     std::map<std::pair<int32_t, int32_t>, CVotes> ofShapes;
+    std::map<std::array<int32_t, 4>, CVotes> ofSisters;
     std::array<CVotes, 2> ofAll{};
     std::array<VObj::CArray<double>, 3> shapes;
     for (std::size_t i = 0; i < facts.paragraphs.size(); ++i) {
@@ -164,6 +173,10 @@ VObj::CArray<EFace> FindFaces(const CDocumentFacts& facts, const std::vector<cha
             for (const int32_t near : {-1, 0, 1}) {
                 ofHeights[{GetHeight(letters) + near, isBold[i]}][face] += count;
                 ofShapes[{GetHeight(letters), GetWidth(letters) + near}][face] += count;
+                for (const int32_t nearWidth : {-1, 0, 1}) {
+                    ofSisters[{texts[i], isBold[i], GetHeight(letters) + near, GetWidth(letters) + nearWidth}][face] +=
+                        count;
+                }
             }
             ofAll[isBold[i] ? 1 : 0][face] += count;
             if (GetShape(letters) > 0) {
@@ -186,6 +199,8 @@ VObj::CArray<EFace> FindFaces(const CDocumentFacts& facts, const std::vector<cha
         const CVotes& alike = ofHeights[{GetHeight(letters), isBold[i]}];
         const CVotes& shaped = ofShapes[{GetHeight(letters), GetWidth(letters)}];
         const CVotes& all = ofAll[isBold[i] ? 1 : 0];
+        const bool haveLostFeet = usual == EFace::Serif && letters.fileSize == 0 && letters.face == EFace::Sans &&
+                                  HaveSerifs(ofSisters[{texts[i], isBold[i], GetHeight(letters), GetWidth(letters)}]);
         // Some letters of typewriters have serifs, and some have none.
         const bool isTyped = usual == EFace::Monospaced && CanBeTyped(letters, printed);
         const bool isMeasured = TellsFace(letters) && letters.tellingCount >= 5 * enough;
@@ -195,8 +210,8 @@ VObj::CArray<EFace> FindFaces(const CDocumentFacts& facts, const std::vector<cha
         const bool isInTable = IsInTable(facts.TextOf(facts.paragraphs[i]).place);
         const bool isBesideSure = Count(beside) >= enough && (!isInTable || FindMost(beside) == EFace::Monospaced ||
                                                               Count(beside) + Count(otherBeside) >= 3 * enough);
-        if (isTyped || isSure || (isInTable && isBesideSure)) {
-            faces.push_back(isTyped ? usual : isSure ? *letters.face : FindMost(beside));
+        if (isTyped || haveLostFeet || isSure || (isInTable && isBesideSure)) {
+            faces.push_back(isTyped || haveLostFeet ? usual : isSure ? *letters.face : FindMost(beside));
             continue;
         }
         const EFace found = 2 * std::ranges::max(alike) - Count(alike) >= enough    ? FindMost(alike)

@@ -1987,6 +1987,21 @@ TEST_F(Synthesis, TextsAsHighAndWideAsOthersHaveTheirFace) {
     EXPECT_NE(Paragraph(1, 7).params.At(0).fontName, Paragraph(1, 1).params.At(0).fontName);
 }
 
+/// On scans, small bold letters lose their feet in one paragraph and keep them in the next.
+TEST_F(Synthesis, ParagraphsThatLookAlikeHaveTheSerifsOfTheirDocument) {
+    Tests::CComposedPage& page = document->AddPage();
+    for (int block = 1; block <= 4; ++block) {
+        page.AddBlock(block, Body, {.hasFeet = true});
+    }
+    page.BeginBlock(5);
+    page.AddParagraph(Body, {.size = 8, .isBold = true, .hasSerifs = false, .hasFeet = true});
+    page.AddParagraph(Body, {.size = 8, .isBold = true, .hasFeet = true});
+    page.AddParagraph(Body, {.size = 8, .isBold = true, .hasFeet = true});
+    page.EndBlock();
+    Run();
+    EXPECT_EQ(Paragraph(1, 5).params.At(0).fontName, u"Times New Roman");
+}
+
 TEST_F(Synthesis, FeetTellTheFaceOfShortTexts) {
     Tests::CComposedPage& page = document->AddPage();
     page.AddBlock(1, Body, {.hasSerifs = false, .width = 0.9, .hasFeet = true});
