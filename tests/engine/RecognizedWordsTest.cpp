@@ -722,6 +722,32 @@ TEST(RecognizedWords, ReadsTimesAndTheirZones) {
     EXPECT_THAT(work.GetRows(), testing::EndsWith(rows));
 }
 
+/// The engine takes them for brackets and figures.
+TEST(RecognizedWords, ReadsPilcrowsBeforeNotes) {
+    Tests::CDrawnPage page({1500, 1000});
+    page.Write(Story, 150, 150);
+    int y = 700;
+    for (const char* const note : {"The first muse", "Oreb in the beginning"}) {
+        const int x = 180 + page.Measure("He was here.");
+        page.Write("He was here.", 150, y);
+        for (int i = 0; i < 20; ++i) {
+            const auto half = static_cast<int>(1.1 * std::sqrt(100 - (i - 9.5) * (i - 9.5)));
+            page.Fill({x + 12 - half, y - 27 + i, x + 13, y - 26 + i}, 0);
+        }
+        page.Fill({x + 11, y - 27, x + 13, y + 9}, 0);
+        page.Fill({x + 16, y - 27, x + 18, y + 9}, 0);
+        page.Fill({x + 11, y - 27, x + 20, y - 25}, 0);
+        page.Write(note, x + 32, y);
+        y += 70;
+    }
+    page.Scale(0.6f);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_THAT(work.GetText(), testing::EndsWith("He was here. \u00B6 The first muse\n"
+                                                  "He was here. \u00B6 Oreb in the beginning"));
+}
+
 /// Letters in it stand further apart than those of the text around it.
 TEST(RecognizedWords, FindsNoBlanksInAddresses) {
     Tests::CDrawnPage page({1500, 1000});

@@ -880,6 +880,26 @@ static void TellTimeZone(CReadWord& word) {
     }
 }
 
+/// Whether a sign is as high as a bracket, and filled at its upper left, as only "\u00B6" is.
+static bool IsPilcrow(const CReadWord& word, const VObj::CRect& sign) {
+    constexpr float filled = 0.9f;
+    const int32_t width = Width(sign);
+    const int32_t height = Height(sign);
+    const VObj::CRect bowl{sign.left + width / 5, sign.top + height / 8, sign.left + width / 2,
+                           sign.top + height * 2 / 5};
+    return width * 5 > height * 2 && width < height && IsLonger(height, word, 1.5f) &&
+           IsLonger(sign.bottom - word.baseline, word, 0.15f) && IsLonger(word.baseline - sign.top, word, 1.2f) &&
+           Width(bowl) > 1 && GetBlackShare(Cut(word.ink, bowl).get()) > filled;
+}
+
+/// The one before a paragraph or a note is taken for a "4" or a bracket.
+static void TellPilcrow(CReadWord& word) {
+    if (!word.shapes.empty() && word.letters.front().IsOneOf(u"4[{(9qI1|f\u00A7") &&
+        IsPilcrow(word, word.shapes.front())) {
+        word.letters.front() = MakeSeenLetter(u"\u00B6", word.shapes.front());
+    }
+}
+
 /// The small sign that tills print behind "6%" is taken for a letter, but "2X" may be a number of pieces.
 static void TellPercent(CReadWord& word) {
     constexpr uint8_t leastQuality = 45;
@@ -919,6 +939,7 @@ void CorrectWord(CReadWord& word, bool isTypewritten) {
     TellQuestions(word);
     TellGrams(word);
     TellPercent(word);
+    TellPilcrow(word);
     TellBraces(word);
     TellApostrophes(word);
     AddLostPoint(word);
