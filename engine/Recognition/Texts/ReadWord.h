@@ -2,6 +2,7 @@
 
 #include "Recognition/Page/Pix.h"
 
+#include <TextLayout/Letters.h>
 #include <TextLayout/RecognizedText.h>
 
 #include <algorithm>
@@ -29,6 +30,10 @@ struct CReadLetter {
     }
 };
 
+inline bool IsFigure(const CReadLetter& letter) {
+    return TextLayout::IsDigit(letter.text[0]);
+}
+
 /// A letter that the engine didn't read.
 inline CReadLetter MakeSeenLetter(VObj::CUnicodeStringView text, const VObj::CRect& place) {
     return {VObj::CUnicodeString(text), {place, SeenConfidence, false}, {}};
@@ -55,5 +60,10 @@ struct CReadWord {
     /// What its ink is made of, from left to right, once the letters have their places.
     VObj::CArray<VObj::CRect> shapes;
 };
+
+/// Whether something is longer than so many of its small letters are high.
+inline bool IsLonger(int32_t length, const CReadWord& word, float letters) {
+    return static_cast<float>(length) > letters * word.smallLetterHeight;
+}
 
 }  // namespace Recognition
