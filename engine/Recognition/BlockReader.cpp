@@ -5,6 +5,7 @@
 #include "Recognition/Page/Turns.h"
 #include "Recognition/PageTips.h"
 #include "Recognition/RecognizerSession.h"
+#include "Recognition/Texts/DecimalMarks.h"
 #include "Recognition/Texts/DrawnSigns.h"
 #include "Recognition/Texts/FormFields.h"
 #include "Recognition/Texts/IllegibleLines.h"
@@ -242,6 +243,20 @@ void CBlockReader::Read() {
     ChooseLanguages();
     report.BeginStage(100);
     ReadJobs();
+    CompareCells();
+}
+
+/// What other cells of a table tell of one that was recognised.
+void CBlockReader::CompareCells() {
+    for (const CGroup& group : groups) {
+        VObj::CArray<TextLayout::CRecognizedText*> cells;
+        for (CJob& job : std::span(jobs).subspan(group.firstJob, group.endJob - group.firstJob)) {
+            if (job.isCell && job.text && job.fonts.empty()) {
+                cells.push_back(&*job.text);
+            }
+        }
+        RestoreDecimalPoints(cells);
+    }
 }
 
 void CBlockReader::ReadJobs() {

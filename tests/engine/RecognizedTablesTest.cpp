@@ -103,6 +103,27 @@ TEST(RecognizedTables, KeepsTheHeadsOfColumnsWithFigures) {
     EXPECT_THAT(work.GetRows(), testing::StartsWith("Budget Actual Rest\nHeating 14,200 15,870 1,670\n"));
 }
 
+TEST(RecognizedTables, GivesDecimalsThePointThatAllOthersHave) {
+    for (const char* const other : {".", ","}) {  // where commas are usual, one is right
+        SCOPED_TRACE(other);
+        Tests::CDrawnPage page({1800, 1200});
+        for (int i = 0; i < 10; ++i) {
+            page.Fill({140, 150 + 80 * i, 1643, 153 + 80 * i}, 0);
+            for (int column = 0; column < 5 && i < 9; ++column) {
+                const VObj::CString mark = i == 4 && column == 2 ? "," : other;
+                page.Write(std::to_string(31 + 6 * i + column) + mark + "8", 180 + 300 * column, 205 + 80 * i);
+            }
+        }
+        for (int column = 0; column < 6; ++column) {
+            page.Fill({140 + 300 * column, 150, 143 + 300 * column, 873}, 0);
+        }
+        CWork work(page);
+        work.Analyze();
+        work.Recognize();
+        EXPECT_THAT(work.GetRows(), testing::HasSubstr(VObj::CString("57") + other + "8"));
+    }
+}
+
 TEST(RecognizedTables, KeepsTablesOnTintedGround) {
     Tests::CDrawnPage page({1500, 1300});
     page.Write(Story, 150, 150);
