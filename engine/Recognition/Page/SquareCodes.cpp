@@ -72,7 +72,9 @@ void AddCorner(PIX* binary, const VObj::CPoint& at, int32_t length, VObj::CArray
     const int32_t longest = 2 * length;
     const auto across = CutCorner(binary, at, {1, 0}, longest);
     const auto down = across ? CutCorner(binary, at, {0, 1}, longest) : std::nullopt;
-    if (!down || std::abs(across->second - down->second) > 0.25 * down->second) {
+    constexpr double smallest = 1.9;  // grains look like such corners
+    if (!down || std::min(across->second, down->second) < smallest ||
+        std::abs(across->second - down->second) > 0.25 * down->second) {
         return;
     }
     const CCorner corner{{at.x + across->first + 0.5, at.y + down->first + 0.5}, (across->second + down->second) / 2};
@@ -188,6 +190,16 @@ bool HasSidesOfCode(PIX* binary, const VObj::CRect& place) {
     return isCorner(0) || isCorner(1) || isCorner(2) || isCorner(3);
 }
 
+/// Whether a place has no more corners than a code, but for one or two that chance makes. The grain of a tint is full
+/// of them.
+bool HasCornersOfOne(const VObj::CArray<CCorner>& corners, const VObj::CRect& code) {
+    constexpr std::ptrdiff_t most = 5;
+    return std::ranges::count_if(corners, [&](const CCorner& corner) {
+               return corner.middle.x > code.left && corner.middle.x < code.right && corner.middle.y > code.top &&
+                      corner.middle.y < code.bottom;
+           }) <= most;
+}
+
 }  // namespace
 
 VObj::CArray<VObj::CRect> FindSquareCodes(PIX* binary) {
@@ -196,7 +208,7 @@ VObj::CArray<VObj::CRect> FindSquareCodes(PIX* binary) {
     std::erase_if(found, [binary](const VObj::CRect& shape) { return !HasSidesOfCode(binary, shape); });
     for (const CCorner& middle : corners) {
         for (const CCorner& end : corners) {
-            if (const auto code = FindCode(corners, middle, end)) {
+            if (const auto code = FindCode(corners, middle, end); code && HasCornersOfOne(corners, *code)) {
                 const CPix ink = Cut(binary, *code);
                 const float share = ink != nullptr ? GetBlackShare(ink.get()) : 0;
                 if (share > 0.25f && share < 0.75f) {
