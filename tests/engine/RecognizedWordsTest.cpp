@@ -1181,6 +1181,13 @@ TEST(RecognizedWords, ReadsSignsThatAreEasilyLostInCells) {
         page.Fill({509, y - 17, 526, y - 14}, 0);
     };
     EXPECT_EQ(ReadCells("Done", drawDagger, 0.6f), "Work|Done / Walls|\u2020 / Floors|\u2020 / Doors|\u2020");
+    const auto drawBrokenDagger = [](Tests::CDrawnPage& page, int y) {  // its strokes are pale where they cross
+        page.Fill({516, y - 26, 520, y + 7}, 0);
+        page.Fill({509, y - 17, 527, y - 14}, 0);
+        page.Fill({516, y - 19, 520, y - 17}, 150);
+        page.Fill({516, y - 14, 520, y - 12}, 150);
+    };
+    EXPECT_EQ(ReadCells("Done", drawBrokenDagger), "Work|Done / Walls|\u2020 / Floors|\u2020 / Doors|\u2020");
     const auto drawHash = [](Tests::CDrawnPage& page, int y) {
         for (const int stroke : {0, 7}) {
             page.Fill({513 + stroke, y - 26, 515 + stroke, y}, 0);

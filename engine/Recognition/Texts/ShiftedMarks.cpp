@@ -338,10 +338,12 @@ VObj::CArray<CReadLetter> ReadLoneMarks(PIX* page, VObj::CArray<VObj::CRect> sha
     const int32_t close = Height(first) / 4;
     const CPix ink = Checked(pixConvertTo1(page, pale));
     VObj::CArray<CReadLetter> letters;
-    if (shapes.size() == 1 && Height(first) >= least) {
-        const VObj::CUnicodeString text = read(DrawAlone(first, 0, page, ink.get()).get());
+    const VObj::CRect all = FrameOf(shapes);  // thin strokes may have fallen into pieces
+    const bool isOneSign = shapes.size() == 1 || FindBroken(FindShapes(ink.get()), shapes) == CShapes{all};
+    if (isOneSign && Height(all) >= least) {
+        const VObj::CUnicodeString text = read(DrawAlone(all, 0, page, ink.get()).get());
         if (text == u"\u2020" || text == u"\u2021") {
-            return {MakeSeenLetter(text, first)};
+            return {MakeSeenLetter(text, all)};
         }
     }
     for (const VObj::CRect& shape : shapes) {
