@@ -167,7 +167,9 @@ bool IsApart(const TextLayout::CParagraph& paragraph, int32_t begin, int32_t ind
     }
     const VObj::CRect before = RectAt(paragraph, index - 2);
     const VObj::CRect rect = RectAt(paragraph, index);
-    return !before.IsEmpty() && !rect.IsEmpty() && rect.left - before.right > 0.4 * height;
+    // Where the line seems to lie lower, as a rule below its other words does, the letter before stands as high.
+    const bool isBesideLetter = TextLayout::IsLetter(at(index - 2)) && before.bottom - rect.bottom < 0.15 * height;
+    return !before.IsEmpty() && !rect.IsEmpty() && (isBesideLetter || rect.left - before.right > 0.4 * height);
 }
 
 /// Those of most characters in a line.

@@ -1671,10 +1671,13 @@ TEST_F(Synthesis, RaisesOnlyNumbersThatAreMarks) {
     page.AddBlock(1, u"^762 28 445^ JB");          // beside a table somebody has signed
     page.AddBlock(2, u"We open on ^7^ November");  // only a part of the digit was found
     page.AddBlock(3, u"Butter^1^70 g");            // an old form of the digit
+    // A rule touches the first words from below.
+    page.AddBlock(4, u"BY AGE GROUP, ^FALL 2006^", {.width = 0.4});
     Run();
     EXPECT_FALSE(Paragraph(1, 1).params.At(0).isSuperscript);
     EXPECT_FALSE(Paragraph(1, 2).params.At(11).isSuperscript);
     EXPECT_FALSE(Paragraph(1, 3).params.At(6).isSuperscript);
+    EXPECT_FALSE(Paragraph(1, 4).params.At(19).isSuperscript);
 }
 
 TEST_F(Synthesis, LowersNumbersAndJoinsWordsOfBlocksWhereItMay) {
