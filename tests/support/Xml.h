@@ -3,8 +3,10 @@
 #include <expat.h>
 
 #include <map>
+#include <memory>
 #include <stdexcept>
 #include <string>
+#include <utility>
 #include <vector>
 
 namespace Tests {
@@ -17,7 +19,7 @@ struct CXmlElement {
     std::vector<CXmlElement> children;
 
     /// All of that name, however deep. They live as long as this does.
-    std::vector<const CXmlElement*> FindAll(std::string_view wanted) const {
+    std::vector<const CXmlElement*> FindAll(std::string_view wanted) const& {
         std::vector<const CXmlElement*> found;
         for (const CXmlElement& child : children) {
             if (child.name == wanted) {
@@ -25,6 +27,15 @@ struct CXmlElement {
             }
             const auto deeper = child.FindAll(wanted);
             found.insert(found.end(), deeper.begin(), deeper.end());
+        }
+        return found;
+    }
+    /// Those of an element that nobody keeps live on by themselves.
+    std::vector<std::shared_ptr<const CXmlElement>> FindAll(std::string_view wanted) && {
+        const auto kept = std::make_shared<const CXmlElement>(std::move(*this));
+        std::vector<std::shared_ptr<const CXmlElement>> found;
+        for (const CXmlElement* const each : kept->FindAll(wanted)) {
+            found.emplace_back(kept, each);
         }
         return found;
     }
