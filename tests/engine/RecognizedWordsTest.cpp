@@ -582,6 +582,27 @@ void DrawRows(Tests::CDrawnPage& page, std::span<const uint64_t> rows, int x, in
     }
 }
 
+/// As printed in italics and scanned: the 1 has a short stroke at its top, where a 7 has a bar.
+TEST(RecognizedWords, TellsOnesOfItalicsFromSevens) {
+    constexpr uint64_t twelve[] = {0x18001FE0,   0x1F8003FF0,  0x3F800C0F8, 0x70008078,  0x70010038,   0x7000003C,
+                                   0xF000003C,   0xE0000038,   0xE0000078,  0x1E0000078, 0x1C0000070,  0x1C00000E0,
+                                   0x1C00001C0,  0x3800003C0,  0x380000300, 0x780000E00, 0x700001C00,  0x700003800,
+                                   0x700006000,  0xF0000C000,  0xE00038000, 0xE00060000, 0x1E000C00C0, 0x1C003C01C0,
+                                   0x3E007FFF80, 0x1FF80FFFF80};
+    Tests::CDrawnPage page({1500, 1000});
+    page.Write(Story, 150, 150);
+    for (const int y : {700, 760}) {
+        page.Write("They saw it (", 150, y);
+        const int begin = 152 + page.Measure("They saw it (");
+        DrawRows(page, twelve, begin - 15, y - 26, 1);
+        page.Write(").", begin + 38, y);
+    }
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_THAT(work.GetText(), testing::EndsWith("\nThey saw it (12).\nThey saw it (12)."));
+}
+
 /// As printed and scanned: the 4 is open at its top, the 5 is small, and the B leans.
 TEST(RecognizedWords, TellsFiguresFromLettersThatLookAlike) {
     constexpr uint64_t number[] = {0x8001C060003,

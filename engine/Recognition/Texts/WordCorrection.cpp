@@ -177,10 +177,24 @@ static void TellLettersOfAddress(CReadWord& word) {
     }
 }
 
-/// A "7" has a bar at its top.
+/// Of the ink at the top of a sign, where a "7" has a bar.
+static int32_t MeasureTop(const CReadWord& word, const VObj::CRect& sign) {
+    return Width(FindInked(word.ink, {sign.left, sign.top, sign.right, sign.top + std::max(Height(sign) / 6, 1)}));
+}
+
 static bool IsSlash(const CReadWord& word, const VObj::CRect& sign) {
-    const VObj::CRect top{sign.left, sign.top, sign.right, sign.top + std::max(Height(sign) / 6, 1)};
-    return Width(FindInked(word.ink, top)) * 2 < Width(sign);
+    return MeasureTop(word, sign) * 2 < Width(sign);
+}
+
+/// In italics, a "1" is taken for a "7", though it has no bar.
+static void TellLeaningOnes(CReadWord& word) {
+    constexpr uint8_t leastQuality = 30;
+    for (CReadLetter& letter : word.letters) {
+        const VObj::CRect& sign = letter.found.rect;
+        if (letter.text == u"7" && letter.MayBe(u"1", leastQuality) && MeasureTop(word, sign) * 5 < Width(sign) * 3) {
+            letter.text = u"1";
+        }
+    }
 }
 
 /// A sign alone between marks may be several: the "1" of "less than 1 percent" and "(1)" is taken for an "I", and an
@@ -688,6 +702,7 @@ void CorrectWord(CReadWord& word, bool isTypewritten) {
     TellHashes(word);
     TellUnderscores(word);
     TellOpenFigures(word);
+    TellLeaningOnes(word);
     TellFours(word);
     TellFives(word);
     TellInitials(word);
