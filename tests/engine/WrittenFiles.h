@@ -109,9 +109,9 @@ inline VObj::CPtr<CExportedDocument> MakeChapters() {
     return document;
 }
 
-inline std::vector<std::string> GetTexts(const std::vector<const CXmlElement*>& elements) {
+inline std::vector<std::string> GetTexts(const auto& elements) {
     std::vector<std::string> texts;
-    std::ranges::transform(elements, std::back_inserter(texts), [](const auto* element) { return element->text; });
+    std::ranges::transform(elements, std::back_inserter(texts), [](const auto& element) { return element->text; });
     return texts;
 }
 
