@@ -131,11 +131,10 @@ VObj::CUnicodeString ReadMark(PIX* pixels) {
     return confidence >= (isNumber ? sureOfNumber : sure) ? text : VObj::CUnicodeString();
 }
 
-/// Whether a sign that stands alone is no letter, as the network that has learned both says.
-bool IsPicture(PIX* sign) {
-    constexpr int32_t sure = 92;
+/// How sure the network that has learned both is that a sign that stands alone is no letter.
+int32_t MeasurePicture(PIX* sign) {
     const auto [text, confidence] = ReadWord(sign, {{}, {"signs"}, {}, {}}, tesseract::PSM_RAW_LINE);
-    return text == u"@" && confidence >= sure;
+    return text == u"@" ? confidence : 0;
 }
 
 /// A large letter; empty when the engine isn't sure.
@@ -204,7 +203,7 @@ CSigns FindSigns(PIX* page, PIX* ink, int32_t resolution, int32_t scale, const C
             return std::ranges::any_of(boxes, [&](const CTickBox& box) { return CoversMost(box.rect, bullet); });
         });
         if (HasNetworksForSigns()) {
-            pictures = FindSmallPictures(page, all.get(), shapes, resolution * scale, IsPicture);
+            pictures = FindSmallPictures(page, all.get(), shapes, resolution * scale, MeasurePicture);
             std::erase_if(pictures, [&](const VObj::CRect& picture) {
                 const auto isKnown = [&](const VObj::CRect& other) { return !Common(picture, other).IsEmpty(); };
                 return std::ranges::any_of(bullets, isKnown) || std::ranges::any_of(boxes, isKnown, &CTickBox::rect) ||
@@ -553,7 +552,7 @@ static void TellLonePictures(PIX* page, PIX* ink, int32_t resolution, const CTex
         if (const VObj::COptional<VObj::CRect> bar = FindLoneBar(all.get(), resolution)) {
             pictures.push_back({bar->left, std::max(bar->top - above, 0), bar->right, bar->bottom});
         } else if (HasNetworksForSigns()) {
-            pictures = FindLonePictures(page, all.get(), FindShapes(ink), resolution, IsPicture);
+            pictures = FindLonePictures(page, all.get(), FindShapes(ink), resolution, MeasurePicture);
         }
         if (!pictures.empty()) {
             part.text = {};

@@ -371,16 +371,19 @@ TEST(RecognizedWords, KeepsSmallPicturesBeforeTheirWords) {
         }
     };
     Tests::CDrawnPage page({1500, 600});
-    page.Write("The harbour office\nharbour at example dot com\n03131 465488\n12", 260, 150);
+    page.Write("The harbour office\nharbour at example dot com\n03131 465488\n12\nHarbour street", 260, 150);
     page.Write("8", 210, 150);
     for (const int y : {210, 270, 330}) {
         drawEnvelope(page, 200, y);
     }
+    page.DrawRing({208, 358, 234, 384}, 8);  // a pin, which looks a little like a letter
+    page.Fill({218, 382, 224, 394}, 0);
     CWork work(page);
     work.Analyze();
     work.Recognize();
     EXPECT_EQ(work.GetText(),
-              "8 The harbour office\n\uFFFC harbour at example dot com\n\uFFFC 03131 465488\n\uFFFC 12");
+              "8 The harbour office\n\uFFFC harbour at example dot com\n\uFFFC 03131 465488\n\uFFFC 12\n\uFFFC Harbour "
+              "street");
 }
 
 /// They are no lines between texts, nor signs.

@@ -11,6 +11,8 @@ namespace {
 
 using CShapes = VObj::CArray<VObj::CRect>;
 
+constexpr int32_t Sure = 92;
+
 /// With all that is so close to it. The shapes are sorted from left to right.
 VObj::CRect JoinSign(VObj::CRect sign, const CShapes& shapes, int32_t capital, int32_t close) {
     const int32_t widest = 3 * capital;
@@ -44,6 +46,13 @@ CShapes SortShapes(CShapes shapes, int32_t resolution) {
     std::erase_if(shapes, [=](const VObj::CRect& shape) { return Area(shape) < 4 || Height(shape) > resolution; });
     std::ranges::sort(shapes, {}, &VObj::CRect::left);
     return shapes;
+}
+
+/// Whether pictures stand above a sign or below it, as those before the lines of an address do.
+bool IsInColumnOf(const CShapes& pictures, const VObj::CRect& sign) {
+    return std::ranges::any_of(pictures, [&](const VObj::CRect& picture) {
+        return std::abs(MiddleOf(picture).x - MiddleOf(sign).x) * 3 < Width(sign);
+    });
 }
 
 /// Whether a place looks like a picture, give or take the soft edges of a scan.
@@ -102,10 +111,12 @@ CShapes FindBars(PIX* pale, int32_t resolution) {
 
 }  // namespace
 
-CShapes FindSmallPictures(PIX* page, PIX* pale, CShapes shapes, int32_t resolution, const CIsPicture& isPicture) {
+CShapes FindSmallPictures(PIX* page, PIX* pale, CShapes shapes, int32_t resolution, const CMeasurePicture& measure) {
     constexpr std::size_t most = 8'000;  // more are a pattern
     shapes = SortShapes(std::move(shapes), resolution);
+    constexpr int32_t likely = 70;
     CShapes pictures;
+    CShapes unsure;
     VObj::CRect last;
     for (const VObj::CRect& shape : shapes) {
         if (shapes.size() > most || Height(shape) < resolution / 40 || last.IncludesRect(shape)) {
@@ -118,18 +129,29 @@ CShapes FindSmallPictures(PIX* page, PIX* pale, CShapes shapes, int32_t resoluti
         // Words are no closer to each other than the waves that some telephones send out.
         for (const int32_t close : {first->capital / 3, first->capital / 6 + 1}) {
             last = JoinSign(shape, shapes, first->capital, close);
-            if (StandsLikeWord(last, first->capital, shapes, resolution) &&
-                isPicture(DrawAlone(last, first->capital / 4, page, pale).get())) {
-                pictures.push_back(last);
+            const int32_t confidence = StandsLikeWord(last, first->capital, shapes, resolution)
+                                           ? measure(DrawAlone(last, first->capital / 4, page, pale).get())
+                                           : 0;
+            if (confidence >= likely) {
+                (confidence >= Sure ? pictures : unsure).push_back(last);
+            }
+            if (confidence >= Sure) {
                 break;
             }
+        }
+    }
+    const CShapes sure = pictures;
+    for (const VObj::CRect& sign : unsure) {
+        const auto isOver = [&](const VObj::CRect& picture) { return !Common(picture, sign).IsEmpty(); };
+        if (IsInColumnOf(sure, sign) && std::ranges::none_of(pictures, isOver)) {
+            pictures.push_back(sign);
         }
     }
     AddAlike(pale, shapes, pictures);
     return pictures;
 }
 
-CShapes FindLonePictures(PIX* page, PIX* pale, CShapes shapes, int32_t resolution, const CIsPicture& isPicture) {
+CShapes FindLonePictures(PIX* page, PIX* pale, CShapes shapes, int32_t resolution, const CMeasurePicture& measure) {
     constexpr std::size_t most = 200;
     shapes = SortShapes(std::move(shapes), resolution);
     CShapes pictures;
@@ -140,7 +162,7 @@ CShapes FindLonePictures(PIX* page, PIX* pale, CShapes shapes, int32_t resolutio
         const bool isAlone = std::ranges::none_of(
             pictures, [&](const VObj::CRect& other) { return other.top < sign.bottom && sign.top < other.bottom; });
         if (!isAlone || Height(sign) < resolution / 20 || Height(sign) > resolution / 4 ||
-            !HasSizeOfSign(sign, Height(sign)) || !isPicture(DrawAlone(sign, Height(sign) / 4, page, pale).get())) {
+            !HasSizeOfSign(sign, Height(sign)) || measure(DrawAlone(sign, Height(sign) / 4, page, pale).get()) < Sure) {
             return {};
         }
         pictures.push_back(sign);

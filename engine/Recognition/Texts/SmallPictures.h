@@ -6,16 +6,16 @@
 
 namespace Recognition {
 
-/// Whether the grey picture of a sign that stands alone is no letter.
-using CIsPicture = std::function<bool(PIX*)>;
+/// How sure it is that the grey picture of a sign that stands alone is no letter, in percent.
+using CMeasurePicture = std::function<int32_t(PIX*)>;
 
 /// Small pictures in lines of text, as the telephone before a number, among the shapes of a grey page. They stand there
 /// like words, at the beginning or apart from those before them, and the engine takes them for letters.
 VObj::CArray<VObj::CRect> FindSmallPictures(PIX* page, PIX* pale, VObj::CArray<VObj::CRect> shapes, int32_t resolution,
-                                            const CIsPicture& isPicture);
+                                            const CMeasurePicture& measure);
 /// Those of a page that has nothing else, from top to bottom; else none.
 VObj::CArray<VObj::CRect> FindLonePictures(PIX* page, PIX* pale, VObj::CArray<VObj::CRect> shapes, int32_t resolution,
-                                           const CIsPicture& isPicture);
+                                           const CMeasurePicture& measure);
 
 /// Thick bars before headings, from their tops down to what the letters stand on. The engine takes them for signs, and
 /// they look like lines between texts.
