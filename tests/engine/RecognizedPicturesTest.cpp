@@ -278,6 +278,21 @@ TEST(RecognizedPictures, TakesTheGrainOfColoredBarsForNoLetters) {
     EXPECT_EQ(work.GetText(), Story + VObj::CString("\nAnnual report"));
 }
 
+TEST(RecognizedPictures, TakesTheGrainOfStripesInTwoColorsForNoLetters) {
+    for (const auto& [upper, lower] : {std::pair{120, 60}, {140, 90}}) {
+        SCOPED_TRACE(upper);
+        Tests::CDrawnPage page({1700, 2200});
+        page.Fill({100, 0, 200, 1000}, static_cast<uint8_t>(upper));
+        page.Fill({100, 1000, 200, 2200}, static_cast<uint8_t>(lower));
+        AddGrain(page, {100, 0, 200, 2200}, 24);
+        page.Write(Story, 260, 200);
+        CWork work(page);
+        work.Analyze();
+        work.Recognize();
+        EXPECT_EQ(work.GetText(), Story);
+    }
+}
+
 TEST(RecognizedPictures, KeepsBannersAcrossTintedColumnsWhole) {
     Tests::CDrawnPage page({1700, 1700});
     page.Fill({80, 60, 1000, 1600}, 220);

@@ -108,17 +108,17 @@ static bool IsSideOfBox(const VObj::CRect& stroke, const VObj::CArray<CPageItem>
            std::ranges::any_of(things, [&](const CPageItem& line) { return endsAt(line, stroke.bottom); });
 }
 
-/// Coloured bars and boxes where hardly more than their grain looks like letters.
+/// Coloured bars and boxes where hardly more than their grain looks like letters. Pictures may lie on a part of them.
 VObj::CArray<VObj::CRect> CLayoutFinder::FindBareGrounds() const {
     VObj::CArray<VObj::CRect> bare = grounds;
     std::erase_if(bare, [&](const VObj::CRect& ground) {
-        const auto isOver = [&](const CSolid& solid) { return CoversMost(solid.place, ground); };
-        if (std::ranges::any_of(solids, isOver)) {
-            return true;
-        }
+        VObj::CArray<VObj::CRect> letters = GetShapesIn(ground);
+        std::erase_if(letters, [&](const VObj::CRect& letter) {
+            return std::ranges::any_of(solids, [&](const CSolid& solid) { return CoversMost(solid.place, letter); });
+        });
         int64_t grain = 0;
         int64_t all = 0;
-        for (const VObj::CRect& letter : GetShapesIn(ground)) {
+        for (const VObj::CRect& letter : letters) {
             all += Area(letter);
             grain += IsGrain(straight.pix, letter, ground) ? Area(letter) : 0;
         }
