@@ -293,6 +293,19 @@ TEST(RecognizedPictures, TakesTheGrainOfStripesInTwoColorsForNoLetters) {
     }
 }
 
+TEST(RecognizedPictures, ReadsDarkLettersNearTheEdgesOfColoredBoxes) {
+    const VObj::CRect box{146, 1046, 1500, 1170};
+    Tests::CDrawnPage page({1700, 1300});
+    page.Fill(box, 145);
+    page.Write("Urgent\nFor review\nPlease reply", 150, 1080, 40);
+    AddGrain(page, box, 45);
+    page.Write(Story, 150, 200);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_EQ(work.GetText(), Story + VObj::CString("\nUrgent\nFor review\nPlease reply"));
+}
+
 TEST(RecognizedPictures, KeepsBannersAcrossTintedColumnsWhole) {
     Tests::CDrawnPage page({1700, 1700});
     page.Fill({80, 60, 1000, 1600}, 220);

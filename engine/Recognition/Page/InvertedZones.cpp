@@ -247,16 +247,21 @@ void AddLettersAtEdge(const CPix& dark, CInvertedZone& zone, const VObj::CRect& 
     }
 }
 
+/// A dark place without the letters right beside it. Its own may be holes.
+CPix FindBar(PIX* dark, int32_t resolution) {
+    const CPix bar = Checked(pixHolesByFilling(dark, 4));
+    pixOr(bar.get(), bar.get(), dark);
+    const int32_t thick = std::max(resolution / 16, 1);
+    return Checked(pixSeedfillBinary(nullptr, FindBricks(bar.get(), thick, thick).get(), bar.get(), 4));
+}
+
 /// Finds the letters of a dark place; none if there is something else.
 VObj::COptional<CInvertedZone> FindLetters(PIX* gray, const VObj::CRect& place, int32_t resolution) {
     CInvertedZone zone;
     zone.place = Common(Widened(place, ZoneScale, ZoneScale), BoundsOf(gray));
     zone.picture = WithoutGrain(Cut(gray, zone.place), resolution);
     const CPix dark = Checked(pixThresholdToBinary(zone.picture.get(), FindInkLevel(zone.picture.get())));
-    zone.bar = Checked(pixHolesByFilling(dark.get(), 4));  // the letters are holes
-    pixOr(zone.bar.get(), zone.bar.get(), dark.get());
-    const int32_t thick = std::max(resolution / 16, 1);  // unlike the letters right beside it
-    zone.bar = Checked(pixSeedfillBinary(nullptr, FindBricks(zone.bar.get(), thick, thick).get(), zone.bar.get(), 4));
+    zone.bar = FindBar(dark.get(), resolution);
     const VObj::CRect inside = Widened(Moved(place, -zone.place.left, -zone.place.top), -ZoneScale / 2, -ZoneScale / 2);
     if (GetBlackShare(Cut(zone.bar.get(), inside).get()) < 0.87f) {
         return std::nullopt;  // bold letters are dark too, but the paper between them is open
@@ -327,17 +332,24 @@ bool IsTitledPhoto(PIX* gray, const CInvertedZone& zone, int32_t resolution) {
     return HasManyColors(counts.get(), near) && texts * 8 < Area(zone.place);
 }
 
+CPix Smooth(PIX* gray, int32_t resolution) {
+    const int32_t grain = std::max(resolution / 150, 1);
+    return Checked(pixBlockconvGray(gray, nullptr, grain, grain));
+}
+
 /// A light box with dark letters on a bar, as that of a number, is like paper. Null for photos and drawings.
 CPix PutBoxOnPaper(PIX* box, int32_t paper, int32_t resolution) {
     constexpr float even = 0.08f;
-    const CPix light = Checked(pixThresholdToBinary(box, FindInkLevel(box)));
+    const CPix smooth = Smooth(box, resolution);
+    const CPix light = Checked(pixThresholdToBinary(smooth.get(), FindInkLevel(smooth.get())));
     pixInvert(light.get(), light.get());
     const CPix whole = Checked(pixHolesByFilling(light.get(), 4));
     const CPix letters = Checked(pixCopy(nullptr, whole.get()));
     pixOr(whole.get(), whole.get(), light.get());
     l_float32 usual = 255;
     pixGetRankValueMasked(box, light.get(), 0, 0, 1, 0.5f, &usual, nullptr);
-    const CPix ground = Checked(pixGenerateMaskByBand(box, static_cast<l_int32>(usual * (1 - even)), 255, 1, 0));
+    const CPix ground =
+        Checked(pixGenerateMaskByBand(smooth.get(), static_cast<l_int32>(usual * (1 - even)), 255, 1, 0));
     if (GetBlackShare(whole.get()) < 0.85f || GetBlackShare(ground.get()) < 0.85f * GetBlackShare(light.get()) ||
         !(AreLetters(letters.get(), resolution) || AreNumber(letters.get(), resolution))) {
         return nullptr;
@@ -378,6 +390,52 @@ void PutOnPaper(PIX* gray, const CInvertedZone& zone, int32_t paper, int32_t res
     pixCombineMasked(whole.get(), part.get(), Checked(pixDilateBrick(nullptr, zone.bar.get(), 3, 3)).get());
     pixRasterop(gray, zone.place.left, zone.place.top, Width(zone.place), Height(zone.place), PIX_SRC, whole.get(), 0,
                 0);
+}
+
+/// Whether all that can be seen on a ground, but for its grain, are darker letters: no lines, drawings or light words.
+bool HasDarkLettersOnly(PIX* box, int32_t ground, int32_t resolution) {
+    constexpr float few = 0.005f;
+    const CPix smooth = Smooth(box, resolution);
+    const CPix letters = Checked(pixThresholdToBinary(smooth.get(), FindInkLevel(smooth.get())));
+    const CPix light = Checked(pixThresholdToBinary(smooth.get(), std::min(ground * 6 / 5, 255)));
+    pixInvert(light.get(), light.get());
+    return GetBlackShare(light.get()) < few && AreLetters(letters.get(), resolution) &&
+           std::ranges::all_of(FindShapes(letters.get()), [=](const VObj::CRect& shape) {
+               return std::max(Width(shape), Height(shape)) < resolution;
+           });
+}
+
+/// Whether a dark place is whole and as high everywhere. It may slope.
+bool IsBox(PIX* place, int32_t width) {
+    const CNumbers heights(pixCountPixelsByColumn(place));
+    l_float32 highest = 0;
+    l_float32 all = 0;
+    return FindShapes(place).size() == 1 && numaGetMax(heights.get(), &highest, nullptr) == 0 &&
+           numaGetSum(heights.get(), &all) == 0 && all > 0.9f * highest * static_cast<float>(width);
+}
+
+/// A ground of one colour whose letters are darker still becomes paper: at its edge, its grain would lie among these.
+/// Answers whether it is one.
+bool PutDarkLettersOnPaper(PIX* gray, const VObj::CRect& ground, int32_t paper, int32_t resolution) {
+    const VObj::CRect place = Common(Widened(ground, ZoneScale, ZoneScale), BoundsOf(gray));
+    const CPix whole = Cut(gray, place);
+    const CPix bar = FindBar(Checked(pixThresholdToBinary(whole.get(), paper * 4 / 5)).get(), resolution);
+    l_float32 usual = 0;
+    if (!IsBox(bar.get(), Width(ground)) ||
+        pixGetRankValueMasked(whole.get(), bar.get(), 0, 0, 1, 0.5f, &usual, nullptr) != 0) {
+        return false;
+    }
+    const CPix box = Checked(pixCopy(nullptr, whole.get()));
+    pixSetMasked(box.get(), Checked(pixInvert(nullptr, bar.get())).get(), static_cast<l_uint32>(usual));
+    const CPix onPaper = HasDarkLettersOnly(box.get(), static_cast<int32_t>(usual), resolution)
+                             ? PutBoxOnPaper(box.get(), paper, resolution)
+                             : nullptr;
+    if (onPaper == nullptr) {
+        return false;
+    }
+    pixCombineMasked(whole.get(), onPaper.get(), Checked(pixDilateBrick(nullptr, bar.get(), 3, 3)).get());
+    pixRasterop(gray, place.left, place.top, Width(place), Height(place), PIX_SRC, whole.get(), 0, 0);
+    return true;
 }
 
 /// Cells above each other are grounds of their own.
@@ -458,6 +516,13 @@ public:
         }
         std::erase_if(grounds, [this](const VObj::CRect& ground) { return !IsLarge(ground); });
         return grounds;
+    }
+
+    /// Each with all that is dark and touches it.
+    VObj::CArray<VObj::CRect> FindWhole() const {
+        VObj::CArray<VObj::CRect> areas = FindShapes(dark.get());
+        std::erase_if(areas, [this](const VObj::CRect& area) { return !IsLarge(area); });
+        return areas;
     }
 
 private:
@@ -558,18 +623,27 @@ CInvertedZones TurnInvertedZones(PIX* gray, int32_t resolution, const VObj::CArr
         return turned;
     }
     const int32_t paper = MeasurePaper(small.get());
-    for (const VObj::CRect& ground : CDarkPlaces(small.get(), paper, resolution).FindGrounds()) {
-        const VObj::CRect zone = Enlarged(ground, ZoneScale);
+    const auto isNew = [&](const VObj::CRect& zone) {
         const VObj::CRect inside = Widened(zone, -ZoneScale, -ZoneScale);  // grounds beside each other share an edge
         const auto isOver = [&](const VObj::CRect& other) { return !Common(inside, other).IsEmpty(); };
         const auto isInCode = [&](const VObj::CRect& code) { return CoversMost(code, zone); };
-        const bool isNew = std::ranges::none_of(turned.all, isOver) && std::ranges::none_of(codes, isInCode);
-        if (const auto found = isNew ? FindLetters(gray, zone, resolution) : std::nullopt) {
+        return std::ranges::none_of(turned.all, isOver) && std::ranges::none_of(codes, isInCode);
+    };
+    const CDarkPlaces dark(small.get(), paper, resolution);
+    for (const VObj::CRect& ground : dark.FindGrounds()) {
+        const VObj::CRect zone = Enlarged(ground, ZoneScale);
+        if (const auto found = isNew(zone) ? FindLetters(gray, zone, resolution) : std::nullopt) {
             if (IsTitledPhoto(gray, *found, resolution)) {
                 turned.photos.push_back(zone);
             }
             PutOnPaper(gray, *found, paper, resolution);
             std::ranges::copy(DivideIntoCells(*found, zone, resolution), std::back_inserter(turned.all));
+        }
+    }
+    for (const VObj::CRect& ground : dark.FindWhole()) {
+        const VObj::CRect zone = Enlarged(ground, ZoneScale);
+        if (isNew(zone) && PutDarkLettersOnPaper(gray, zone, paper, resolution)) {
+            turned.all.push_back(zone);
         }
     }
     return turned;
