@@ -306,6 +306,17 @@ TEST(RecognizedPictures, ReadsDarkLettersNearTheEdgesOfColoredBoxes) {
     EXPECT_EQ(work.GetText(), Story + VObj::CString("\nUrgent\nFor review\nPlease reply"));
 }
 
+TEST(RecognizedPictures, ReadsNumbersAtTheEdgesOfTheirBoxes) {
+    Tests::CDrawnPage page({1700, 1300});
+    page.Fill({1395, 1090, 1489, 1184}, 140);
+    page.WriteHeading("15", 1420, 1165, 250, 20);
+    page.Write(Story, 150, 200);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_EQ(work.GetText(), Story + VObj::CString("\n15"));
+}
+
 TEST(RecognizedPictures, KeepsBannersAcrossTintedColumnsWhole) {
     Tests::CDrawnPage page({1700, 1700});
     page.Fill({80, 60, 1000, 1600}, 220);

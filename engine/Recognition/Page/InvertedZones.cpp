@@ -281,7 +281,7 @@ VObj::COptional<CInvertedZone> FindLetters(PIX* gray, const VObj::CRect& place, 
         return zone;
     }
     if (std::max(Width(place), Height(place)) <= resolution) {
-        CloseEdge(dark.get(), zone.bar, resolution / 25);
+        CloseEdge(dark.get(), zone.bar, std::max(resolution / 25, std::min(Width(place), Height(place)) / 3));
         zone.letters = FindLightShapes(dark.get(), inside);
         zone.isNumber = FindShapes(zone.letters.get()).size() > 1 && AreNumber(zone.letters.get(), resolution);
     }
@@ -532,9 +532,10 @@ private:
     const CPix levels;
     const CPix dark;
 
-    /// Whether a line of text fits on it.
+    /// Whether a line of text fits on it, or the number of a page.
     bool IsLarge(const VObj::CRect& ground) const {
-        return Height(ground) * 8 >= resolution && Width(ground) * 3 >= resolution;
+        return (Height(ground) * 8 >= resolution && Width(ground) * 3 >= resolution) ||
+               std::min(Height(ground), Width(ground)) * 4 >= resolution;
     }
 
     /// Without what is thinner than any ground.
