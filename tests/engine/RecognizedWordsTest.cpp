@@ -148,10 +148,13 @@ TEST(RecognizedWords, ReadsLettersAtTheEdgeOfThePicture) {
     Tests::CDrawnPage page({1500, 700});
     page.WriteBefore("Nobody in the village knew it, nor did I", 1498, 200);
     page.WriteBefore("and if they had asked me, so would I", 1498, 260);
+    page.Write("and we never saw our own ox at all", 800, 699);
     CWork work(page);
     work.Analyze();
     work.Recognize();
-    EXPECT_EQ(work.GetText(), "Nobody in the village knew it, nor did I\nand if they had asked me, so would I");
+    EXPECT_EQ(work.GetText(),
+              "Nobody in the village knew it, nor did I\nand if they had asked me, so would I\n"
+              "and we never saw our own ox at all");
 }
 
 TEST(RecognizedWords, TellsWhatWordsLookLike) {
@@ -1219,6 +1222,24 @@ TEST(RecognizedWords, ReadsSignsThatAreEasilyLostInCells) {
         }
     };
     EXPECT_EQ(ReadCells("Done", drawHash), "Work|Done / Walls|# / Floors|# / Doors|#");
+}
+
+/// The letters before it are in pieces.
+TEST(RecognizedWords, ReadsHyphensAtTheEndOfWornLines) {
+    Tests::CDrawnPage page({1500, 1000});
+    page.Write(Story, 150, 150);
+    const std::string line = "Put them into boiling wa";
+    page.Write(line, 150, 600);
+    const int end = 150 + page.Measure(line);
+    for (const int x : {end - 40, end - 32}) {
+        page.Fill({x, 570, x + 2, 602}, 255);
+    }
+    page.Fill({end + 4, 589, end + 22, 593}, 0);
+    page.Write("ter and let them stand there", 150, 660);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_THAT(work.GetText(), testing::HasSubstr("boiling wa-\nter and"));
 }
 
 /// They are so thin that little of them is as dark as ink.

@@ -68,6 +68,17 @@ static bool GoesOnWithLine(const VObj::CRect& letter, const VObj::CArray<VObj::C
     });
 }
 
+/// Leaves those letters at the edge of a picture that don't go on with a line. A picture may cut the last line so that
+/// only its tall letters reach into the page: the others go on with these, one after the other.
+static void RemoveThoseOfLines(VObj::CArray<VObj::CRect>& letters, VObj::CArray<VObj::CRect> found) {
+    while (!found.empty()) {
+        const auto next =
+            std::ranges::partition(letters, [&](const VObj::CRect& letter) { return !GoesOnWithLine(letter, found); });
+        found.assign(next.begin(), next.end());
+        letters.erase(next.begin(), next.end());
+    }
+}
+
 /// The shapes on a page apart from its lines, which letters may touch. Those with them are given.
 static VObj::CArray<VObj::CRect> FindShapesBetweenLines(PIX* binary, const VObj::CArray<VObj::CRect>& joined,
                                                         int32_t resolution) {
@@ -159,10 +170,14 @@ VObj::CArray<VObj::CRect> CLayoutFinder::FindLetters(const CThings& things, cons
     const auto isAtEdge = [&](const VObj::CRect& letter) { return straight.placement.IsAtEdge(letter, edge); };
     VObj::CArray<VObj::CRect> inside = letters;
     std::erase_if(inside, isAtEdge);
-    std::erase_if(letters, [&](const VObj::CRect& letter) {
-        const bool isCorner = Height(letter) > straight.resolution / 3 && straight.placement.ReachesEdge(letter);
-        return (isAtEdge(letter) || isCorner) && !GoesOnWithLine(letter, inside);
+    VObj::CArray<VObj::CRect> unsure = letters;
+    std::erase_if(unsure, [&](const VObj::CRect& letter) {
+        return !isAtEdge(letter) &&
+               (Height(letter) <= straight.resolution / 3 || !straight.placement.ReachesEdge(letter));
     });
+    RemoveThoseOfLines(unsure, std::move(inside));
+    std::erase_if(letters,
+                  [&](const VObj::CRect& letter) { return std::ranges::find(unsure, letter) != unsure.end(); });
     return letters;
 }
 

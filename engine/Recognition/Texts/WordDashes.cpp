@@ -72,15 +72,19 @@ static void AddFirstDash(CReadWord& word) {
     }
 }
 
-/// The engine leaves out some at the end of a line.
+/// The engine leaves out some at the end of a line. Of a letter in pieces, one may look like a dash, but none stands so
+/// far to the right.
 static void AddLastDash(CReadWord& word) {
     VObj::CArray<CReadLetter>& letters = word.letters;
     const bool isThere = letters.back().IsOneOf(u"-_") || letters.back().text[0] >= u'\u0590';
-    if (isThere || word.shapes.size() != letters.size() + 1) {
+    if (isThere || word.shapes.size() < 2 || !IsDashOf(word, word.shapes.back())) {
         return;
     }
     const VObj::CRect last = word.shapes.back();
-    if (IsDashOf(word, last)) {
+    const auto isBefore = [&](const VObj::CRect& shape) { return shape.right <= last.left; };
+    const bool isApart =
+        IsLonger(Width(last), word, 0.8f) && std::all_of(word.shapes.begin(), word.shapes.end() - 1, isBefore);
+    if (isApart || word.shapes.size() == letters.size() + 1) {
         const bool isWide = IsFigure(letters.back()) && IsLonger(Width(last), word, 0.8f);
         letters.push_back(MakeSeenLetter(isWide ? u"\u2013" : u"-", last));
         PlaceLetters(word);
