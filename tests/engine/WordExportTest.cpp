@@ -1709,6 +1709,36 @@ TEST(WordExport, FramesAroundTextsSideBySideAreWhole) {
     }
 }
 
+TEST(WordExport, BoxesThatLinesDivideAreTables) {
+    constexpr int thick = 4;
+    const VObj::CRect frame{300, 300, 700, 620};
+    Tests::CDrawnPage drawn({2480, 3508});
+    const auto document = VObj::Make<CExportedDocument>();
+    auto& page = document->AddPage({2480, 3508});
+    page.AddParagraph(1, {{u"Notice", 340, 340}});
+    page.AddParagraph(2, {{u"The hall is closed", 340, 570}});  // right above the line that ends the box
+    int number = 100;
+    const auto draw = [&](const VObj::CRect& line) {
+        drawn.Fill(line, 0);
+        page.AddBlock(u"DocumentProcessing.SeparatorBlock", ++number, line);
+    };
+    drawn.Fill({frame.left, frame.top, frame.right, 420}, 200);
+    for (const int y : {frame.top, 420, frame.bottom - thick, frame.bottom + 28}) {  // the last one isn't the box's
+        draw({frame.left, y, frame.right, y + thick});
+    }
+    draw({frame.left, frame.top, frame.left + thick, frame.bottom});
+    draw({frame.right - thick, frame.top, frame.right, frame.bottom});
+    page.picture = drawn.MakeDocument();
+    const CXmlElement docx = WriteDocx(*document);
+    std::vector<std::string> cells;
+    for (const CXmlElement* const cell : docx.FindAll("w:tc")) {
+        const auto grounds = cell->FindAll("w:shd");
+        cells.push_back(cell->text + (grounds.empty() ? "" : " " + grounds.front()->Get("w:fill")));
+    }
+    EXPECT_THAT(cells, ElementsAre("Notice C8C8C8", "The hall is closed"));
+    EXPECT_EQ(docx.FindAll("w:pBdr").size(), 1U);  // the line below
+}
+
 TEST(WordExport, BoxesWithRoundCornersAreBoxes) {
     constexpr int thick = 4;
     constexpr int round = 30;

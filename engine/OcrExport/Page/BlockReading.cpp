@@ -38,15 +38,28 @@ VObj::CArray<VObj::CPoint> MakeOutline(const Image::IRegion& region) {
     return outline;
 }
 
+/// Whether upright lines end at both ends of a level one.
+bool JoinsSides(const CRect& line, std::span<const CBlock> blocks) {
+    const auto hasSide = [&](int32_t CRect::*end) {
+        return std::ranges::any_of(blocks, [&](const CBlock& other) {
+            const CRect& side = other.rect;
+            const int32_t near = std::min(side.bottom - side.top, line.right - line.left) / 20;
+            return other.IsUprightLine() && std::abs(side.bottom - line.bottom) <= near &&
+                   std::abs(side.*end - line.*end) <= near;
+        });
+    };
+    return hasSide(&CRect::left) && hasSide(&CRect::right);
+}
+
 /// Whether a separator is the lower line of a box, whose text it doesn't underline.
 bool EndsBox(const CRect& line, std::span<const CBlock> blocks) {
-    return std::ranges::any_of(blocks, [&](const CBlock& other) {
-        const CRect& rect = other.rect;
-        const int32_t near = (rect.right - rect.left) / 50;
-        return other.content == EContent::Separator && rect.bottom < line.top &&
-               line.top - rect.bottom < (rect.right - rect.left) / 2 && std::abs(rect.left - line.left) <= near &&
-               std::abs(rect.right - line.right) <= near;
-    });
+    return JoinsSides(line, blocks) || std::ranges::any_of(blocks, [&](const CBlock& other) {
+               const CRect& rect = other.rect;
+               const int32_t near = (rect.right - rect.left) / 50;
+               return other.content == EContent::Separator && rect.bottom < line.top &&
+                      line.top - rect.bottom < (rect.right - rect.left) / 2 &&
+                      std::abs(rect.left - line.left) <= near && std::abs(rect.right - line.right) <= near;
+           });
 }
 
 /// The words above a separator that underlines them. One without letters above most of it is a place to fill in.

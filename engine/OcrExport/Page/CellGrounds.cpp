@@ -145,33 +145,42 @@ private:
     }
 };
 
+void Color(const CPageColors& colors, const CPage& page, bool isSeen, CBlockColor ofDoubts, CSharedColors& known,
+           CBlock& table) {
+    const CTableGrounds grounds(colors, page, table.rect);
+    for (CTableCell& cell : table.cells) {
+        if (cell.content.content != EContent::Text) {
+            continue;
+        }
+        const CBlockColor ground = isSeen ? grounds.Find(cell.content.rect) : Kavari::NoColor;
+        const CBlockColor ofLetters = FindGround(cell.content.paragraphs, ofDoubts);
+        // Letters that somebody has given another ground keep it.
+        if (ground != Kavari::NoColor && (ofLetters == Kavari::NoColor || !IsOtherGround(ofLetters, ground))) {
+            cell.ground = known.Share(ground);
+            PutOnGround(colors, cell.ground, ofDoubts, cell.content);
+        } else if (!isSeen || !ofLetters.IsLight() || !grounds.HasColor(cell.content.rect, ofLetters)) {
+            // What is light and seen comes from a marker.
+            TakeGround(cell, ofLetters);
+        }
+    }
+}
+
 }  // namespace
+
+void ColorCells(const CPage& page, bool asSeen, CBlockColor ofDoubts, CBlock& table) {
+    CSharedColors known;
+    Color(CPageColors(page), page, asSeen && page.picture != nullptr, ofDoubts, known, table);
+}
 
 void ColorCells(CPage& page, bool asSeen, CBlockColor ofDoubts) {
     const auto isTable = [](const CBlock& block) { return block.content == EContent::Table; };
     if (std::ranges::none_of(page.blocks, isTable)) {
         return;
     }
-    const bool isSeen = asSeen && page.picture != nullptr;
     const CPageColors colors(page);
     CSharedColors known;
     for (CBlock& block : page.blocks) {
-        const CTableGrounds grounds(colors, page, block.rect);
-        for (CTableCell& cell : block.cells) {
-            if (cell.content.content != EContent::Text) {
-                continue;
-            }
-            const CBlockColor ground = isSeen ? grounds.Find(cell.content.rect) : Kavari::NoColor;
-            const CBlockColor ofLetters = FindGround(cell.content.paragraphs, ofDoubts);
-            // Letters that somebody has given another ground keep it.
-            if (ground != Kavari::NoColor && (ofLetters == Kavari::NoColor || !IsOtherGround(ofLetters, ground))) {
-                cell.ground = known.Share(ground);
-                PutOnGround(colors, cell.ground, ofDoubts, cell.content);
-            } else if (!isSeen || !ofLetters.IsLight() || !grounds.HasColor(cell.content.rect, ofLetters)) {
-                // What is light and seen comes from a marker.
-                TakeGround(cell, ofLetters);
-            }
-        }
+        Color(colors, page, asSeen && page.picture != nullptr, ofDoubts, known, block);
     }
 }
 

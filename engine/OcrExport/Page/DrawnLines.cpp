@@ -1,5 +1,6 @@
 #include "OcrExport/Page/DrawnLines.h"
 
+#include "OcrExport/Page/Grounds.h"
 #include "OcrExport/Page/PageColors.h"
 #include "OcrExport/Page/SideBySide.h"
 #include "OcrExport/Page/Tabs.h"
@@ -468,10 +469,11 @@ VObj::COptional<int32_t> FindSides(const CPage& page, const CPageColors& colors,
     return std::nullopt;
 }
 
-/// The place between four lines whose ends meet; empty if there are none.
-CRect FindFrame(const CPage& page, const CPageColors& colors, const CRect& top) {
+/// The places between four lines whose ends meet, below one of them. The highest comes first: lines may divide it.
+VObj::CArray<CRect> FindFrames(const CPage& page, const CPageColors& colors, const CRect& top) {
     const int32_t near = page.resolution / 12;
     const auto meets = [near](int32_t a, int32_t b) { return std::abs(a - b) <= near; };
+    VObj::CArray<CRect> frames;
     for (const CBlock& block : page.blocks) {
         const CRect& rect = block.rect;
         if (!block.IsLevelLine() || rect.top <= top.bottom + near || !meets(rect.left, top.left) ||
@@ -481,10 +483,21 @@ CRect FindFrame(const CPage& page, const CPageColors& colors, const CRect& top) 
         if (const VObj::COptional<int32_t> beside = FindSides(page, colors, top, rect)) {
             CRect frame = top;
             Unite(frame, rect);
-            return {frame.left - *beside, frame.top, frame.right + *beside, frame.bottom};
+            frames.push_back({frame.left - *beside, frame.top, frame.right + *beside, frame.bottom});
         }
     }
-    return {};
+    std::ranges::sort(frames, {}, &CRect::bottom);
+    // Close below a box there may be a line that is none of its own.
+    const bool isDashed = FindStroke(page, top).kind == CStroke::EKind::Dashed;
+    const auto endsThere = [&](const CRect& frame, const CRect& next) {
+        const auto isSide = [&](int32_t x) { return IsSide(page, colors, x, frame.bottom, next.bottom, isDashed); };
+        return !isSide(next.left) || !isSide(next.right);
+    };
+    if (const auto last = std::ranges::adjacent_find(frames, endsThere); last != frames.end()) {
+        frames.erase(last + 1, frames.end());
+    }
+    std::ranges::reverse(frames);
+    return frames;
 }
 
 bool IsInside(const CRect& frame, const CRect& rect) {
@@ -652,7 +665,7 @@ static void DrawAround(const CRect& frame, CBlock& table) {
 
 /// Texts side by side in a box, which may already be a table, are one with a line around it. Answers whether there is
 /// nothing else.
-static bool PutTableIntoFrame(CPage& page, const CRect& frame, CBlockColor ofDoubts) {
+static bool PutTableIntoFrame(CPage& page, const CRect& frame, bool colorsCells, CBlockColor ofDoubts) {
     VObj::CArray<const CBlock*> inside;
     for (const CBlock& block : page.blocks) {
         if (IsInside(frame, block.rect) && !IsLineOf(page, frame, block)) {
@@ -668,10 +681,71 @@ static bool PutTableIntoFrame(CPage& page, const CRect& frame, CBlockColor ofDou
         return false;
     }
     DrawAround(frame, *table);
+    if (!isTable) {
+        ColorCells(page, colorsCells, ofDoubts, *table);
+    }
     page.blocks[static_cast<std::size_t>(inside.front() - page.blocks.data())] = std::move(*table);
     std::erase_if(page.blocks, [&](const CBlock& block) {
         return IsLineOf(page, frame, block) || (block.content != EContent::Table && IsInside(frame, block.rect));
     });
+    return true;
+}
+
+/// Where lines from side to side divide a box, with its own.
+static VObj::CArray<int32_t> FindRows(const CPage& page, const CRect& frame) {
+    const int32_t near = page.resolution / 12;
+    VObj::CArray<int32_t> rows{frame.top, frame.bottom};
+    for (const CBlock& block : page.blocks) {
+        const CRect& line = block.rect;
+        if (block.IsLevelLine() && IsInside(frame, line) && !IsLineOf(page, frame, block) &&
+            std::abs(line.left - frame.left) <= near && std::abs(line.right - frame.right) <= near) {
+            rows.push_back((line.top + line.bottom) / 2);
+        }
+    }
+    std::ranges::sort(rows);
+    return rows;
+}
+
+/// A box that lines divide, as one with a title, is a table with a single column. Answers whether it is one.
+static bool PutRowsIntoFrame(CPage& page, const CRect& frame, bool colorsCells, CBlockColor ofDoubts) {
+    CBlock table;
+    table.content = EContent::Table;
+    table.rect = table.onPicture = frame;
+    table.columns = {frame.left, frame.right};
+    table.rows = FindRows(page, frame);
+    const auto rowCount = static_cast<int32_t>(table.rows.size()) - 1;
+    const auto getRow = [&](int32_t row) {
+        const auto top = table.rows.begin() + row;
+        return CRect{frame.left, *top, frame.right, *std::next(top)};
+    };
+    if (rowCount == 1) {
+        return false;
+    }
+    const CPageColors colors(page);
+    VObj::CArray<CBlock> before = page.blocks;
+    EraseLines(page, frame);
+    for (int32_t row = 0; row < rowCount; ++row) {
+        const CRect place = getRow(row);
+        const auto isSide = [&](int32_t x) { return IsSide(page, colors, x, place.top, place.bottom, false); };
+        // The last line may belong to what stands below the box.
+        if (!isSide(place.left) || !isSide(place.right) || !HasTextsOnly(page, place, false)) {
+            page.blocks = std::move(before);
+            return false;
+        }
+    }
+    std::ptrdiff_t place = 0;
+    for (int32_t row = 0; row < rowCount; ++row) {
+        CBlock* const boxed = PutIntoFrame(page, getRow(row));
+        VObj::Verify(boxed != nullptr);
+        CTableCell& cell = table.cells.emplace_back(CRect{0, row, 1, row + 1}, std::move(*boxed));
+        cell.content.frame = {};
+        cell.borders.fill(true);
+        const std::ptrdiff_t own = boxed - page.blocks.data();
+        place = row == 0 ? own : std::min(place, own);
+        page.blocks.erase(page.blocks.begin() + own);
+    }
+    ColorCells(page, colorsCells, ofDoubts, table);
+    page.blocks.insert(page.blocks.begin() + place, std::move(table));
     return true;
 }
 
@@ -732,7 +806,7 @@ void TakeDividers(CPage& page) {
     }
 }
 
-CRect TakeFrames(CPage& page, CBlockColor groundOfDoubts) {
+CRect TakeFrames(CPage& page, bool colorsCells, CBlockColor groundOfDoubts) {
     const CPageColors colors(page);
     CRect ofPage;
     const auto take = [&](const CRect& frame) {
@@ -742,7 +816,8 @@ CRect TakeFrames(CPage& page, CBlockColor groundOfDoubts) {
                 EraseLines(page, frame);
                 return true;
             }
-            return PutIntoFrame(page, frame) != nullptr || PutTableIntoFrame(page, frame, groundOfDoubts);
+            return PutIntoFrame(page, frame) != nullptr || PutRowsIntoFrame(page, frame, colorsCells, groundOfDoubts) ||
+                   PutTableIntoFrame(page, frame, colorsCells, groundOfDoubts);
         }
         ofPage = frame;
         EraseLines(page, frame);
@@ -755,8 +830,9 @@ CRect TakeFrames(CPage& page, CBlockColor groundOfDoubts) {
     for (bool hasTaken = true; hasTaken;) {
         hasTaken = false;
         for (std::size_t i = 0; i < page.blocks.size(); ++i) {
-            const CRect frame = page.blocks[i].IsLevelLine() ? FindFrame(page, colors, page.blocks[i].rect) : CRect();
-            hasTaken |= !frame.IsEmpty() && take(frame);
+            if (page.blocks[i].IsLevelLine()) {
+                hasTaken |= std::ranges::any_of(FindFrames(page, colors, page.blocks[i].rect), take);
+            }
         }
     }
     return ofPage;

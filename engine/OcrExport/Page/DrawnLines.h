@@ -37,9 +37,9 @@ void Underline(const VObj::CInterval& part, CParagraph& paragraph);
 CBlock* PutIntoFrame(CPage& page, const VObj::CRect& frame, bool mayHaveLines = false);
 
 /// Lines around texts become the frame of these: a box has one text block then, or none of it if it is empty. Those
-/// around texts side by side become the outer borders of a table. Those around a part of a line are removed. Answers
-/// the place of the frame around all of the page, if there is one.
-VObj::CRect TakeFrames(CPage& page, Kavari::CBlockColor groundOfDoubts);
+/// around texts side by side become the outer borders of a table, and a box that lines divide is one. Those around a
+/// part of a line are removed. Answers the place of the frame around all of the page, if there is one.
+VObj::CRect TakeFrames(CPage& page, bool colorsCells, Kavari::CBlockColor groundOfDoubts);
 
 /// Upright lines at the left of all texts beside them become the bars of these.
 void TakeSideBars(CPage& page);

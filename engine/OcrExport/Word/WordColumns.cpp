@@ -233,9 +233,10 @@ static void TakeFromMargins(CPage& page) {
 /// have upright lines. Answers the place of the lines around the page.
 CRect CWordWriter::PrepareForColumns(CPage& page) const {
     RemoveGroundEdges(page);
-    const CRect frame = TakeFrames(page, GetGroundOfDoubts(params));
+    const bool hasColors = Has(TRtfExportOptions::KeepTextAndBackgroundColor);
+    const CRect frame = TakeFrames(page, hasColors, GetGroundOfDoubts(params));
     WriteBlanks(page);
-    if (Has(TRtfExportOptions::KeepTextAndBackgroundColor)) {
+    if (hasColors) {
         TakeGrounds(page, GetGroundOfDoubts(params));
     }
     TakeSideBars(page);
