@@ -82,8 +82,8 @@ static void AddLastDash(CReadWord& word) {
     }
     const VObj::CRect last = word.shapes.back();
     const auto isBefore = [&](const VObj::CRect& shape) { return shape.right <= last.left; };
-    const bool isApart =
-        IsLonger(Width(last), word, 0.8f) && std::all_of(word.shapes.begin(), word.shapes.end() - 1, isBefore);
+    const bool isApart = !word.nextBegin && word.shapes.size() > letters.size() && IsLonger(Width(last), word, 0.8f) &&
+                         std::all_of(word.shapes.begin(), word.shapes.end() - 1, isBefore);
     if (isApart || word.shapes.size() == letters.size() + 1) {
         const bool isWide = IsFigure(letters.back()) && IsLonger(Width(last), word, 0.8f);
         letters.push_back(MakeSeenLetter(isWide ? u"\u2013" : u"-", last));
