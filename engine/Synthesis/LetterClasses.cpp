@@ -221,10 +221,13 @@ VObj::CArray<double> CLetterClasses::FindCellSizes(const VObj::CArray<EFace>& fa
             // Dots above an "i" are lower than the tall letters that they are taken for.
             const bool areDots = letters.heights.small > 0.82 * letters.heights.tall && width > 0.85 &&
                                  letters.heights.small / TextLayout::MeasuresOf(faces[i]).small > 0.95 * usual;
-            const double least = !hasSmall ? 0.65 : areDots ? 0.8 : 0.9;
+            const bool isTiny = letters.count <= 2;  // a pixel more or less says nothing
+            const double least = !hasSmall ? 0.65 : areDots || isTiny ? 0.8 : 0.9;
             const bool canReachDown =
                 facts.paragraphs[i].beginning.find_first_of(u"gjpqy") != VObj::CUnicodeString::npos;
-            const double most = hasSmall && width > 1.12 ? 1.1 : canReachDown && !hasSmall ? 1.4 : 1.25;
+            const double most = hasSmall && width > 1.12 && !isTiny     ? 1.1
+                                : isTiny || (canReachDown && !hasSmall) ? 1.4
+                                                                        : 1.25;
             const double height = sizeOf(i) / usual;
             const bool isOnlyHigher = width > 0.85 && width < 1.2 && (height > 1.2 * width || height < 0.8 * width);
             if (isCell(i) && letters.fileSize == 0 && ((height > least && height < most) || isOnlyHigher)) {

@@ -1137,7 +1137,7 @@ TEST_F(Synthesis, CellsOfATableAreOfOneSize) {
     page.AddBlock(4, u"8.60", {.size = 13, .isBold = true});
     page.AddBlock(5, u"Missing tiles", {.size = 9.1, .width = 1.2, .smallHeight = 0.55});  // as high as its dots
     page.AddBlock(6, u"40 g", {.size = 14.5});  // as if the figures reached down as far as the letter
-    page.AddBlock(7, u"Year");
+    page.AddBlock(7, u"n=", {.size = 14});      // which a pixel more makes a tenth higher
     page.AddBlock(8, u"2009", {.size = 15.5, .width = 11 / 15.5});  // with the line below them
     PutIntoTable(page, 2);
     Run();
