@@ -255,6 +255,7 @@ void CBlockReader::CompareCells() {
                 cells.push_back(&*job.text);
             }
         }
+        RestoreLoneZeros(cells);
         RestoreDecimalPoints(cells);
     }
 }

@@ -124,6 +124,28 @@ TEST(RecognizedTables, GivesDecimalsThePointThatAllOthersHave) {
     }
 }
 
+/// Their marks and a lone letter are misread so in small print.
+TEST(RecognizedTables, TellsNumbersByThoseAroundThem) {
+    Tests::CDrawnPage page({1800, 1200});
+    for (int i = 0; i < 10; ++i) {
+        page.Fill({140, 150 + 80 * i, 1643, 153 + 80 * i}, 0);
+        for (int column = 0; column < 5 && i < 9; ++column) {
+            const VObj::CString text = i == 4 && column == 2   ? "O"
+                                       : i == 6 && column == 2 ? "2.870.000"
+                                                               : std::to_string(31 + 6 * i + column) + ".8";
+            page.Write(text, 180 + 300 * column, 205 + 80 * i);
+        }
+    }
+    for (int column = 0; column < 6; ++column) {
+        page.Fill({140 + 300 * column, 150, 143 + 300 * column, 873}, 0);
+    }
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_THAT(work.GetRows(), testing::HasSubstr("\n55.8 56.8 0 58.8 59.8\n"));
+    EXPECT_THAT(work.GetRows(), testing::HasSubstr("\n67.8 68.8 2,870,000 70.8 71.8\n"));
+}
+
 TEST(RecognizedTables, KeepsTablesOnTintedGround) {
     Tests::CDrawnPage page({1500, 1300});
     page.Write(Story, 150, 150);

@@ -1,5 +1,7 @@
 #include "Recognition/Texts/DecimalMarks.h"
 
+#include "Recognition/Page/Shapes.h"
+
 #include <TextLayout/Letters.h>
 
 #include <algorithm>
@@ -23,6 +25,34 @@ static void ForEachDecimalMark(VObj::CUnicodeString& text, Function&& work) {
     }
 }
 
+/// Whether a number is made of several groups of three figures, as "7,720.000".
+static bool HasThousands(VObj::CUnicodeStringView number) {
+    constexpr std::size_t ofGroup = 3;
+    const std::size_t first = number.find_first_of(u".,");
+    bool isDivided = first > 0 && first <= ofGroup && number.size() > first + ofGroup + 1 && number[0] != u'0' &&
+                     (number.size() - first) % (ofGroup + 1) == 0;
+    for (std::size_t i = first; isDivided && i < number.size(); ++i) {
+        isDivided = TextLayout::IsDigit(number[i]) == ((i - first) % (ofGroup + 1) != 0);
+    }
+    return isDivided;
+}
+
+/// Where decimals have points, and never three figures behind them, thousands have commas.
+static void RestoreThousands(std::span<TextLayout::CRecognizedText* const> cells) {
+    constexpr std::size_t withThreeDecimals = 5;
+    const auto hasThreeDecimals = [](const TextLayout::CRecognizedText* cell) {
+        return cell->text.size() == withThreeDecimals && cell->text.starts_with(u"0.");
+    };
+    if (std::ranges::any_of(cells, hasThreeDecimals)) {
+        return;
+    }
+    for (TextLayout::CRecognizedText* const cell : cells) {
+        if (HasThousands(cell->text)) {
+            std::ranges::replace(cell->text, u'.', u',');
+        }
+    }
+}
+
 void RestoreDecimalPoints(std::span<TextLayout::CRecognizedText* const> cells) {
     constexpr int32_t fewestPoints = 20;
     constexpr int32_t fewestForComma = 10;
@@ -36,6 +66,30 @@ void RestoreDecimalPoints(std::span<TextLayout::CRecognizedText* const> cells) {
     }
     for (TextLayout::CRecognizedText* const cell : cells) {
         ForEachDecimalMark(cell->text, [](char16_t& mark) { mark = u'.'; });
+    }
+    RestoreThousands(cells);
+}
+
+void RestoreLoneZeros(std::span<TextLayout::CRecognizedText* const> cells) {
+    constexpr int32_t fewestNumbers = 3;
+    constexpr int32_t fewestForOther = 3;
+    for (TextLayout::CRecognizedText* const cell : cells) {
+        if (cell->text != u"O" && cell->text != u"o") {
+            continue;
+        }
+        const int32_t middle = MiddleOf(cell->chars[0].rect).x;
+        int32_t numbers = 0;
+        int32_t others = 0;
+        for (const TextLayout::CRecognizedText* const each : cells) {
+            const bool isBelow = each != cell && each->lines.size() == 1 && each->lines[0].rect.left < middle &&
+                                 each->lines[0].rect.right > middle;
+            if (isBelow) {
+                ++(std::ranges::any_of(each->text, TextLayout::IsLetter) ? others : numbers);
+            }
+        }
+        if (numbers >= std::max(fewestNumbers, fewestForOther * others)) {
+            cell->text = u"0";
+        }
     }
 }
 
