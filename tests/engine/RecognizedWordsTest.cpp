@@ -609,6 +609,21 @@ TEST(RecognizedWords, TellsOnesOfItalicsFromSevens) {
     EXPECT_THAT(work.GetText(), testing::EndsWith("\nThey saw it (12).\nThey saw it (12)."));
 }
 
+/// Typewriters leave much room behind a comma, and other letters beside a "1".
+TEST(RecognizedWords, SeesNoBlanksInNumbers) {
+    Tests::CDrawnPage page({1500, 1000});
+    page.Write(Story, 150, 150);
+    for (const int y : {700, 760, 820}) {
+        page.Write("They saw 2,", 150, y);
+        page.Write("860,647 and 1,1", 150 + page.Measure("They saw 2,") + 12, y);
+        page.Write("16.9 clocks", 150 + page.Measure("They saw 2,860,647 and 1,1") + 21, y);
+    }
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_THAT(work.GetText(), testing::EndsWith("\nThey saw 2,860,647 and 1,116.9 clocks"));
+}
+
 /// As printed and scanned: the 4 is open at its top, the 5 is small, and the B leans.
 TEST(RecognizedWords, TellsFiguresFromLettersThatLookAlike) {
     constexpr uint64_t number[] = {0x8001C060003,

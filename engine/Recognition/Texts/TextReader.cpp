@@ -196,6 +196,25 @@ static bool IsRestOfNumber(const CReadWord& word, const TextLayout::CRecognizedT
            TextLayout::IsDigit(word.letters[0].text[0]) && !isNumberOfLine;
 }
 
+/// Whether a word goes on with the thousands that the text before it has begun, as in "1,1 16.9" and "2, 860,647": much
+/// room is beside a "1" and behind a comma. What follows must tell that the comma isn't the one of decimals or of a
+/// list.
+static bool IsRestOfThousands(const CReadWord& word, const TextLayout::CRecognizedText& text) {
+    constexpr std::ptrdiff_t ofThousands = 3;
+    const auto comma = std::find_if_not(text.text.rbegin(), text.text.rend(), TextLayout::IsDigit);
+    const auto mark = std::ranges::find_if_not(word.letters, IsFigure);
+    const std::ptrdiff_t count = mark - word.letters.begin();
+    if (comma == text.text.rend() || *comma != u',' || comma + 1 == text.text.rend() ||
+        !TextLayout::IsDigit(comma[1]) || count == 0 || comma - text.text.rbegin() + count != ofThousands ||
+        mark == word.letters.end()) {
+        return false;
+    }
+    const std::ptrdiff_t behind = std::find_if_not(mark + 1, word.letters.end(), IsFigure) - mark - 1;
+    const int32_t gap = word.letters[0].found.rect.left - text.chars.back().rect.right;
+    return ((mark->text == u"." && behind > 0) || (mark->text == u"," && behind == ofThousands)) &&
+           gap * 5 < 3 * Height(word.letters[0].found.rect);
+}
+
 /// Whether a name and a domain stand around an "@".
 static bool IsMailAddress(VObj::CUnicodeStringView text) {
     const std::size_t sign = text.find(u'@');
@@ -250,7 +269,8 @@ bool CTextReader::BelongsToLastWord(const CReadWord& word, const CReadPlace& pla
         (last == u'\u2014' || last == u'_') && (first.found.rect.left - end.right) * 2 < word.smallLetterHeight;
     return isDashed || (mayBeTypewritten && IsInTypewrittenWord(word, end, spacing)) ||
            (first.IsOneOf(u".,;:!?)") && (last == u'_' || std::ranges::any_of(signs.marks, endsHere))) ||
-           ((hasWideMarks || isNear) && IsRestOfNumber(word, text)) || IsRestOfAddress(word, place, text) ||
+           ((hasWideMarks || isNear) && IsRestOfNumber(word, text)) || IsRestOfThousands(word, text) ||
+           IsRestOfAddress(word, place, text) ||
            (TextLayout::IsWithoutBlanks(last) && TextLayout::IsWithoutBlanks(first.text[0])) ||
            ((IsEastAsian(last) || IsEastAsian(first.text[0])) && !HasBlankBefore(place));
 }
