@@ -149,9 +149,9 @@ VObj::CUnicodeString ReadInitial(PIX* letter, const CEngineSetup& setup) {
     return confidence >= sure ? text : VObj::CUnicodeString();
 }
 
-/// Whether a box has the letter of an answer inside, and no tick.
+/// Whether a box has the letter of an answer inside, or a figure, and no tick.
 bool HoldsLetter(const CTickBox& box, PIX* page, const CEngineSetup& setup) {
-    constexpr VObj::CUnicodeStringView ticks = u"KVXY";
+    constexpr VObj::CUnicodeStringView ticks = u"017KVXY";
     if (!box.isTicked || Height(box.inside) * 2 < Height(box.rect)) {
         return false;
     }
@@ -159,7 +159,8 @@ bool HoldsLetter(const CTickBox& box, PIX* page, const CEngineSetup& setup) {
     for (int32_t margin = 1; text.empty() && margin <= 3; ++margin) {  // the engine may see nothing at one size
         text = ReadInitial(Cut(page, Widened(box.inside, margin, margin)).get(), setup);
     }
-    return text.size() == 1 && text[0] >= u'A' && text[0] <= u'Z' && ticks.find(text[0]) == ticks.npos;
+    return text.size() == 1 && ((text[0] >= u'A' && text[0] <= u'Z') || TextLayout::IsDigit(text[0])) &&
+           ticks.find(text[0]) == ticks.npos;
 }
 
 /// The frames of boxes are thin, and often pale. The scale tells how much larger the page is than it was.

@@ -955,7 +955,7 @@ TEST(Recognition, KeepsFilledBoxesAndTheLettersInOthers) {
         y += 100;
     }
     page.Write("What is the capital of Ghana?", 150, y);
-    for (const auto& [letter, name] : {std::pair("A", "Ankara"), std::pair("B", "Accra")}) {
+    for (const auto& [letter, name] : {std::pair("A", "Ankara"), std::pair("B", "Accra"), std::pair("5", "Kumasi")}) {
         y += 100;
         drawBox(255);
         page.Write(letter, 162, y);
@@ -965,7 +965,7 @@ TEST(Recognition, KeepsFilledBoxesAndTheLettersInOthers) {
     work.Analyze();
     work.Recognize();
     EXPECT_THAT(work.GetText(), testing::HasSubstr("\u2610 Caracas\n\u2612 Cairo\n\u2610 Conakry"));
-    EXPECT_THAT(work.GetText(), testing::EndsWith("A Ankara\nB Accra"));
+    EXPECT_THAT(work.GetText(), testing::EndsWith("A Ankara\nB Accra\n5 Kumasi"));
 }
 
 /// As links are in some prints, and what somebody has changed.
