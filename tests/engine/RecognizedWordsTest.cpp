@@ -588,6 +588,39 @@ void DrawRows(Tests::CDrawnPage& page, std::span<const uint64_t> rows, int x, in
     }
 }
 
+/// As scanned at a low resolution: the strokes of the quotation mark touch each other, like those of a small figure.
+TEST(RecognizedWords, TakesNoQuotationMarkForANote) {
+    constexpr uint64_t end[] = {0x420,
+                                0xEE0,
+                                0xEF0,
+                                0x630,
+                                0x620,
+                                0x8000460,
+                                0x18000CC0,
+                                0xE1C0FC7F0F8000,
+                                0x60C18E7F188000,
+                                0x70E30638180000,
+                                0x60E30038180000,
+                                0x70C700381E0000,
+                                0x70C700380F0000,
+                                0x60C3003803C000,
+                                0x60C3003001C000,
+                                0x70C3803820C000,
+                                0x3FE1C63931C000,
+                                0x3EE0FC1F1F0000};
+    Tests::CDrawnPage page({1500, 1000});
+    page.Write(Story, 150, 150);
+    page.Write("There by two aqued", 150, 700);
+    const int left = 153 + page.Measure("There by two aqued");
+    DrawRows(page, end, left, 700 - 2 * 19, 2);
+    page.Write("and more", left + 130, 700);
+    page.Scale(0.5f);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_THAT(work.GetText(), testing::EndsWith("ucts\u201D and more"));
+}
+
 /// As printed in italics and scanned: the 1 has a short stroke at its top, where a 7 has a bar.
 TEST(RecognizedWords, TellsOnesOfItalicsFromSevens) {
     constexpr uint64_t twelve[] = {0x18001FE0,   0x1F8003FF0,  0x3F800C0F8, 0x70008078,  0x70010038,   0x7000003C,

@@ -274,6 +274,17 @@ bool IsUsual(VObj::CUnicodeStringView text, bool isRaised, bool beginsLine) {
                      (!beginsLine && text.size() < 3 && std::ranges::all_of(text, isLetter));
 }
 
+/// The strokes of a \u201D may touch each other at their tops, and then look like a "9", which has one foot.
+bool IsQuotationMark(PIX* page, const VObj::CRect& mark) {
+    constexpr int32_t dark = 128;
+    const CPix foot = Cut(page, {mark.left, mark.bottom - std::max(Height(mark) / 3, 1), mark.right, mark.bottom});
+    CShapes strokes = FindShapes(Checked(pixConvertTo1(foot.get(), dark)).get());
+    std::erase_if(strokes, [](const VObj::CRect& stroke) { return Area(stroke) < 4; });
+    return strokes.size() == 2 && std::ranges::all_of(strokes, [&](const VObj::CRect& stroke) {
+               return Width(stroke) * 2 < Width(mark) && Height(stroke) * 6 > Height(mark);
+           });
+}
+
 /// The large one of a typewriter looks like a lowered "y", but is filled.
 bool IsComma(PIX* ink, const VObj::CRect& mark) {
     return GetBlackShare(Cut(ink, mark).get()) > 0.5f;
@@ -318,7 +329,8 @@ VObj::CArray<CShiftedMark> FindShiftedMarks(PIX* page, PIX* pale, VObj::CArray<V
                                             ? Read(*found, shapes, page, pale, read)
                                             : VObj::CUnicodeString();
             if (!text.empty() && IsUsual(text, isRaised, found->beginsLine) &&
-                !(text == u"y" && !isRaised && IsComma(pale, shape))) {
+                !(text == u"y" && !isRaised && IsComma(pale, shape)) &&
+                !(text == u"9" && isRaised && IsQuotationMark(page, found->rect))) {
                 marks.push_back({JoinPale(*found, paleShapes, pale), std::move(text), found->beginsLine});
             }
         }
