@@ -621,6 +621,32 @@ TEST(RecognizedWords, TakesNoQuotationMarkForANote) {
     EXPECT_THAT(work.GetText(), testing::EndsWith("ucts\u201D and more"));
 }
 
+/// What is at the ends of their strokes tells an "I" from an "l", a "j" from an "i", and a curved apostrophe.
+TEST(RecognizedWords, TellsStrokesByTheirEnds) {
+    Tests::CDrawnPage page({1500, 1000});
+    page.Write(Story, 150, 150);
+    const auto writeAround = [&](const char* before, std::initializer_list<VObj::CRect> strokes, const char* behind,
+                                 int y) {
+        page.Write(before, 150, y);
+        const int left = 153 + page.Measure(before);
+        int right = 0;
+        for (const VObj::CRect& stroke : strokes) {
+            page.Fill({left + stroke.left, y + stroke.top, left + stroke.right, y + stroke.bottom}, 0);
+            right = std::max(right, stroke.right);
+        }
+        page.Write(behind, left + right + 3, y);
+    };
+    writeAround("Nobody saw ", {{0, -34, 10, -31}, {2, -31, 7, -3}, {0, -3, 10, 0}}, "an come home", 600);
+    writeAround("See www.", {{1, -28, 5, -24}, {1, -20, 5, 4}, {0, 4, 4, 5}, {0, 5, 3, 6}}, "verein.de for more", 660);
+    writeAround("Nobody knew if you", {{0, -29, 6, -25}, {4, -25, 6, -22}, {3, -22, 5, -20}, {2, -20, 4, -18}},
+                "d come", 720);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_THAT(work.GetText(), testing::EndsWith("\nNobody saw Ian come home\nSee www.jverein.de for more\n"
+                                                  "Nobody knew if you\u2019d come"));
+}
+
 /// As printed in italics and scanned: the 1 has a short stroke at its top, where a 7 has a bar.
 TEST(RecognizedWords, TellsOnesOfItalicsFromSevens) {
     constexpr uint64_t twelve[] = {0x18001FE0,   0x1F8003FF0,  0x3F800C0F8, 0x70008078,  0x70010038,   0x7000003C,

@@ -170,4 +170,14 @@ void DivideInk(CReadWord& word) {
     }
 }
 
+VObj::CArray<VObj::CRect>::const_iterator FindShapeOf(const CReadWord& word, const CReadLetter& letter) {
+    const VObj::CRect& place = letter.found.rect;
+    const auto isThere = [&](const VObj::CRect& shape) {
+        return MiddleOf(shape).x >= place.left && MiddleOf(shape).x < place.right;
+    };
+    const auto own = std::ranges::find_if(word.shapes, isThere);
+    const bool isOnly = own != word.shapes.end() && std::none_of(own + 1, word.shapes.end(), isThere);
+    return isOnly && Width(*own) <= Width(place) + 2 ? own : word.shapes.end();
+}
+
 }  // namespace Recognition

@@ -15,4 +15,7 @@ void PlaceLetters(CReadWord& word);
 /// that touch each other or have come apart.
 void DivideInk(CReadWord& word);
 
+/// The shape in the place of a letter, once letters have their places; the end where that isn't clear.
+VObj::CArray<VObj::CRect>::const_iterator FindShapeOf(const CReadWord& word, const CReadLetter& letter);
+
 }  // namespace Recognition

@@ -1,5 +1,7 @@
 #include "Recognition/Texts/MisreadWords.h"
 
+#include "Recognition/Texts/Stems.h"
+
 #include <TextLayout/Letters.h>
 
 #include <algorithm>
@@ -125,10 +127,30 @@ static void RestoreLeaningI(CReadWord& word, const CDictionary& dictionary) {
     }
 }
 
+/// The "I" of "Ireland" is taken for an "l". Where no dictionary knows the word, or both, only the letter's serifs
+/// tell.
+static void RestoreFirstI(CReadWord& word, const CDictionary& dictionary) {
+    constexpr uint8_t leastQuality = 50;
+    constexpr std::size_t fewest = 3;
+    const auto isLetter = [](const CReadLetter& letter) { return TextLayout::IsLetter(letter.text[0]); };
+    const auto first = std::ranges::find_if(word.letters, isLetter);
+    const VObj::CUnicodeString own = CCore(word).GetText({});
+    if (own.size() < fewest || first->text != u"l" || !TextLayout::IsSmallLetter(own[1])) {
+        return;
+    }
+    const bool isOwnKnown = IsKnown(own, dictionary);
+    const bool isOtherKnown = IsKnown(u"I" + own.substr(1), dictionary);
+    const bool isInDoubt = isOwnKnown == isOtherKnown && (!isOwnKnown || first->MayBe(u"I", leastQuality));
+    if ((!isOwnKnown && isOtherKnown) || (isInDoubt && HasSerifsOfI(word, first->found.rect))) {
+        first->text = u"I";
+    }
+}
+
 void RestoreKnownWord(CReadWord& word, const CDictionary& dictionary) {
     constexpr std::size_t fewest = 2;
     constexpr std::size_t fewestOfJoined = 4;  // nearly every shorter one is a word or an abbreviation
     RestoreLeaningI(word, dictionary);
+    RestoreFirstI(word, dictionary);
     const CCore core(word);
     if (core.GetLength() < fewest) {
         return;

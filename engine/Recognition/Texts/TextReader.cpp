@@ -1,6 +1,7 @@
 #include "Recognition/Texts/TextReader.h"
 
 #include "Recognition/Page/Shapes.h"
+#include "Recognition/Texts/Punctuation.h"
 #include "Recognition/Texts/WordCorrection.h"
 #include "Recognition/Texts/WordLook.h"
 #include "Text/LineLooks.h"
@@ -154,6 +155,7 @@ void CTextReader::AddBlock(CReadPlace& place, TextLayout::CRecognizedText& text)
             }
         }
     } while (place.Next(RIL_WORD) && !place.IsAtBeginningOf(RIL_BLOCK));
+    MakeApostrophesAlike(text.text);
     text.text = InWantedCase(std::move(text.text));  // which corrections may have left
 }
 

@@ -2,6 +2,8 @@
 
 #include "Recognition/Page/Shapes.h"
 #include "Recognition/Texts/LetterPlaces.h"
+#include "Recognition/Texts/Punctuation.h"
+#include "Recognition/Texts/Stems.h"
 #include "Recognition/Texts/WordDashes.h"
 
 #include <TextLayout/Letters.h>
@@ -288,52 +290,6 @@ static void TellCrosses(CReadWord& word) {
             measure(0, 2) * 2 < measure(5, 8) * 3) {
             letter.others.push_back({0, std::exchange(letter.text, u"t"), 100});
             word.isKnown = false;
-        }
-    }
-}
-
-/// Whether a sign has a point below all else, as "!" and "?" have.
-static bool HasPointBelow(const CReadWord& word, const VObj::CRect& sign) {
-    const CPix pixels = Cut(word.ink, sign);
-    VObj::CArray<VObj::CRect> shapes = pixels != nullptr ? FindShapes(pixels.get()) : VObj::CArray<VObj::CRect>();
-    std::erase_if(shapes, [&](const VObj::CRect& shape) {  // specks
-        return std::max(Width(shape), Height(shape)) * 12 < Height(sign);
-    });
-    if (shapes.size() < 2) {
-        return false;
-    }
-    std::ranges::sort(shapes, {}, &VObj::CRect::bottom);
-    const VObj::CRect& point = shapes.back();
-    return shapes[shapes.size() - 2].bottom < point.top && Height(point) * 4 < Height(sign) &&
-           Width(point) < 2 * Height(point) && Height(point) < 2 * Width(point);
-}
-
-/// The mark of "Oh!" is taken for a letter, though it has a point below its stroke.
-static void TellExclamation(CReadWord& word) {
-    constexpr uint8_t leastQuality = 25;
-    const auto last = std::find_if_not(word.letters.rbegin(), word.letters.rend(),
-                                       [](const CReadLetter& letter) { return letter.IsOneOf(u"\"'\u2019\u201D)"); });
-    if (last == word.letters.rend() || !last->IsOneOf(u"Il1") || !last->MayBe(u"!", leastQuality)) {
-        return;
-    }
-    // Its own place may hold the letter before it, too.
-    const bool isAtEnd = last == word.letters.rbegin() && !word.shapes.empty();
-    if (HasPointBelow(word, isAtEnd ? word.shapes.back() : last->found.rect)) {
-        last->text = u"!";
-    }
-}
-
-/// The marks of "1971?" and "??.??." are taken for figures. The engine is in doubt about one of them at least.
-static void TellQuestions(CReadWord& word) {
-    constexpr uint8_t leastQuality = 20;
-    const auto isQuestion = [&](const CReadLetter& letter) {
-        return letter.IsOneOf(u"27") && HasPointBelow(word, letter.found.rect);
-    };
-    if (std::ranges::any_of(word.letters, [&](const CReadLetter& letter) {
-            return letter.MayBe(u"?", leastQuality) && isQuestion(letter);
-        })) {
-        for (CReadLetter& letter : word.letters) {
-            letter.text = isQuestion(letter) ? u"?" : letter.text;
         }
     }
 }
@@ -713,10 +669,10 @@ void CorrectWord(CReadWord& word, bool isTypewritten) {
     TellLoneSign(word);
     TellComparisons(word);
     TellCapitals(word);
+    TellStems(word);
     TellRange(word);
     TellCrosses(word);
-    TellExclamation(word);
-    TellQuestions(word);
+    TellPunctuation(word);
     TellGrams(word);
     TellPercent(word);
     TellPilcrow(word);

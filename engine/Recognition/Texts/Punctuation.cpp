@@ -1,0 +1,146 @@
+#include "Recognition/Texts/Punctuation.h"
+
+#include "Recognition/Page/Shapes.h"
+#include "Recognition/Texts/LetterPlaces.h"
+
+#include <algorithm>
+
+namespace Recognition {
+
+/// Whether a sign has a point below all else, as "!" and "?" have.
+static bool HasPointBelow(const CReadWord& word, const VObj::CRect& sign) {
+    const CPix pixels = Cut(word.ink, sign);
+    VObj::CArray<VObj::CRect> shapes = pixels != nullptr ? FindShapes(pixels.get()) : VObj::CArray<VObj::CRect>();
+    std::erase_if(shapes, [&](const VObj::CRect& shape) {  // specks
+        return std::max(Width(shape), Height(shape)) * 12 < Height(sign);
+    });
+    if (shapes.size() < 2) {
+        return false;
+    }
+    std::ranges::sort(shapes, {}, &VObj::CRect::bottom);
+    const VObj::CRect& point = shapes.back();
+    return shapes[shapes.size() - 2].bottom < point.top && Height(point) * 4 < Height(sign) &&
+           Width(point) < 2 * Height(point) && Height(point) < 2 * Width(point);
+}
+
+/// The mark of "Oh!" is taken for a letter or a bar, though it has a point below its stroke.
+static void TellExclamation(CReadWord& word) {
+    constexpr uint8_t leastQuality = 25;
+    const auto last = std::find_if_not(word.letters.rbegin(), word.letters.rend(),
+                                       [](const CReadLetter& letter) { return letter.IsOneOf(u"\"'\u2019\u201D)"); });
+    if (last == word.letters.rend() || !last->IsOneOf(u"Il1|") || !last->MayBe(u"!", leastQuality)) {
+        return;
+    }
+    // Its own place may hold the letter before it, too.
+    const bool isAtEnd = last == word.letters.rbegin() && !word.shapes.empty();
+    if (HasPointBelow(word, isAtEnd ? word.shapes.back() : last->found.rect)) {
+        last->text = u"!";
+    }
+}
+
+/// The marks of "1971?" and "??.??." are taken for figures. The engine is in doubt about one of them at least.
+static void TellQuestions(CReadWord& word) {
+    constexpr uint8_t leastQuality = 20;
+    const auto isQuestion = [&](const CReadLetter& letter) {
+        return letter.IsOneOf(u"27") && HasPointBelow(word, letter.found.rect);
+    };
+    if (std::ranges::any_of(word.letters, [&](const CReadLetter& letter) {
+            return letter.MayBe(u"?", leastQuality) && isQuestion(letter);
+        })) {
+        for (CReadLetter& letter : word.letters) {
+            letter.text = isQuestion(letter) ? u"?" : letter.text;
+        }
+    }
+}
+
+/// Of "end:" and "end;", there may be only a point, so that it is "end." or "end,", and what is wide and higher than
+/// small letters is the mark of "end?".
+static void TellColons(CReadWord& word) {
+    constexpr uint8_t leastQuality = 40;
+    for (CReadLetter& letter : word.letters) {
+        const auto shape = letter.IsOneOf(u":;") ? FindShapeOf(word, letter) : word.shapes.end();
+        if (shape == word.shapes.end()) {
+            continue;
+        }
+        const VObj::CRect& sign = *shape;
+        const VObj::CUnicodeStringView point = letter.text == u":" ? u"." : u",";
+        const bool isAtBaseline = !IsLonger(std::abs(word.baseline - sign.bottom), word, 0.2f);
+        if (letter.MayBe(point, leastQuality) && isAtBaseline && !IsLonger(Height(sign), word, 0.55f)) {
+            letter.text = point;
+        } else if (word.letters.size() > 1 && IsLonger(Height(sign), word, 1.25f) && Width(sign) * 3 > Height(sign) &&
+                   HasPointBelow(word, sign)) {
+            letter.text = u"?";
+        }
+    }
+}
+
+/// The one that ends "(by sea)" is taken for a brace, though it has no point at its middle.
+static void TellBrackets(CReadWord& word) {
+    constexpr uint8_t leastQuality = 20;
+    if (std::ranges::any_of(word.letters, [](const CReadLetter& letter) { return letter.text == u"{"; })) {
+        return;
+    }
+    for (CReadLetter& letter : word.letters) {
+        if (letter.text != u"}" || !letter.MayBe(u")", leastQuality)) {
+            continue;
+        }
+        const VObj::CRect& sign = letter.found.rect;
+        const auto findEdge = [&](int32_t from, int32_t to) {  // in tenths from its top
+            return FindInked(word.ink, {sign.left, sign.top + Height(sign) * from / 10, sign.right,
+                                        sign.top + Height(sign) * to / 10})
+                .right;
+        };
+        if ((findEdge(4, 6) - findEdge(2, 3)) * 4 < Width(sign)) {
+            letter.text = u")";
+        }
+    }
+}
+
+/// Whether an apostrophe ends with a tail at its right, as in "can\u2019t". A straight one gets narrow at both sides.
+static bool EndsInTail(const CReadWord& word, const VObj::CRect& sign) {
+    constexpr int32_t least = 5;
+    const auto find = [&](int32_t from, int32_t to) {  // in tenths from its top
+        const int32_t top = sign.top + Height(sign) * from / 10;
+        return FindInked(word.ink, {sign.left, top, sign.right, std::max(sign.top + Height(sign) * to / 10, top + 1)});
+    };
+    const VObj::CRect head = find(0, 4);
+    const VObj::CRect tail = find(6, 7);
+    return Height(sign) >= least && !tail.IsEmpty() && (tail.left - head.left) * 10 >= Width(head) * 3 &&
+           (head.right - tail.right) * 5 <= Width(head);
+}
+
+static void TellCurvedApostrophes(CReadWord& word) {
+    for (std::size_t i = 1; i + 1 < word.letters.size(); ++i) {
+        CReadLetter& letter = word.letters[i];
+        if (letter.text == u"'" && TextLayout::IsLetter(word.letters[i - 1].text[0]) &&
+            TextLayout::IsLetter(word.letters[i + 1].text[0]) && EndsInTail(word, letter.found.rect)) {
+            letter.text = u"\u2019";
+        }
+    }
+}
+
+void TellPunctuation(CReadWord& word) {
+    TellExclamation(word);
+    TellQuestions(word);
+    TellColons(word);
+    TellBrackets(word);
+    TellCurvedApostrophes(word);
+}
+
+void MakeApostrophesAlike(VObj::CUnicodeString& text) {
+    constexpr char16_t curved = u'\u2019';
+    VObj::CArray<std::size_t> all;
+    bool isAnyCurved = false;
+    for (std::size_t i = 1; i + 1 < text.size(); ++i) {
+        if ((text[i] == u'\'' || text[i] == curved) && TextLayout::IsLetter(text[i - 1]) &&
+            TextLayout::IsLetter(text[i + 1])) {
+            isAnyCurved |= text[i] == curved;
+            all.push_back(i);
+        }
+    }
+    for (const std::size_t i : isAnyCurved ? all : VObj::CArray<std::size_t>()) {
+        text[i] = curved;
+    }
+}
+
+}  // namespace Recognition
