@@ -560,6 +560,30 @@ TEST(WordExport, MarksOfItemsMayHaveALineForThemselves) {
     EXPECT_THAT(docx, HasSubstr("a long word"));
 }
 
+/// The first line of a note stands no higher than its other words.
+TEST(WordExport, RaisedMarksDontPartTheLinesOfTheirNotes) {
+    const auto findDistance = [](int32_t raised) {
+        const auto document = VObj::Make<CExportedDocument>();
+        const auto raise = [=](TextLayout::CParagraph& paragraph) {
+            const auto text = std::make_shared<TextLayout::CRecognizedText>(*paragraph.places.At(0).text);
+            text->chars[0].rect.top -= raised;
+            text->chars[0].rect.bottom -= raised;
+            TextLayout::TRuns<TextLayout::CRecognizedPlace> places;
+            for (const auto& run : paragraph.places.GetRuns()) {
+                places.Append(run.end - run.begin, {run.value.text ? text : nullptr, run.value.position});
+            }
+            paragraph.places = places;
+        };
+        document->AddPage().AddParagraph(1, {{u"3 See the books of", 200, 300}, {u"the old town", 200, 350}}, raise);
+        const auto params = MakeParams<Export::CWordParams>([&](auto& changed) {
+            changed.layout = Word::Columns;
+            changed.fonts = GetSystemFonts();
+        });
+        return WriteDocx(*document, params).FindAll("w:spacing").at(0)->Get("w:line");
+    };
+    EXPECT_EQ(findDistance(12), findDistance(0));
+}
+
 TEST(WordExport, LinesMakeRoomWhenSomebodyEnlargesTheirLetters) {
     const auto document = VObj::Make<CExportedDocument>();
     auto& page = document->AddPage();

@@ -7,6 +7,13 @@
 
 namespace OcrExport {
 
+/// Not that of a mark that stands raised before the text of a note.
+static int32_t FindBaseline(const CPage& page, const CLine& line) {
+    const int32_t first = line.words.front().baseline;
+    const int32_t next = line.words[line.words.size() > 1 ? 1 : 0].baseline;
+    return page.ToTwips(next - first) > line.size / 6 ? next : first;
+}
+
 CMeasures Measure(const CPage& page, const CParagraph& paragraph) {
     CMeasures measures;
     for (const CLine& line : paragraph.lines) {
@@ -20,8 +27,8 @@ CMeasures Measure(const CPage& page, const CParagraph& paragraph) {
     constexpr double usualDistance = 1.2;
     constexpr double depth = 0.22;
     measures.lineDistance = static_cast<int32_t>(std::lround(size * usualDistance));
-    const int32_t first = paragraph.lines.front().words.front().baseline;
-    const int32_t last = paragraph.lines.back().words.front().baseline;
+    const int32_t first = FindBaseline(page, paragraph.lines.front());
+    const int32_t last = FindBaseline(page, paragraph.lines.back());
     if (const auto steps = static_cast<int32_t>(paragraph.lines.size()) - 1; steps > 0 && last > first) {
         measures.lineDistance = std::max(page.ToTwips(last - first) / steps, size);
     }
