@@ -131,7 +131,7 @@ bool IsBold(const CCells& cells, const CCell& own, double least, double leastOfF
     constexpr int32_t most = 10;  // more letters are not measured better
     constexpr std::size_t enough = 3;
     constexpr double sure = 0.1;
-    constexpr double verySure = 0.35;
+    constexpr double verySure = 0.4;
     const auto isInRow = [&](const CCell& other) { return other.row == own.row && !other.isFirst; };
     const auto isInColumn = [&](const CCell& other) { return other.column == own.column; };
     const int32_t count = own.boldness > 0 ? std::min(own.letterCount, most) : 0;
@@ -199,7 +199,7 @@ std::map<std::size_t, bool> FindBoldCells(const CDocumentFacts& facts, const CLe
         const double leastOfNames = FindLeastOfNames(cells, classes.GetLeastBoldness());
         for (const CCell& cell : cells) {
             const double leastOfOwn = cell.isName ? leastOfNames : least;
-            const double more = cell.isFigure && HasPlainName(cells, cell, least) ? 0.15 : 0;
+            const double more = cell.isFigure && HasPlainName(cells, cell, least) ? 0.2 : 0;
             found[cell.paragraph] = IsBold(cells, cell, leastOfOwn, leastOfFigures + more);
         }
         AlignRepeated(facts, cells, found);

@@ -21,13 +21,15 @@ CLetterClasses::CLetterClasses(const CDocumentFacts& documentFacts, VObj::CArray
     // Long ones are measured best.
     std::ranges::stable_sort(order, std::ranges::greater(),
                              [&](std::size_t i) { return facts.paragraphs[i].letters.count; });
-    MeasureUsualWeight();
-    FindLeastBoldness();
+    // Which letters are bold helps to tell their faces, and the faces tell better which are bold.
+    VObj::CArray<EFace> faces(facts.paragraphs.size(), EFace::Serif);
+    MeasureWeights(faces);
     std::vector<char> isBold;
-    std::ranges::transform(facts.paragraphs, std::back_inserter(isBold),
-                           [&](const CParagraphFacts& each) { return IsBold(each, each.GetSize()); });
-    const VObj::CArray<EFace> faces =
-        FindFaces(facts, isBold, isBodyKnown ? VObj::COptional(classes.front().face) : std::nullopt);
+    for (std::size_t i = 0; i < faces.size(); ++i) {
+        isBold.push_back(IsBold(facts.paragraphs[i], facts.paragraphs[i].GetSize(), faces[i]));
+    }
+    faces = FindFaces(facts, isBold, isBodyKnown ? VObj::COptional(classes.front().face) : std::nullopt);
+    MeasureWeights(faces);
     const VObj::CArray<double> sizes = FindCellSizes(faces);
     // Some of the first would have joined classes that others have founded later.
     for (int32_t run = 0; run < 2; ++run) {
@@ -61,7 +63,12 @@ CLetterClasses::CLetterClasses(const CDocumentFacts& documentFacts, VObj::CArray
 /// As high as that, letters hardly tell how thick their strokes were.
 constexpr double FewPixels = 16;
 
-double CLetterClasses::GetBoldness(double stroke, double size, int32_t page) const {
+/// How thick the plain strokes of a face are against those with serifs.
+static double GetHeaviness(EFace face) {
+    return face == EFace::Serif ? 1 : face == EFace::Sans ? 1.15 : 1.1;
+}
+
+double CLetterClasses::GetBoldness(double stroke, double size, EFace face, int32_t page) const {
     if (stroke <= 0 || size <= 0) {
         return 0;
     }
@@ -70,18 +77,18 @@ double CLetterClasses::GetBoldness(double stroke, double size, int32_t page) con
     }
     const double pixels = size / facts.pages[static_cast<std::size_t>(page)].scale;
     const double certain = std::min(pixels / FewPixels, 1.0);
-    return 1 + certain * certain * (stroke / size / usualWeight - 1);
+    return 1 + certain * certain * (stroke / size / GetHeaviness(face) / usualWeight - 1);
 }
 
 double CLetterClasses::GetBoldnessOf(std::size_t paragraph) const {
     const CLetterClass* const letters = Find(paragraph);
     const CParagraphFacts& own = facts.paragraphs[paragraph];
-    return letters != nullptr ? GetBoldness(own.letters.stroke, letters->GetSeenSize(), own.page) : 0;
+    return letters != nullptr ? GetBoldness(own.letters.stroke, letters->GetSeenSize(), letters->face, own.page) : 0;
 }
 
-/// That which half of all letters don't exceed, but no more than any ordinary face has: all letters may be bold. What
-/// tills and typewriters print has strokes of one thickness, however high its letters are.
-void CLetterClasses::MeasureUsualWeight() {
+/// That which half of all letters don't exceed, but no more than most faces have: all letters may be bold. What tills
+/// and typewriters print has strokes of one thickness, however high its letters are.
+void CLetterClasses::MeasureUsualWeight(const VObj::CArray<EFace>& faces) {
     if (IsTyped(facts)) {
         CMeasures strokes;
         for (const CParagraphFacts& paragraph : facts.paragraphs) {
@@ -91,11 +98,12 @@ void CLetterClasses::MeasureUsualWeight() {
         }
         typedStroke = FindUsual(std::move(strokes), 50).first;
     }
-    constexpr double heaviest = 0.08;
+    constexpr double heaviest = 0.07;
     CMeasures weights;
-    for (const CParagraphFacts& paragraph : facts.paragraphs) {
-        if (paragraph.letters.stroke > 0 && paragraph.GetSize() > 0) {
-            weights.emplace_back(paragraph.letters.stroke / paragraph.GetSize(), &paragraph);
+    for (std::size_t i = 0; i < faces.size(); ++i) {
+        const CParagraphFacts& own = facts.paragraphs[i];
+        if (own.letters.stroke > 0 && own.GetSize() > 0) {
+            weights.emplace_back(own.letters.stroke / own.GetSize() / GetHeaviness(faces[i]), &own);
         }
     }
     usualWeight = heaviest;
@@ -107,7 +115,7 @@ void CLetterClasses::MeasureUsualWeight() {
 
 /// Some faces have thicker strokes than others, but hardly a document has letters between its ordinary and its bold
 /// ones. The ink of tills and typewriters differs more from line to line.
-void CLetterClasses::FindLeastBoldness() {
+void CLetterClasses::FindLeastBoldness(const VObj::CArray<EFace>& faces) {
     if (typedStroke > 0) {
         constexpr double ofTyped = 1.55;
         leastBoldness = ofTyped;
@@ -120,16 +128,21 @@ void CLetterClasses::FindLeastBoldness() {
     std::ranges::for_each(facts.paragraphs, [&](const CParagraphFacts& each) { letterCount += each.letters.count; });
     for (double least = 1.2; least < 1.5; least += 0.02) {
         double count = std::abs(least - usual) * 0.1 * letterCount;
-        for (const CParagraphFacts& paragraph : facts.paragraphs) {
-            const double distance =
-                std::abs(GetBoldness(paragraph.letters.stroke, paragraph.GetSize(), paragraph.page) - least);
-            count += std::max(1 - distance / near, 0.0) * paragraph.letters.count;
+        for (std::size_t i = 0; i < faces.size(); ++i) {
+            const CParagraphFacts& own = facts.paragraphs[i];
+            const double boldness = GetBoldness(own.letters.stroke, own.GetSize(), faces[i], own.page);
+            count += std::max(1 - std::abs(boldness - least) / near, 0.0) * own.letters.count;
         }
         if (count < fewest) {
             fewest = count;
             leastBoldness = least;
         }
     }
+}
+
+void CLetterClasses::MeasureWeights(const VObj::CArray<EFace>& faces) {
+    MeasureUsualWeight(faces);
+    FindLeastBoldness(faces);
 }
 
 void CLetterClasses::FindLeastOfFaces() {
@@ -154,10 +167,10 @@ void CLetterClasses::FindLeastOfFaces() {
     }
 }
 
-bool CLetterClasses::IsBold(const CParagraphFacts& paragraph, double size) const {
+bool CLetterClasses::IsBold(const CParagraphFacts& paragraph, double size, EFace face) const {
     const CLetterFacts& letters = paragraph.letters;
     return letters.fileSize != 0 ? letters.isBoldInFile
-                                 : GetBoldness(letters.stroke, size, paragraph.page) > leastBoldness;
+                                 : GetBoldness(letters.stroke, size, face, paragraph.page) > leastBoldness;
 }
 
 /// That of a cell of figures in a table which also has letters of another size than the usual one: as many as make them
@@ -278,7 +291,7 @@ int32_t CLetterClasses::Join(const CParagraphFacts& paragraph, EFace face, doubl
     own.size = knownSize != 0 ? knownSize : letters.GetSize(face);
     own.face = face;
     own.highSize = letters.havePitch ? letters.GetSize(EFace::Sans) : 0;  // of a till
-    own.isBold = IsBold(paragraph, own.GetSeenSize());
+    own.isBold = IsBold(paragraph, own.GetSeenSize(), face);
     own.isItalic = letters.fileSize != 0 ? letters.isItalicInFile : letters.slant >= TextLayout::LeastSlant;
     constexpr int32_t fewLetters = 12;
     const bool isUnsure = letters.count < fewLetters && knownSize == 0 && letters.fileSize == 0;

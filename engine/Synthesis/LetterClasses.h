@@ -49,9 +49,9 @@ public:
     int64_t CountLetters() const noexcept { return letterCount; }
     int32_t GetBodyIndex() const noexcept { return body; }
     const CLetterClass& GetBody() const { return classes[static_cast<std::size_t>(body)]; }
-    /// How many times as thick strokes are as ordinary ones, in letters of a size on a page; 0 when nobody has measured
-    /// any.
-    double GetBoldness(double stroke, double size, int32_t page) const;
+    /// How many times as thick strokes are as ordinary ones, in letters of a size and face on a page; 0 when nobody has
+    /// measured any.
+    double GetBoldness(double stroke, double size, EFace face, int32_t page) const;
     /// The same of a paragraph's letters.
     double GetBoldnessOf(std::size_t paragraph) const;
     /// From where on letters are bold. The few of a short paragraph are measured badly.
@@ -64,7 +64,7 @@ private:
     VObj::CArray<CLetterClass> classes;
     VObj::CArray<int32_t> classOf;
     int64_t letterCount = 0;
-    /// How thick ordinary strokes are against the size of their letters.
+    /// How thick ordinary strokes are against the size of their letters, in a face with serifs.
     double usualWeight = 0;
     /// How thick those of a typed document are, in points; 0 for any other.
     double typedStroke = 0;
@@ -72,10 +72,12 @@ private:
     std::array<double, 3> leastOfFaces{};
     int32_t body = 0;
 
-    void MeasureUsualWeight();
-    void FindLeastBoldness();
+    /// Told the face of each paragraph.
+    void MeasureWeights(const VObj::CArray<EFace>& faces);
+    void MeasureUsualWeight(const VObj::CArray<EFace>& faces);
+    void FindLeastBoldness(const VObj::CArray<EFace>& faces);
     void FindLeastOfFaces();
-    bool IsBold(const CParagraphFacts& paragraph, double size) const;
+    bool IsBold(const CParagraphFacts& paragraph, double size, EFace face) const;
     double FindOtherSize(const VObj::CArray<EFace>& faces, std::size_t begin, std::size_t end, std::size_t cell,
                          double usual) const;
     VObj::CArray<double> FindCellSizes(const VObj::CArray<EFace>& faces) const;

@@ -76,7 +76,7 @@ VObj::CArray<CLineAboveText> FindLinesAboveTexts(const CDocumentFacts& facts, co
                 own.letters.tellingCount >= enough && TellsFace(own.letters) ? own.letters.face : std::nullopt;
             lines.push_back(
                 {i, classes.GetClassOf(i), own.letters.count, own.letters.GetSize(face.value_or(letters->face)),
-                 own.letters.width, classes.GetBoldness(own.letters.stroke, own.GetSize(), own.page),
+                 own.letters.width, classes.GetBoldness(own.letters.stroke, own.GetSize(), letters->face, own.page),
                  own.GetLeft() - block.left, (own.GetLeft() + own.GetRight() - block.width) / 2 - block.left,
                  IsInCapitals(own.beginning), face, FindSeries(own.beginning)});
         }
@@ -94,7 +94,10 @@ bool AreAlike(const CLineAboveText& one, const CLineAboveText& other, const CLet
     const auto isNear = [&](double CLineAboveText::*length, double ratio) {
         return std::max(one.*length, other.*length) < ratio * std::min(one.*length, other.*length);
     };
-    return one.series == other.series && one.isInCapitals == other.isInCapitals &&
+    const auto isTyped = [&](const CLineAboveText& each) {
+        return classes.Get()[static_cast<std::size_t>(each.letterClass)].face == EFace::Monospaced;
+    };
+    return one.series == other.series && one.isInCapitals == other.isInCapitals && isTyped(one) == isTyped(other) &&
            (std::abs(one.indent - other.indent) < one.size || std::abs(one.offset - other.offset) < one.size) &&
            std::abs(one.boldness - other.boldness) < (isNear(&CLineAboveText::width, 1.05) ? 0.7 : 0.5) &&
            (areInRow || isItalic(one) == isItalic(other)) && isNear(&CLineAboveText::size, areInRow ? 1.2 : 1.15) &&

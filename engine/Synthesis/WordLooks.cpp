@@ -354,7 +354,7 @@ CWordLooks FindWordLooks(const TextLayout::CParagraph& paragraph, const CParagra
             std::ranges::count_if(letters, [](char16_t letter) { return !TextLayout::IsMark(letter); }));
         const int32_t uprights = TextLayout::CountUprights(letters);
         const double boldness =
-            classes.GetBoldness(TextLayout::GetStroke(text, word) * scale, own.GetSeenSize(), facts.page);
+            classes.GetBoldness(TextLayout::GetStroke(text, word) * scale, own.GetSeenSize(), own.face, facts.page);
         const int32_t slant = TextLayout::GetSlant(text, word);
         const double steeper = (slant - TextLayout::LeastSlant - 1) / 4.0;
         // The raised mark of a note makes a word seem to lean, which says nothing unless others beside it do.
@@ -373,7 +373,7 @@ CWordLooks FindWordLooks(const TextLayout::CParagraph& paragraph, const CParagra
     if (own.isBold || std::ranges::any_of(words, [](const CWord& word) { return word.bold.isMarked; })) {
         // What is bold against the texts around it stays so.
         constexpr double enough = 0.15;
-        const double usual = classes.GetBoldness(facts.letters.stroke, own.GetSeenSize(), facts.page);
+        const double usual = classes.GetBoldness(facts.letters.stroke, own.GetSeenSize(), own.face, facts.page);
         const double least = std::min(classes.GetLeastBoldness(own.face), ofLabel.value_or(HUGE_VAL));
         DecideBold(words, own.isBold && usual > 0 ? std::min(least, usual - enough) : least, own.isBold || isAfterBold);
     }

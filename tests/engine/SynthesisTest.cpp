@@ -1428,6 +1428,32 @@ TEST_F(Synthesis, WordsInTablesLookLikeThoseBesideThem) {
     }
 }
 
+/// As those of an address above a letter: their strokes are thicker than those of letters with serifs.
+TEST_F(Synthesis, LettersWithoutSerifsAreNotBoldForTheirFace) {
+    for (const auto& [weight, isBold] : {std::pair(1.25, false), std::pair(1.7, true)}) {
+        document->pages.clear();
+        Tests::CComposedPage& page = document->AddPage();
+        page.AddBlock(1, u"The foxes, Long Lane, Haarlem",
+                      {.hasSerifs = false, .smallHeight = 0.5, .weight = weight, .hasFeet = true});
+        page.AddBlock(2, Body, {.hasFeet = true});
+        page.AddBlock(3, Body, {.hasFeet = true});
+        Run();
+        EXPECT_EQ(Paragraph(1, 1).params.At(0).isBold, isBold) << weight;
+    }
+}
+
+/// In a light face, whose bold letters are hardly thicker than the plain ones of others.
+TEST_F(Synthesis, MostLettersMayBeBold) {
+    Tests::CComposedPage& page = document->AddPage();
+    for (int number = 1; number <= 4; ++number) {
+        page.AddBlock(number, Body, {.isBold = number < 4, .weight = 0.8});
+    }
+    Run();
+    for (int number = 1; number <= 4; ++number) {
+        EXPECT_EQ(Paragraph(1, number).params.At(0).isBold, number < 4) << number;
+    }
+}
+
 /// As on scans of faces whose bold letters are hardly thicker than the plain ones of others.
 TEST_F(Synthesis, HeadingsMayBeHardlyBold) {
     Tests::CComposedPage& page = document->AddPage();
