@@ -16,6 +16,14 @@ double GetShape(const CLetterFacts& letters) {
     return areSeen ? letters.heights.small / letters.heights.tall : 0;
 }
 
+/// Whether letters that all take the same room are as wide as only those of typewriters: a short title may look even.
+bool AreTypewritten(const CLetterFacts& letters) {
+    constexpr int32_t enough = 10;
+    constexpr double wide = 1.6;
+    return letters.fileSize == 0 && letters.havePitch && letters.face == EFace::Monospaced && letters.count >= enough &&
+           letters.heights.small > 0 && letters.width > wide * letters.heights.tall;
+}
+
 /// Whether small letters are higher against tall ones than those with serifs.
 bool HaveShapeOfSans(const CLetterFacts& letters) {
     return GetShape(letters) > 0.75;
@@ -203,7 +211,7 @@ VObj::CArray<EFace> FindFaces(const CDocumentFacts& facts, const std::vector<cha
                                   HaveSerifs(ofSisters[{texts[i], isBold[i], GetHeight(letters), GetWidth(letters)}]);
         // Some letters of typewriters have serifs, and some have none.
         const bool isTyped = usual == EFace::Monospaced && CanBeTyped(letters, printed);
-        const bool isMeasured = TellsFace(letters) && letters.tellingCount >= 5 * enough;
+        const bool isMeasured = AreTypewritten(letters) || (TellsFace(letters) && letters.tellingCount >= 5 * enough);
         const bool isAlone = isMeasured && *letters.face != EFace::Monospaced &&
                              std::ranges::max(shaped) > 4 * shaped[static_cast<std::size_t>(*letters.face)];
         const bool isSure = letters.fileSize != 0 ? TellsFace(letters) : isMeasured && !isAlone;

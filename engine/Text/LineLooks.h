@@ -130,13 +130,14 @@ inline int32_t CountUprights(VObj::CUnicodeStringView word) {
 }
 
 /// That of a word's letters, as far as their script has slanted ones. Only with upright strokes can they lean as
-/// far as those of "7" and "A" do, and a single letter says nothing.
+/// far as those of "7" and "A" do, none as far as a slash, and a single letter says nothing.
 inline int32_t GetSlant(const CRecognizedText& text, const CRecognizedWord& word) {
     constexpr int32_t furthest = 16;
     const auto letters = VObj::CUnicodeStringView(text.text).substr(static_cast<std::size_t>(word.begin),
                                                                     static_cast<std::size_t>(word.end - word.begin));
     const bool canSlant = letters.size() > 1 && letters[0] < u'\u0590';
-    return canSlant && (word.look.slant <= furthest || CountUprights(letters) > 1) ? word.look.slant : 0;
+    const bool canLeanFurther = CountUprights(letters) > 1 && letters.find(u'/') == letters.npos;
+    return canSlant && (word.look.slant <= furthest || canLeanFurther) ? word.look.slant : 0;
 }
 
 /// The height that a word takes on the page, in pixels.

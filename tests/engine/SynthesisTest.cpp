@@ -1063,6 +1063,19 @@ TEST_F(Synthesis, TellsTitlesFromTheTypedLinesBelow) {
     }
 }
 
+/// A few letters tell it, as those of a command among the text that explains it. Slashes lean more than any letter.
+TEST_F(Synthesis, ShortTypedLinesHaveTheirOwnFace) {
+    Tests::CComposedPage& page = document->AddPage();
+    page.AddBlock(1, Body, {.hasFeet = true});
+    page.AddBlock(2, u"list till _/little/files_", {.slant = 20, .pitch = 0.6, .hasFeet = true});
+    page.AddBlock(3, Body, {.hasFeet = true});
+    Run();
+    EXPECT_NE(Paragraph(1, 1).params.At(0).fontName, u"Courier New");
+    EXPECT_EQ(Paragraph(1, 2).params.At(0).fontName, u"Courier New");
+    EXPECT_EQ(Paragraph(1, 2).params.GetRuns().size(), 1);
+    EXPECT_FALSE(Paragraph(1, 2).params.At(0).isItalic);
+}
+
 /// Slanted strokes take more room than upright ones, but not that of a typewriter's wide "i".
 TEST(LetterFaces, AreNoTypewritersForTheirSlant) {
     const auto findFace = [](int32_t slant) {
