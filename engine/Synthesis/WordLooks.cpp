@@ -360,7 +360,11 @@ CWordLooks FindWordLooks(const TextLayout::CParagraph& paragraph, const CParagra
         // The raised mark of a note makes a word seem to lean, which says nothing unless others beside it do.
         constexpr double littleEvidence = 3;
         const bool hasMark = TextLayout::IsLetter(letters.front()) && TextLayout::IsDigit(letters.back());
-        const double leaning = std::clamp(steeper, -1.0, 1.5) * uprights;
+        // A name alone leans for sure where two or three letters agree.
+        constexpr double enoughAlone = 4.5;
+        const bool leansSurely = uprights > 1 && slant >= (uprights > 2 ? 8 : 10);
+        const double leaning =
+            std::max(std::clamp(steeper, -1.0, 1.5) * uprights, leansSurely ? enoughAlone : -HUGE_VAL);
         words.push_back(
             {begin,
              end,

@@ -1643,6 +1643,19 @@ TEST_F(Synthesis, ItalicsMayLeanLittleOrFar) {
     EXPECT_FALSE(isItalic(4, u"norm"));
 }
 
+/// Two or three letters that agree are enough, as in a name alone among others.
+TEST_F(Synthesis, ShortNamesAloneMayBeItalic) {
+    for (const int32_t slant : {10, 4}) {
+        document->pages.clear();
+        document->AddPage().AddBlock(1, u"They all know the _Clery_ law, which says what is told to others.",
+                                     {.slant = slant});
+        Run();
+        const CParagraph paragraph = Paragraph(1, 1);
+        EXPECT_EQ(paragraph.params.At(static_cast<int32_t>(paragraph.text.find(u"Clery"))).isItalic, slant > 4);
+        EXPECT_FALSE(paragraph.params.At(static_cast<int32_t>(paragraph.text.find(u"law"))).isItalic);
+    }
+}
+
 TEST_F(Synthesis, MarksOfNotesMakeNoWordItalic) {
     Tests::CComposedPage& page = document->AddPage();
     page.AddBlock(1, u"The foxes of the north showed few differences_^35^_ between\nthe years that we have looked at.");
