@@ -2,6 +2,7 @@
 
 #include "Synthesis/BoldAmongAlike.h"
 #include "Synthesis/BoldCells.h"
+#include "Synthesis/EvenLines.h"
 #include "Synthesis/LetterFaces.h"
 #include "Synthesis/LinesAboveTexts.h"
 
@@ -54,6 +55,7 @@ CLetterClasses::CLetterClasses(const CDocumentFacts& documentFacts, VObj::CArray
         }
     }
     AlignLinesAboveTexts(facts, *this, classOf);
+    AlignShortLines(facts, *this, classOf);
     if (!isBodyKnown) {
         FindBody();
     }

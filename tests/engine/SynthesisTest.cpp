@@ -1300,6 +1300,21 @@ TEST_F(Synthesis, LinesAreAsLargeAsTheirSistersWhereverTheySeemHigher) {
     EXPECT_EQ(Paragraph(1, 1, 5).params.At(0).size, 360);
 }
 
+/// As in the small print of an address, where a pixel is a tenth of a letter.
+TEST_F(Synthesis, ShortLinesOfATextAreEquallyLargeWherePixelsDontTell) {
+    for (const auto& [size, isSame] : {std::pair(4.6, true), std::pair(4.0, false)}) {
+        document->pages.clear();
+        Tests::CComposedPage& page = document->AddPage();
+        page.BeginBlock(1);
+        page.AddParagraph(u"The foxes of the town of Haarlem", {.size = 5});
+        page.AddParagraph(u"Long Lane, near the lake", {.size = size});
+        page.EndBlock();
+        page.AddBlock(2, Body);
+        Run();
+        EXPECT_EQ(Paragraph(1, 1, 0).params.At(0).size == Paragraph(1, 1, 1).params.At(0).size, isSame) << size;
+    }
+}
+
 TEST_F(Synthesis, HeadingsAsWideAsOthersAreAsLarge) {
     Tests::CComposedPage& page = document->AddPage();
     int block = 0;
