@@ -2252,6 +2252,18 @@ TEST(WordExport, SmallPicturesStandInTheirLines) {
                 HasSubstr("<a:t>03131 465488</a:t>"));
 }
 
+TEST(WordExport, SmallPicturesReachBelowTheirLinesAsFarAsOnThePage) {
+    const auto document = VObj::Make<CExportedDocument>();
+    auto& page = document->AddPage();
+    page.picture = MakePicture(page.size);
+    page.AddText(1, {{u"The clocks \uFFFC had stopped", 200, 300}});
+    TextLayout::CRecognizedText text = *page.texts->GetRecognizedText(Tests::IdOf(1));
+    text.chars[11].rect.bottom += 5;
+    page.texts->SetRecognizedText(Tests::IdOf(1), std::move(text), Synthesis::TParagraphExtraction::SingleLines);
+    EXPECT_THAT(Write(EFormat::Docx, MakeWordParams(Word::Columns), *document)["word/document.xml"],
+                HasSubstr("<w:r><w:rPr><w:position w:val='-2'/></w:rPr><w:drawing>"));
+}
+
 TEST(WordExport, PicturesOfSeveralLinesStandRightBelowTheTextAboveThem) {
     const auto document = VObj::Make<CExportedDocument>();
     auto& page = document->AddPage();

@@ -178,7 +178,12 @@ std::string CDocxWriter::MakeRun(const CRun& run, const TextLayout::CCharParams&
         return MakeNote(run);
     }
     if (run.picture != nullptr) {
-        return MakePicture(run.picture->packed, run.picture->size);
+        std::string picture = MakePicture(run.picture->packed, run.picture->size);
+        if (const int32_t halfPoints = run.picture->depth / 10; halfPoints > 0) {
+            picture.insert(std::string_view("<w:r>").size(),
+                           Markup("<w:rPr><w:position w:val='", -halfPoints, "'/></w:rPr>"));
+        }
+        return picture;
     }
     const std::string properties = MakeRunProperties(GetLooks(run), IsRightToLeft(run.text), {}, style);
     const std::string text = run.change != EChange::None ? MakeChangedRun(run, properties)

@@ -4,30 +4,46 @@
 
 namespace OcrExport {
 
-/// Where they stand on the page, in the order of the text.
-static VObj::CArray<VObj::CRect> FindPlaces(const CParagraph& paragraph) {
-    VObj::CArray<VObj::CRect> places;
+struct CPlaceOfPicture {
+    VObj::CRect rect;
+    int32_t depth = 0;
+};
+
+/// How far a picture reaches below its line, as letters do; those that stand otherwise, or alone, stand on it.
+static int32_t FindDepth(const CLine& line, std::size_t character) {
+    const auto own =
+        std::ranges::find_if(line.words, [=](const CWord& word) { return word.end > static_cast<int32_t>(character); });
+    const VObj::CRect& rect = line.chars[character].rect;
+    const int32_t depth = own != line.words.end() && line.words.size() > 1 ? rect.bottom - own->baseline : 0;
+    return depth * 5 < 2 * (rect.bottom - rect.top) ? std::max(depth, 0) : 0;
+}
+
+/// In the order of the text.
+static VObj::CArray<CPlaceOfPicture> FindPlaces(const CParagraph& paragraph) {
+    VObj::CArray<CPlaceOfPicture> places;
     for (const CLine& line : paragraph.lines) {
         for (std::size_t i = 0; i < line.text.size(); ++i) {
             if (line.text[i] == TextLayout::SmallPicture) {
-                places.push_back(line.chars[i].rect);
+                places.push_back({line.chars[i].rect, FindDepth(line, i)});
             }
         }
     }
     return places;
 }
 
-static std::shared_ptr<const CSmallPicture> Pack(const CPage& page, const VObj::CRect& rect,
+static std::shared_ptr<const CSmallPicture> Pack(const CPage& page, const CPlaceOfPicture& place,
                                                  const Export::CPictureParams& params) {
     const auto& [left, top, right, bottom] = page.pictureRect;
+    const VObj::CRect& rect = place.rect;
     return std::make_shared<const CSmallPicture>(
         PackPicture(page, {rect.left - left, rect.top - top, rect.right - left, rect.bottom - top}, params),
-        VObj::CSize{page.ToTwips(rect.right - rect.left), page.ToTwips(rect.bottom - rect.top)});
+        VObj::CSize{page.ToTwips(rect.right - rect.left), page.ToTwips(rect.bottom - rect.top)},
+        page.ToTwips(place.depth));
 }
 
 /// Notes lose theirs: no format has pictures there.
 static void TakeSmallPictures(const CPage& page, const Export::CPictureParams& params, CParagraph& paragraph) {
-    const VObj::CArray<VObj::CRect> places = FindPlaces(paragraph);
+    const VObj::CArray<CPlaceOfPicture> places = FindPlaces(paragraph);
     if (places.empty()) {
         return;
     }

@@ -9,6 +9,8 @@ struct CSmallPicture {
     CPackedPicture packed;
     /// In twentieths of a point.
     VObj::CSize size;
+    /// How far it reaches below what the letters beside it stand on, in the same.
+    int32_t depth = 0;
 };
 
 bool HasSmallPictures(const CPage& page);

@@ -285,7 +285,11 @@ void CWordWriter::AddColumnParagraph(const CPage& page, CParagraph paragraph, co
     VObj::CArray<CTabStop> tabs = MakeTabs(page, paragraph, column.left, column.right);
     CMeasures measures = Measure(page, paragraph);
     int32_t lineShare = FitLines(paragraph, measures);
-    if (std::ranges::any_of(paragraph.runs, [](const CRun& run) { return run.picture != nullptr; })) {
+    const auto isHigh = [&](const CRun& run) {  // as letters are no higher above what they stand on
+        return run.picture != nullptr &&
+               (run.picture->size.height - run.picture->depth) * 5 > 4 * measures.lineDistance;
+    };
+    if (std::ranges::any_of(paragraph.runs, isHigh)) {
         lineShare = std::max(lineShare, 100);  // programs cut pictures that are higher than their line
         MakeRoomForPictures(paragraph, measures);
     } else if (paragraph.lines.size() == 1) {
