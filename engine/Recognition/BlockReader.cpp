@@ -8,7 +8,7 @@
 #include "Recognition/Texts/DecimalMarks.h"
 #include "Recognition/Texts/DrawnSigns.h"
 #include "Recognition/Texts/FormFields.h"
-#include "Recognition/Texts/IllegibleLines.h"
+#include "Recognition/Texts/IllegibleWords.h"
 #include "Recognition/Texts/ReadText.h"
 #include "Recognition/Texts/TextComparison.h"
 
@@ -371,7 +371,9 @@ void CBlockReader::KeepIllegibleLines(CJob& job, const Ocr::CPreparedPixels& pix
                                          job.paramsId, false, [&](int32_t) { return progress(100); });
     };
     VObj::COptional<TextLayout::CRecognizedText> pictured = job.text;
-    if (pictured && !Recognition::KeepIllegibleLines(CPixView(pixels.pixels), readAgain, *pictured)) {
+    const CPixView view(pixels.pixels);
+    if (pictured && (!Recognition::KeepIllegibleLines(view, readAgain, *pictured) ||
+                     (!job.isCell && !KeepIllegibleWords(view, readAgain, *pictured)))) {
         job.text.reset();  // it was stopped
     } else if (pictured && pictured->text != job.text->text) {
         job.pictured = std::move(pictured);

@@ -141,6 +141,13 @@ private:
     /// The first line of the paragraph above.
     std::size_t paragraph = 0;
 
+    /// Other than a sign before an item, a word that can't be read is long, and its sentence goes on behind it.
+    bool BeginsWithPicturedWord(const CRecognizedLine& line, VObj::CUnicodeStringView letters) const {
+        const VObj::CRect& picture = text.chars[static_cast<std::size_t>(line.begin)].rect;
+        return letters.size() > 2 && IsSmallLetter(letters[2]) &&
+               (picture.right - picture.left) * 2 > 3 * (picture.bottom - picture.top);
+    }
+
     CLine Measure(const CRecognizedLine& found) const {
         const VObj::CUnicodeStringView letters = VObj::CUnicodeStringView(text.text).substr(
             static_cast<std::size_t>(found.begin), static_cast<std::size_t>(found.end - found.begin));
@@ -167,8 +174,8 @@ private:
                 IsLetter(letters.front()) ? text.chars[static_cast<std::size_t>(found.begin)].rect.bottom : 0;
             line.right = std::max(line.right, GetRoomEnd(letters.back(), last, line.size));
             line.isBroken = EndsWithHyphen(letters);
-            const bool hasBox =
-                (letters.front() >= u'\u2610' && letters.front() <= u'\u2612') || letters.front() == SmallPicture;
+            const bool hasBox = (letters.front() >= u'\u2610' && letters.front() <= u'\u2612') ||
+                                (letters.front() == SmallPicture && !BeginsWithPicturedWord(found, letters));
             line.isItem = hasBox || GetMarkerLength(letters) > 0;
             line.hasBullet = line.isItem && letters.front() >= u'\u2020';
             line.endsSentence = VObj::CUnicodeStringView(u".!?:").find(letters.back()) != letters.npos;

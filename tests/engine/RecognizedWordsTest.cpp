@@ -363,6 +363,23 @@ TEST(RecognizedWords, KeepsLinesThatCannotBeReadAsPictures) {
               "and came back late in the evening");
 }
 
+/// Other names stay, however strange they are.
+TEST(RecognizedWords, KeepsFormulasAsPicturesInTheirLines) {
+    Tests::CDrawnPage page({1500, 1000});
+    page.Write(Story, 150, 150);
+    page.Write("The wheels of GRZWLK are brass\nThere are n", 150, 600);
+    const int sign = 150 + page.Measure("There are n ");  // that of a set's members
+    page.DrawRing({sign, 637, sign + 24, 661}, 3);
+    page.Fill({sign + 14, 637, sign + 24, 661}, 255);
+    page.Fill({sign, 648, sign + 14, 651}, 0);
+    page.Write("N wheels in the clock", sign + 30, 660);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_THAT(work.GetText(),
+                testing::EndsWith("The wheels of GRZWLK are brass\nThere are \uFFFC wheels in the clock"));
+}
+
 /// The engine takes them for letters, and the numbers of telephones become longer then.
 TEST(RecognizedWords, KeepsSmallPicturesBeforeTheirWords) {
     const auto drawEnvelope = [](Tests::CDrawnPage& page, int x, int y) {

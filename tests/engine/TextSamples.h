@@ -65,6 +65,7 @@ inline TextLayout::CRecognizedText Printed(const std::vector<CPrintedLine>& line
         return isOneOf(letter, u"ijl.,:，")    ? 0.3
                : isOneOf(letter, u"mwMWжшщыю") ? 0.8
                : isOneOf(letter, u" frt")      ? 0.4
+               : letter == u'\uFFFC'           ? 3  // the picture of a formula
                                                : 0.5;
     };
     TextLayout::CRecognizedText result;

@@ -1,5 +1,7 @@
 #include "Recognition/Texts/ReadText.h"
 
+#include "Recognition/Page/Pix.h"
+
 #include <algorithm>
 #include <iterator>
 #include <span>
@@ -52,6 +54,46 @@ void AddLine(const TextLayout::CRecognizedText& other, const TextLayout::CRecogn
 
 void AddText(const TextLayout::CRecognizedText& other, TextLayout::CRecognizedText& text) {
     std::ranges::for_each(other.lines, [&](const TextLayout::CRecognizedLine& line) { AddLine(other, line, text); });
+}
+
+void ReplaceLetters(VObj::CInterval part, VObj::CUnicodeStringView letters, TextLayout::CRecognizedText& text) {
+    const auto getLetter = [&](int32_t position) { return text.text[static_cast<std::size_t>(position)]; };
+    for (; part.end - part.begin > 1 && letters.size() > 1 && getLetter(part.begin) == letters.front(); ++part.begin) {
+        letters.remove_prefix(1);
+    }
+    for (; part.end - part.begin > 1 && letters.size() > 1 && getLetter(part.end - 1) == letters.back(); --part.end) {
+        letters.remove_suffix(1);
+    }
+    const auto begin = text.chars.begin() + part.begin;
+    const auto end = text.chars.begin() + part.end;
+    VObj::CRect place = begin->rect;
+    std::for_each(begin, end, [&](const TextLayout::CRecognizedChar& each) { place = Joined(place, each.rect); });
+    const auto count = static_cast<int32_t>(letters.size());
+    VObj::CArray<TextLayout::CRecognizedChar> chars(letters.size(), {place, begin->confidence, true});
+    for (int32_t i = 0; i < count; ++i) {
+        VObj::CRect& own = chars[static_cast<std::size_t>(i)].rect;
+        own.left = place.left + Width(place) * i / count;
+        own.right = place.left + Width(place) * (i + 1) / count;
+    }
+    text.text.replace(static_cast<std::size_t>(part.begin), static_cast<std::size_t>(part.end - part.begin), letters);
+    text.chars.insert(text.chars.erase(begin, end), chars.begin(), chars.end());
+    std::erase_if(text.readings.ofChars, [&](const TextLayout::CReading& reading) {
+        return reading.position >= part.begin && reading.position < part.end;
+    });
+    const auto move = [&](int32_t& position) {
+        position += position >= part.end ? count - (part.end - part.begin) : 0;
+    };
+    const auto moveBoth = [&](auto& each) {
+        move(each.begin);
+        move(each.end);
+    };
+    std::ranges::for_each(text.words, moveBoth);
+    std::ranges::for_each(text.lines, moveBoth);
+    std::ranges::for_each(text.knownWords, move);
+    std::ranges::for_each(text.wordConfidences, move, &std::pair<int32_t, int32_t>::first);
+    for (const auto readings : {&TextLayout::CReadings::ofChars, &TextLayout::CReadings::ofWords}) {
+        std::ranges::for_each(text.readings.*readings, move, &TextLayout::CReading::position);
+    }
 }
 
 double GetConfidence(const TextLayout::CRecognizedText& text) {

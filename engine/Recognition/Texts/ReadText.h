@@ -24,6 +24,9 @@ void AddText(const TextLayout::CRecognizedText& other, TextLayout::CRecognizedTe
 void AddLine(const TextLayout::CRecognizedText& other, const TextLayout::CRecognizedLine& line,
              TextLayout::CRecognizedText& text);
 
+/// Puts other letters in the place of some that belong to one word. Those that stay keep their own places.
+void ReplaceLetters(VObj::CInterval part, VObj::CUnicodeStringView letters, TextLayout::CRecognizedText& text);
+
 /// How sure the recogniser is of the letters, from 0 to 100.
 double GetConfidence(const TextLayout::CRecognizedText& text);
 /// Of what is no text, or stands otherwise, it is less sure.

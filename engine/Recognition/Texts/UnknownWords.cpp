@@ -1,5 +1,6 @@
 #include "Recognition/Texts/UnknownWords.h"
 
+#include "Recognition/Texts/ReadText.h"
 #include "Recognition/Texts/TextComparison.h"
 
 #include <TextLayout/Letters.h>
@@ -96,8 +97,7 @@ CUnknownWords FindUnknownWords(const TextLayout::CRecognizedText& text, const CD
     return unknown;
 }
 
-/// As high as its line, and half of the way to the words beside it: the frames of letters aren't exact.
-static VObj::CRect GetPlace(const TextLayout::CRecognizedText& text, std::size_t word) {
+VObj::CRect GetPlace(const TextLayout::CRecognizedText& text, std::size_t word) {
     const auto getLetter = [&](int32_t position) { return text.chars[static_cast<std::size_t>(position)].rect; };
     const TextLayout::CRecognizedWord& own = text.words[word];
     const auto line =
@@ -148,47 +148,6 @@ static VObj::COptional<VObj::CUnicodeString> ReadAlone(const VObj::CUnicodeStrin
     return isAlwaysAlike ? word : best;
 }
 
-/// Puts other letters in the place of some. Those that stay keep their own places.
-static void ReplaceLetters(TextLayout::CRecognizedText& text, VObj::CInterval part, VObj::CUnicodeStringView letters) {
-    const auto getLetter = [&](int32_t position) { return text.text[static_cast<std::size_t>(position)]; };
-    for (; part.end - part.begin > 1 && letters.size() > 1 && getLetter(part.begin) == letters.front(); ++part.begin) {
-        letters.remove_prefix(1);
-    }
-    for (; part.end - part.begin > 1 && letters.size() > 1 && getLetter(part.end - 1) == letters.back(); --part.end) {
-        letters.remove_suffix(1);
-    }
-    const auto begin = text.chars.begin() + part.begin;
-    const auto end = text.chars.begin() + part.end;
-    VObj::CRect place = begin->rect;
-    std::for_each(begin, end, [&](const TextLayout::CRecognizedChar& each) { place = Joined(place, each.rect); });
-    const auto count = static_cast<int32_t>(letters.size());
-    VObj::CArray<TextLayout::CRecognizedChar> chars(letters.size(), {place, begin->confidence, true});
-    for (int32_t i = 0; i < count; ++i) {
-        VObj::CRect& own = chars[static_cast<std::size_t>(i)].rect;
-        own.left = place.left + Width(place) * i / count;
-        own.right = place.left + Width(place) * (i + 1) / count;
-    }
-    text.text.replace(static_cast<std::size_t>(part.begin), static_cast<std::size_t>(part.end - part.begin), letters);
-    text.chars.insert(text.chars.erase(begin, end), chars.begin(), chars.end());
-    std::erase_if(text.readings.ofChars, [&](const TextLayout::CReading& reading) {
-        return reading.position >= part.begin && reading.position < part.end;
-    });
-    const auto move = [&](int32_t& position) {
-        position += position >= part.end ? count - (part.end - part.begin) : 0;
-    };
-    const auto moveBoth = [&](auto& each) {
-        move(each.begin);
-        move(each.end);
-    };
-    std::ranges::for_each(text.words, moveBoth);
-    std::ranges::for_each(text.lines, moveBoth);
-    std::ranges::for_each(text.knownWords, move);
-    std::ranges::for_each(text.wordConfidences, move, &std::pair<int32_t, int32_t>::first);
-    for (const auto readings : {&TextLayout::CReadings::ofChars, &TextLayout::CReadings::ofWords}) {
-        std::ranges::for_each(text.readings.*readings, move, &TextLayout::CReading::position);
-    }
-}
-
 bool ReadUnknownWords(CUnknownWords unknown, const CReadAlone& read, TextLayout::CRecognizedText& text) {
     for (std::size_t i = text.words.size(); i-- > 0 && !unknown.empty();) {  // those before a word stay where they are
         const VObj::CInterval letters = FindLetters(text, text.words[i]);
@@ -205,7 +164,7 @@ bool ReadUnknownWords(CUnknownWords unknown, const CReadAlone& read, TextLayout:
         if (better == word) {
             unknown.erase(own);  // a name, which isn't read again
         } else if (!better.empty()) {
-            ReplaceLetters(text, letters, better);
+            ReplaceLetters(letters, better, text);
         }
     }
     return true;

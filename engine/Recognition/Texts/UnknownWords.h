@@ -15,6 +15,10 @@ using CUnknownWords = VObj::CMap<VObj::CUnicodeString, VObj::CUnicodeString>;
 /// most words are unknown: they are of another language.
 CUnknownWords FindUnknownWords(const TextLayout::CRecognizedText& text, const CDictionary& dictionary);
 
+/// Where to read the word of that index by itself: as high as its line, and half of the way to the words beside it, as
+/// the frames of letters aren't exact.
+VObj::CRect GetPlace(const TextLayout::CRecognizedText& text, std::size_t word);
+
 /// What the engine sees in the place of one word.
 struct CLoneReading {
     TextLayout::CRecognizedText text;

@@ -1,0 +1,236 @@
+#include "Recognition/Texts/IllegibleWords.h"
+
+#include "Recognition/Page/Shapes.h"
+#include "Recognition/Texts/ReadText.h"
+#include "Recognition/Texts/ReadWord.h"
+#include "Recognition/Texts/TextComparison.h"
+#include "Recognition/Texts/UnknownWords.h"
+
+#include <TextLayout/Letters.h>
+
+#include <algorithm>
+#include <iterator>
+#include <ranges>
+
+namespace Recognition {
+
+namespace {
+
+constexpr int32_t Sure = 80;
+
+/// Words that may be names drawn with letters at several heights, which look like capitals to the recogniser; and what
+/// may stand in a formula: signs, figures and single letters.
+enum class EWordKind { Capitals, Signs, Other };
+
+struct CSeenWord {
+    /// Among those of the text.
+    std::size_t index = 0;
+    EWordKind kind = EWordKind::Other;
+    /// In percent.
+    int32_t confidence = 0;
+    bool isKnown = false;
+};
+
+/// Words beside each other, by their indices, from one to the last.
+struct CRun {
+    std::size_t first = 0;
+    std::size_t last = 0;
+};
+
+VObj::CUnicodeStringView GetRunText(const TextLayout::CRecognizedText& text, const CRun& run) {
+    const auto begin = static_cast<std::size_t>(text.words[run.first].begin);
+    return VObj::CUnicodeStringView(text.text).substr(begin,
+                                                      static_cast<std::size_t>(text.words[run.last].end) - begin);
+}
+
+/// Without marks, which come and go, and whether letters are small.
+VObj::CUnicodeString GetPlain(VObj::CUnicodeStringView text) {
+    VObj::CUnicodeString plain;
+    std::ranges::copy_if(text, std::back_inserter(plain),
+                         [](char16_t unit) { return TextLayout::IsLetter(unit) || TextLayout::IsDigit(unit); });
+    return TextLayout::ToSmallLetters(plain);
+}
+
+EWordKind TellKind(VObj::CUnicodeStringView word) {
+    constexpr VObj::CUnicodeStringView ofCode = u"/\\@_{}#|~\u2022\uFFFC";
+    const auto isLatin = [](char16_t unit) { return unit < u'\u0250' || (unit >= u'\u2000' && unit < u'\u2C00'); };
+    if (word.find_first_of(ofCode) != word.npos || !std::ranges::all_of(word, isLatin)) {
+        return EWordKind::Other;
+    }
+    const auto areLetters = [](char16_t first, char16_t second) {
+        return TextLayout::IsLetter(first) && TextLayout::IsLetter(second);
+    };
+    if (std::ranges::adjacent_find(word, areLetters) == word.end()) {
+        return EWordKind::Signs;
+    }
+    const auto isCapital = [](char16_t unit) { return TextLayout::ToSmallLetter(unit) != unit; };
+    const auto isOfOther = [](char16_t unit) { return unit == u'-' || TextLayout::IsDigit(unit); };
+    return std::ranges::count_if(word, isCapital) > 1 && std::ranges::none_of(word, isOfOther) ? EWordKind::Capitals
+                                                                                               : EWordKind::Other;
+}
+
+VObj::CArray<CSeenWord> GetWords(const TextLayout::CRecognizedText& text, const TextLayout::CRecognizedLine& line) {
+    VObj::CArray<CSeenWord> words;
+    for (std::size_t i = 0; i < text.words.size(); ++i) {
+        const TextLayout::CRecognizedWord& word = text.words[i];
+        if (word.begin >= line.begin && word.begin < line.end) {
+            const auto found = std::ranges::find(text.wordConfidences, word.begin, &std::pair<int32_t, int32_t>::first);
+            words.push_back({i, TellKind(GetRunText(text, {i, i})),
+                             found != text.wordConfidences.end() ? found->second : 100,
+                             std::ranges::binary_search(text.knownWords, word.begin)});
+        }
+    }
+    return words;
+}
+
+/// The dictionaries have single letters, and short words that look like what they are none of.
+bool IsUnsure(const CSeenWord& word) {
+    constexpr int32_t hardlySeen = 30;
+    return word.kind != EWordKind::Other &&
+           word.confidence < (word.isKnown && word.kind == EWordKind::Capitals ? hardlySeen : Sure);
+}
+
+/// Whether there is a sign of an amount that no figure stands beside: it is that of a set's members.
+bool HasMemberSign(VObj::CUnicodeStringView signs) {
+    const std::size_t sign = signs.find(u'\u20AC');
+    const auto isFigure = [&](std::size_t place) { return place == signs.npos || TextLayout::IsDigit(signs[place]); };
+    return sign != signs.npos && sign > 0 && !isFigure(signs.find_last_not_of(u' ', sign - 1)) &&
+           !isFigure(signs.find_first_not_of(u' ', sign + 1));
+}
+
+/// An unsure word with the unsure signs behind it, or signs and single letters beside each other, of which several are
+/// unsure.
+VObj::CArray<CRun> FindUnsureRuns(const TextLayout::CRecognizedText& text, const VObj::CArray<CSeenWord>& words) {
+    constexpr std::ptrdiff_t fewestSigns = 3;
+    constexpr std::ptrdiff_t fewestLetters = 2;
+    VObj::CArray<CRun> runs;
+    const auto isSign = [](const CSeenWord& word) { return word.kind == EWordKind::Signs; };
+    for (auto word = words.begin(); word != words.end(); ++word) {
+        auto end = std::find_if_not(word, words.end(), isSign);
+        if (end == word) {
+            if (word->kind != EWordKind::Capitals || !IsUnsure(*word)) {
+                continue;
+            }
+            end = std::find_if_not(word + 1, words.end(),
+                                   [&](const CSeenWord& sign) { return isSign(sign) && sign.confidence <= Sure + 1; });
+        } else {
+            const VObj::CUnicodeStringView signs = GetRunText(text, {word->index, (end - 1)->index});
+            if (end - word < fewestSigns || (std::count_if(word, end, IsUnsure) < 2 && !HasMemberSign(signs)) ||
+                std::ranges::count_if(signs, TextLayout::IsLetter) < fewestLetters) {
+                word = end - 1;
+                continue;
+            }
+        }
+        runs.push_back({word->index, (end - 1)->index});
+        word = end - 1;
+    }
+    return runs;
+}
+
+/// The frame of all letters that mostly stand in a place, and of those that nearly touch them: the recogniser may have
+/// lost the last ones. Empty without any.
+VObj::CRect FindLetters(const VObj::CRect& place, PIX* page) {
+    const VObj::CRect around = Common(Widened(place, Height(place), Height(place) / 3), BoundsOf(page));
+    if (around.IsEmpty()) {
+        return {};
+    }
+    VObj::CArray<VObj::CRect> letters = FindShapes(Checked(pixConvertTo1(Cut(page, around).get(), 128)).get());
+    for (VObj::CRect& letter : letters) {
+        letter = Moved(letter, around.left, around.top);
+    }
+    const auto others =
+        std::ranges::partition(letters, [&](const VObj::CRect& letter) { return CoversMost(place, letter); });
+    if (others.begin() == letters.begin()) {
+        return {};
+    }
+    VObj::CRect frame = FrameOf(std::span(letters.begin(), others.begin()));
+    const int32_t close = Height(place) / 16 + 1;
+    for (VObj::CRect before; before != frame;) {
+        before = frame;
+        for (const VObj::CRect& letter : others) {
+            const bool isInLine = MiddleOf(letter).y > place.top && MiddleOf(letter).y < place.bottom;
+            frame = isInLine && !Common(Widened(frame, close, 0), letter).IsEmpty() ? Joined(frame, letter) : frame;
+        }
+    }
+    return frame;
+}
+
+/// Whether a place is read otherwise at other sizes; nothing when it was stopped.
+VObj::COptional<bool> IsReadOtherwise(VObj::CUnicodeStringView own, const VObj::CRect& place, PIX* page,
+                                      const CReadPixels& read) {
+    constexpr int32_t likely = 60;
+    constexpr int32_t possible = 40;
+    constexpr double alike = 0.85;
+    const int32_t margin = Height(place) / 6 + 2;
+    const CPix pixels = Cut(page, Common(Widened(place, margin, margin), BoundsOf(page)));
+    int32_t possibleCount = 0;
+    for (const float scale : {1.5f, 0.8f, 2.2f}) {
+        const VObj::COptional<TextLayout::CRecognizedText> other =
+            read(Checked(pixScale(pixels.get(), scale, scale)).get());
+        if (!other) {
+            return std::nullopt;
+        }
+        int32_t confidence = 100;
+        for (const auto& [position, each] : other->wordConfidences) {
+            confidence = std::min(confidence, each);
+        }
+        if (confidence >= possible && GetCommonShare(GetPlain(own), GetPlain(other->text)) > alike) {
+            ++possibleCount;
+            if (confidence >= likely || possibleCount > 1) {
+                return false;
+            }
+        }
+    }
+    return true;
+}
+
+void PutPicture(const VObj::CRect& place, const CRun& run, TextLayout::CRecognizedText& text) {
+    const VObj::CInterval part{text.words[run.first].begin, text.words[run.last].end};
+    const auto isInside = [&](int32_t position) { return position > part.begin && position < part.end; };
+    text.words[run.first].end = part.end;
+    std::erase_if(text.words, [&](const auto& word) { return isInside(word.begin); });
+    std::erase_if(text.knownWords, isInside);
+    std::erase_if(text.wordConfidences, [&](const auto& word) { return isInside(word.first); });
+    std::erase_if(text.readings.ofWords, [&](const auto& reading) { return isInside(reading.position); });
+    ReplaceLetters(part, {&TextLayout::SmallPicture, 1}, text);
+    text.chars[static_cast<std::size_t>(part.begin)] = {place, SeenConfidence, false};
+}
+
+/// Whether most words are sure, so that the others aren't only faint or dirty.
+bool IsLegible(const TextLayout::CRecognizedText& text) {
+    constexpr std::ptrdiff_t fewest = 3;
+    const auto count =
+        std::ranges::count_if(text.wordConfidences, [](const auto& word) { return word.second >= Sure; });
+    return count >= fewest && count * 5 > std::ssize(text.wordConfidences) * 3;
+}
+
+}  // namespace
+
+bool KeepIllegibleWords(PIX* page, const CReadPixels& read, TextLayout::CRecognizedText& text) {
+    if (!IsLegible(text)) {
+        return true;
+    }
+    VObj::CArray<CRun> runs;
+    for (const TextLayout::CRecognizedLine& line : text.lines) {
+        std::ranges::move(FindUnsureRuns(text, GetWords(text, line)), std::back_inserter(runs));
+    }
+    for (const CRun& run : std::views::reverse(runs)) {  // what stands before a picture stays where it is
+        const VObj::CRect place = Joined(GetPlace(text, run.first), GetPlace(text, run.last));
+        const VObj::CRect letters = FindLetters(place, page);
+        if (letters.IsEmpty()) {
+            continue;
+        }
+        const VObj::CUnicodeStringView own = GetRunText(text, run);
+        const VObj::COptional<bool> isIllegible =
+            HasMemberSign(own) ? true : IsReadOtherwise(own, Joined(place, letters), page, read);
+        if (!isIllegible) {
+            return false;
+        }
+        if (*isIllegible) {
+            PutPicture(letters, run, text);
+        }
+    }
+    return true;
+}
+
+}  // namespace Recognition
