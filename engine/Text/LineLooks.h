@@ -1,6 +1,6 @@
 #pragma once
 
-#include <TextLayout/Letters.h>
+#include <TextLayout/Amounts.h>
 #include <TextLayout/RecognizedText.h>
 
 #include <algorithm>
@@ -104,19 +104,27 @@ inline bool IsMostlyRightToLeft(VObj::CUnicodeStringView text) {
 }
 
 /// How many words of a line stand behind the last gap such as rows of tables have; 0 without one. Stretched lines have
-/// gaps, too, but no narrow ones beside them, and one behind a number says nothing.
+/// gaps, too, but no narrow ones beside them, and one behind a number says nothing. An amount stands in a column of its
+/// own behind any gap that is wider than a few blanks: all those in a row of figures are.
 inline int32_t CountWordsBehindGap(const CRecognizedText& text, int32_t begin, int32_t end, double size) {
     constexpr int32_t longestNumber = 4;
-    VObj::CArray<int32_t> gaps;
+    struct CGap {
+        int32_t width = 0;
+        bool isBeforeAmount = false;
+    };
+    VObj::CArray<CGap> gaps;
     for (int32_t i = begin + 1; i + 1 < end; ++i) {
-        if (text.text[static_cast<std::size_t>(i)] == u' ' && (!gaps.empty() || i - begin > longestNumber)) {
-            gaps.push_back(text.chars[static_cast<std::size_t>(i) + 1].rect.left -
-                           text.chars[static_cast<std::size_t>(i) - 1].rect.right);
+        const auto at = static_cast<std::size_t>(i);
+        if (text.text[at] == u' ' && (!gaps.empty() || i - begin > longestNumber)) {
+            const auto next = VObj::CUnicodeStringView(text.text).substr(at + 1, static_cast<std::size_t>(end - i - 1));
+            gaps.push_back({text.chars[at + 1].rect.left - text.chars[at - 1].rect.right,
+                            HasAmount(next.substr(0, next.find(u' ')))});
         }
     }
-    const int32_t narrowest = gaps.empty() ? 0 : std::ranges::min(gaps);
-    const auto last = std::find_if(gaps.rbegin(), gaps.rend(), [&](int32_t gap) {
-        return gap > 4 * size || (gap > 2 * size && gap > 3 * narrowest);
+    const int32_t narrowest = gaps.empty() ? 0 : std::ranges::min(gaps, {}, &CGap::width).width;
+    const auto last = std::find_if(gaps.rbegin(), gaps.rend(), [&](const CGap& gap) {
+        return gap.width > 4 * size || (gap.width > 2 * size && gap.width > 3 * narrowest) ||
+               (gap.isBeforeAmount && gap.width > (gap.width > 2.5 * narrowest ? 0.8 : 1.5) * size);
     });
     return last != gaps.rend() ? static_cast<int32_t>(last - gaps.rbegin()) + 1 : 0;
 }

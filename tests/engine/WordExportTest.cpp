@@ -299,6 +299,15 @@ TEST(WordExport, AmountsBelowEachOtherStandInCells) {
     EXPECT_THAT(docx.text, HasSubstr("Thank you"));
 }
 
+/// However its words stand below the figures of others.
+TEST(WordExport, TheNameOfASumIsOneCell) {
+    const auto document = VObj::Make<CExportedDocument>();
+    document->AddPage().AddText(1,
+                                {{u"Buns      0.84 10     8.40", 200, 300}, {u"Total tax of all:     8.40", 200, 340}});
+    EXPECT_THAT(GetTexts(WriteDocx(*document).FindAll("w:tc")),
+                ElementsAre("Buns", "0.84 10", "8.40", "Total tax of all:", "8.40"));
+}
+
 /// A part of a paragraph can't begin lower than its column does.
 TEST(WordExport, NotesAboveAColumnMoveNoOtherOne) {
     const auto document = VObj::Make<CExportedDocument>();
@@ -2283,12 +2292,17 @@ TEST(WordExport, WordsFarApartHaveTabsBetweenThem) {
     page.AddParagraph(2, {{u"17:00      Opening", 200, 340}});
     page.AddParagraph(3, {{u"Yours    faithfully", 200, 380}},
                       WithLooks([](auto& looks) { looks.fontName = u"Courier New"; }));
+    page.AddParagraph(4, {{u"Apples    Pears", 200, 420, 60}}, WithLooks([](auto& looks) {
+                          looks.fontName = u"Courier New";
+                          looks.size = 80;  // as wide as the letters are, which are higher
+                      }));
     const std::string position = std::to_string(35 * 10 * 1440 / 300);  // where the price ends
     const auto word = MakeWordParams(Word::Columns);
     const std::string docx = Write(EFormat::Docx, word, *document)["word/document.xml"];
     EXPECT_THAT(docx, HasSubstr("<w:tabs><w:tab w:val='right' w:pos='" + position + "'/></w:tabs>"));
     EXPECT_THAT(docx, HasSubstr("White bread</w:t><w:tab/>"));
     EXPECT_THAT(docx, HasSubstr("Yours  faithfully"));  // as many blanks as there is room for
+    EXPECT_THAT(docx, HasSubstr("Apples    Pears"));
     EXPECT_THAT(docx, HasSubstr("<w:tab w:val='left' w:pos='" + std::to_string(11 * 10 * 1440 / 300) + "'/>"));
     EXPECT_THAT(Write(EFormat::Odt, word, *document)["content.xml"], HasSubstr("style:position='84pt'"));
     EXPECT_THAT(Write(EFormat::Rtf, word, *document)["file"], HasSubstr("\\tqr\\tx" + position + " "));

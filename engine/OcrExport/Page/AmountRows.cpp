@@ -2,26 +2,13 @@
 
 #include "OcrExport/Page/Tabs.h"
 
-#include <TextLayout/Letters.h>
+#include <TextLayout/Amounts.h>
 
 namespace OcrExport {
 
 namespace {
 
 using CWords = std::span<const CWord>;
-
-/// Whether a text has a number with two decimals, as prices do. Dates go on with further numbers.
-bool HasAmount(VObj::CUnicodeStringView text) {
-    const auto isDigit = [&](std::size_t i) { return i < text.size() && TextLayout::IsDigit(text[i]); };
-    const auto isPoint = [&](std::size_t i) { return i < text.size() && (text[i] == u'.' || text[i] == u','); };
-    for (std::size_t i = 1; i < text.size(); ++i) {
-        if (isPoint(i) && isDigit(i - 1) && isDigit(i + 1) && isDigit(i + 2) && !isDigit(i + 3) &&
-            !(isPoint(i + 3) && isDigit(i + 4))) {
-            return true;
-        }
-    }
-    return false;
-}
 
 /// A paragraph of one line as a row of cells; without parts for any other.
 struct CRow {
@@ -36,13 +23,16 @@ struct CRow {
                     static_cast<std::size_t>(words.back().end - words.front().begin));
     }
     bool HasAmountFrom(const CWord& word) const {
-        return HasAmount(VObj::CUnicodeStringView(GetLine().text).substr(static_cast<std::size_t>(word.begin)));
+        return TextLayout::HasAmount(
+            VObj::CUnicodeStringView(GetLine().text).substr(static_cast<std::size_t>(word.begin)));
     }
-    /// A point may stand apart from the digits behind it.
-    bool IsInNumber(const CWord& word) const {
+    /// Within a sentence, or a number: a point may stand apart from the digits behind it.
+    bool GoesOnAt(const CWord& word) const {
         const auto begin = static_cast<std::size_t>(word.begin);
         const VObj::CUnicodeString& text = GetLine().text;
-        return begin > 1 && (text[begin - 2] == u'.' || text[begin - 2] == u',') && TextLayout::IsDigit(text[begin]);
+        const bool isInNumber =
+            begin > 1 && (text[begin - 2] == u'.' || text[begin - 2] == u',') && TextLayout::IsDigit(text[begin]);
+        return isInNumber || TextLayout::IsSmallLetter(text[begin]);
     }
     bool EndsWithAmount() const { return HasCells() && HasAmountFrom(parts[1].front()); }
 };
@@ -82,7 +72,7 @@ bool HasCellAt(const CRow& other, const CWords& words, int32_t room, int32_t hei
     for (std::size_t i = 1; i < other.parts.size(); ++i) {
         if (std::abs(other.parts[i].back().rect.right - words.back().rect.right) * 3 < height &&
             other.parts[i - 1].back().rect.right < middle && other.parts[i].front().rect.left > middle - height &&
-            HasAmount(other.GetText(other.parts[i]))) {
+            TextLayout::HasAmount(other.GetText(other.parts[i]))) {
             return true;
         }
     }
@@ -105,7 +95,7 @@ void DivideAsOthers(std::span<CRow> rows) {
                 const auto hasCell = [&](const CRow& other) {
                     return HasCellAt(other, part.subspan(word), room, GetHeight(rows[i]));
                 };
-                if (room >= widest && !rows[i].IsInNumber(part[word]) &&
+                if (room >= widest && !rows[i].GoesOnAt(part[word]) &&
                     (rows[i].HasCells() || rows[i].HasAmountFrom(part[word])) && std::ranges::any_of(around, hasCell)) {
                     widest = room;
                     best = word;

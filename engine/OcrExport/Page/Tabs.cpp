@@ -105,9 +105,16 @@ static double MeasurePitch(const CPage& page, const CParagraph& paragraph) {
                                         : static_cast<double>(page.ToTwips(width)) / count;
 }
 
+/// That of the letters in a paragraph of one line. A typewriter's may be much higher than wide, as on receipts, and no
+/// blank is wider for that.
+static int32_t GetRoomSize(const CParagraph& paragraph) {
+    const int32_t seen = paragraph.lines.front().size;
+    return IsTyped(paragraph) ? std::min(seen, paragraph.runs.front().params.size) : seen;
+}
+
 /// How many blanks somebody has typed there. Those between columns have to be exact.
 static int32_t CountBlanks(const CPage& page, const CParagraph& paragraph, int32_t room) {
-    const int32_t size = paragraph.lines.front().size;
+    const int32_t size = GetRoomSize(paragraph);
     return room > MostTypedRoom * size ? static_cast<int32_t>(std::lround(room / MeasurePitch(page, paragraph)))
                                        : std::max(static_cast<int32_t>(room / (0.6 * size) + 0.1), 1);
 }
@@ -121,7 +128,7 @@ bool CanHaveGaps(const CParagraph& paragraph) {
 double GetMostRoom(const CPage& page, const CParagraph& paragraph) {
     // The columns of a program's text are made of blanks.
     const double most = !IsTyped(paragraph) ? 0.8 : page.isTyped ? MostTypedRoom : 24;
-    return most * paragraph.lines.front().size;
+    return most * GetRoomSize(paragraph);
 }
 
 namespace {
@@ -166,6 +173,15 @@ static VObj::CArray<CGap> FindGaps(const CPage& page, const CParagraph& paragrap
     }
     std::erase_if(gaps, [](const CGap& gap) { return gap.text.empty() || gap.text == u" "; });
     return gaps;
+}
+
+int32_t GetRoomOfBlanks(const CPage& page, const CParagraph& paragraph) {
+    VObj::CArray<CTabStop> tabs;
+    std::size_t count = 0;
+    for (const CGap& gap : CanHaveGaps(paragraph) ? FindGaps(page, paragraph, 0, tabs) : VObj::CArray<CGap>()) {
+        count += gap.text.size() - 1;
+    }
+    return tabs.empty() && count > 0 ? static_cast<int32_t>(count) * 3 * paragraph.runs.front().params.size / 5 : 0;
 }
 
 VObj::CArray<CTabStop> AddTabs(const CPage& page, CParagraph& paragraph, int32_t left, int32_t right) {

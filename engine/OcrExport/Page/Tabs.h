@@ -24,6 +24,10 @@ std::ptrdiff_t CountTyped(std::span<const CParagraph> paragraphs);
 /// of program text, whose letters are a typewriter's on a page with others, are made of blanks instead.
 VObj::CArray<CTabStop> AddTabs(const CPage& page, CParagraph& paragraph, int32_t left, int32_t right);
 
+/// How much wider the blanks make a paragraph that `AddTabs` puts in the place of single ones, in twentieths of a
+/// point; 0 where it puts tabs.
+int32_t GetRoomOfBlanks(const CPage& page, const CParagraph& paragraph);
+
 /// Whether a paragraph is a line by itself that may have tabs. No item of a list has, nor what reads from the right or
 /// was changed.
 bool CanHaveGaps(const CParagraph& paragraph);

@@ -1,4 +1,5 @@
 #include "OcrExport/Page/ColumnEdges.h"
+#include "OcrExport/Page/Tabs.h"
 #include "OcrExport/Word/WordWriter.h"
 
 #include <cmath>
@@ -181,7 +182,8 @@ void CWordWriter::AddCellContent(const CPage& page, const CTableLooks& looks, co
             const int32_t room = width - 2 * looks.padding - (looks.hasLines ? 2 * LineWidth : 0) -
                                  FindIndent(page, paragraph, column.left, column.right) - lean;
             // Programs measure a little differently, and break a word for a hair's breadth.
-            AddColumnParagraph(page, Condense(page, paragraph, room * 49 / 50), column, bottom);
+            const int32_t own = room * 49 / 50 - GetRoomOfBlanks(page, paragraph);
+            AddColumnParagraph(page, Condense(page, paragraph, own), column, bottom);
         }
     } else {
         for (const CParagraph& paragraph : content.paragraphs) {
