@@ -141,6 +141,9 @@ VObj::COptional<CParagraphFacts> CParagraphMeasure::Measure(const CParagraph& pa
         TakeFileFont(paragraph, letters);
     } else {
         AddWordWidths(paragraph, scale, letters);
+        // No face has such low ones: worn print left parts of them, where all are wide enough for the tall ones.
+        TextLayout::CLetterHeights& heights = letters.heights;
+        heights.small = 2 * heights.small < heights.tall && letters.width > 1.15 * heights.tall ? 0 : heights.small;
     }
     facts.beginning = text.substr(0, keptLength);
     facts.ending = {text.size() > 1 ? text[text.size() - 2] : u'\0', text.back()};

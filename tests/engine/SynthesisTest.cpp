@@ -1315,6 +1315,13 @@ TEST_F(Synthesis, ShortLinesOfATextAreEquallyLargeWherePixelsDontTell) {
     }
 }
 
+TEST_F(Synthesis, LettersOfWhichPartsAreWornAwayAreAsLargeAsTheirCapitals) {
+    Tests::CComposedPage& page = document->AddPage();
+    page.AddBlock(1, u"The Hens Have Counted It", {.size = 11, .smallHeight = 0.1});
+    Run();
+    EXPECT_NEAR(Paragraph(1, 1).params.At(0).size, 220, 20);
+}
+
 TEST_F(Synthesis, HeadingsAsWideAsOthersAreAsLarge) {
     Tests::CComposedPage& page = document->AddPage();
     int block = 0;
