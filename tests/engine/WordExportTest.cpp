@@ -2051,6 +2051,33 @@ TEST(WordExport, LongUprightLinesStayBetweenThePartsOfAPage) {
     EXPECT_THAT(lines[0]->Get("style"), HasSubstr("height:648pt"));
 }
 
+TEST(WordExport, LongUprightLinesStayWholeWhereTablesLieOnThem) {
+    const auto document = VObj::Make<CExportedDocument>();
+    auto& page = document->AddPage({2480, 3508});
+    page.AddParagraph(1, {{u"Personal details", 300, 400}});
+    page.AddTable(
+        2, {300, 1200, 2100}, {1000, 1080, 1160},
+        {{{0, 0, 1, 1}, u"Name"}, {{1, 0, 2, 1}, u"Ida Low"}, {{0, 1, 1, 2}, u"Town"}, {{1, 1, 2, 2}, u"Hull"}});
+    auto& table = dynamic_cast<DocumentProcessing::ITableBlock&>(*page.layout->root->children.back());
+    table.SetGrid({1200}, {1080});
+    for (const int line : {0, 1, 2}) {
+        for (const int part : {0, 1}) {
+            table.SetColumnLineKind(line, part, line == 1 ? 0 : -1);
+            table.SetRowLineKind(line, part, -1);
+        }
+    }
+    page.AddBlock(u"DocumentProcessing.SeparatorBlock", 9, {1210, 300, 1216, 3000});
+    auto docx = Write(EFormat::Docx, MakeWordParams(Word::Columns), *document);
+    ASSERT_TRUE(docx.contains("word/header1.xml"));
+    EXPECT_EQ(Tests::ReadXml(docx["word/header1.xml"]).FindAll("v:rect").size(), 1u);
+    const CXmlElement text = Tests::ReadXml(docx["word/document.xml"]);
+    EXPECT_EQ(text.FindAll("w:tc").size(), 4u);
+    for (const CXmlElement* const borders : text.FindAll("w:tcBorders")) {
+        EXPECT_TRUE(std::ranges::none_of(borders->children,
+                                         [](const CXmlElement& border) { return border.Get("w:val") == "single"; }));
+    }
+}
+
 TEST(WordExport, BracketsStandBehindTheirText) {
     Tests::CDrawnPage drawn({2480, 3508});
     const VObj::CRect bracket{1400, 300, 1480, 700};

@@ -97,10 +97,17 @@ bool LiesInText(const CRect& line, const CBlock& block) {
            line.left >= block.rect.left && line.right <= block.rect.right;
 }
 
+/// Whether an upright line, as between the labels of a page and its texts, goes on far above a table or below it.
+bool GoesOnBeyond(const CBlock& table, const CRect& line, int32_t resolution) {
+    const int32_t outside = std::max(table.rect.top - line.top, 0) + std::max(line.bottom - table.rect.bottom, 0);
+    return !table.hasLines && line.bottom - line.top > line.right - line.left && outside >= resolution;
+}
+
 /// Whether a separator belongs to a table, lies in a text or underlines a line of it, which then is so.
-bool TakeIntoOther(const CRect& separator, std::span<CBlock> blocks) {
+bool TakeIntoOther(const CRect& separator, std::span<CBlock> blocks, int32_t resolution) {
     for (CBlock& block : blocks) {
-        if (block.content == EContent::Table && Touches(separator, block.rect)) {
+        if (block.content == EContent::Table && Touches(separator, block.rect) &&
+            !GoesOnBeyond(block, separator, resolution)) {
             return true;
         }
         if (LiesInText(separator, block)) {
@@ -144,7 +151,7 @@ public:
             for (const CBlock& block : found) {
                 areTaken.push_back(block.content == EContent::Separator &&
                                    !(rules.keepsBlanks && IsFilledIn(block.rect, found)) &&
-                                   TakeIntoOther(block.rect, found));
+                                   TakeIntoOther(block.rect, found, resolution));
             }
             std::size_t place = 0;
             std::erase_if(found, [&](const CBlock&) { return areTaken[place++]; });

@@ -786,6 +786,23 @@ void TakeSideBars(CPage& page) {
     }
 }
 
+/// A line that runs through a table, and on above or below it, is drawn as a whole.
+static void EraseBordersOn(const CRect& line, CPage& page) {
+    const int32_t x = (line.left + line.right) / 2;
+    for (CBlock& table : page.blocks) {
+        if (table.content != EContent::Table || table.hasLines || !Touches(table.rect, line)) {
+            continue;
+        }
+        const auto nearest =
+            std::ranges::min_element(table.columns, {}, [&](int32_t column) { return std::abs(column - x); });
+        const auto edge = static_cast<int32_t>(nearest - table.columns.begin());
+        for (CTableCell& cell : table.cells) {
+            cell.borders[LeftSide] &= cell.grid.left != edge;
+            cell.borders[RightSide] &= cell.grid.right != edge;
+        }
+    }
+}
+
 void TakeDividers(CPage& page) {
     const auto isSideBar = [&](const CRect& line) {
         return std::ranges::any_of(page.blocks, [&](const CBlock& block) {
@@ -793,7 +810,7 @@ void TakeDividers(CPage& page) {
         });
     };
     for (const CBlock& block : page.blocks) {
-        const CRect& line = block.rect;
+        const CRect line = block.rect;
         if (!block.IsUprightLine() || Height(line) < page.resolution || isSideBar(line)) {
             continue;
         }
@@ -802,6 +819,7 @@ void TakeDividers(CPage& page) {
             const int32_t width = std::max(stroke.width * page.resolution / 1440, 1);
             const int32_t left = (line.left + line.right - width) / 2;  // it may be slanted on a scan
             page.stripes.push_back({{left, line.top, left + width, line.bottom}, stroke.color});
+            EraseBordersOn(line, page);
         }
     }
 }
