@@ -45,6 +45,19 @@ bool IsSetFromRight(const CParagraphFacts& paragraph) {
            2 * std::ranges::count_if(paragraph.lines, beginsInside) >= std::ssize(paragraph.lines);
 }
 
+/// Whether its lines stand in a text as these do, as labels at the left of their values: two lines alone could have a
+/// deep indent.
+bool IsInTextSetFromRight(const CDocumentFacts& facts, const CPageFacts& page, const CParagraphFacts& paragraph) {
+    CParagraphFacts all = paragraph;
+    all.lines.clear();
+    for (const CParagraphFacts& each : facts.Of(page)) {
+        if (each.text == paragraph.text) {
+            all.lines.insert(all.lines.end(), each.lines.begin(), each.lines.end());
+        }
+    }
+    return IsSetFromRight(all);
+}
+
 double GetEdge(double left, double right, EAlignment edge) {
     return edge == EAlignment::Left ? left : edge == EAlignment::Right ? right : (left + right) / 2;
 }
@@ -256,8 +269,10 @@ EAlignment CPageFormats::FindAlignment(const CParagraphFacts& paragraph, const C
     if (std::ranges::all_of(paragraph.lines, isInMiddle) && std::ranges::any_of(proving, isInside)) {
         return EAlignment::Center;
     }
-    return IsSetFromRight(paragraph) || std::ranges::all_of(paragraph.lines, isAtRight) ? EAlignment::Right
-                                                                                        : EAlignment::Left;
+    const bool isAmongLabels = isInFlow && paragraph.lines.size() == 2 && IsInTextSetFromRight(facts, page, paragraph);
+    return isAmongLabels || IsSetFromRight(paragraph) || std::ranges::all_of(paragraph.lines, isAtRight)
+               ? EAlignment::Right
+               : EAlignment::Left;
 }
 
 /// The edge at which a text above or below it has its own, too, and not the other one, as the lines of an address do:

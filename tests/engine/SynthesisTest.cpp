@@ -1228,6 +1228,22 @@ TEST_F(Synthesis, AlignsTextsThatOnlyEndTogether) {
     EXPECT_EQ(Paragraph(1, 1).format.alignment, EAlignment::Right);
 }
 
+/// Of which the longer one begins near the edge of its column.
+TEST_F(Synthesis, AlignsLabelsOfTwoLinesAsThoseAround) {
+    Tests::CComposedPage& page = document->AddPage();
+    const Tests::CSetting setting{.alignment = EAlignment::Right, .left = 72, .right = 222};
+    page.BeginBlock(1);
+    page.AddParagraph(u"Date", setting);
+    page.AddParagraph(u"Name and town of the\nschool", setting);
+    page.AddParagraph(u"Subjects", setting);
+    page.EndBlock();
+    page.AddBlock(2, u"From the first of May until the end of September, every day.\nThe harbour is open then.",
+                  {.left = 240});
+    Run();
+    EXPECT_EQ(Paragraph(1, 1, 1).format.alignment, EAlignment::Right);
+    EXPECT_EQ(Paragraph(1, 2).format.alignment, EAlignment::Left);
+}
+
 /// Its middle is below them, too.
 TEST_F(Synthesis, AlignsColumnsWhateverStandsInThoseFurtherToTheLeft) {
     constexpr VObj::CUnicodeStringView lines =
