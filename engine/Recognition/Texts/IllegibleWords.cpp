@@ -16,7 +16,7 @@ namespace Recognition {
 
 namespace {
 
-constexpr int32_t Sure = 80;
+constexpr int32_t SureWord = 80;
 
 /// Words that may be names drawn with letters at several heights, which look like capitals to the recogniser; and what
 /// may stand in a formula: signs, figures and single letters.
@@ -87,7 +87,7 @@ VObj::CArray<CSeenWord> GetWords(const TextLayout::CRecognizedText& text, const 
 bool IsUnsure(const CSeenWord& word) {
     constexpr int32_t hardlySeen = 30;
     return word.kind != EWordKind::Other &&
-           word.confidence < (word.isKnown && word.kind == EWordKind::Capitals ? hardlySeen : Sure);
+           word.confidence < (word.isKnown && word.kind == EWordKind::Capitals ? hardlySeen : SureWord);
 }
 
 /// Whether there is a sign of an amount that no figure stands beside: it is that of a set's members.
@@ -111,8 +111,9 @@ VObj::CArray<CRun> FindUnsureRuns(const TextLayout::CRecognizedText& text, const
             if (word->kind != EWordKind::Capitals || !IsUnsure(*word)) {
                 continue;
             }
-            end = std::find_if_not(word + 1, words.end(),
-                                   [&](const CSeenWord& sign) { return isSign(sign) && sign.confidence <= Sure + 1; });
+            end = std::find_if_not(word + 1, words.end(), [&](const CSeenWord& sign) {
+                return isSign(sign) && sign.confidence <= SureWord + 1;
+            });
         } else {
             const VObj::CUnicodeStringView signs = GetRunText(text, {word->index, (end - 1)->index});
             if (end - word < fewestSigns || (std::count_if(word, end, IsUnsure) < 2 && !HasMemberSign(signs)) ||
@@ -200,7 +201,7 @@ void PutPicture(const VObj::CRect& place, const CRun& run, TextLayout::CRecogniz
 bool IsLegible(const TextLayout::CRecognizedText& text) {
     constexpr std::ptrdiff_t fewest = 3;
     const auto count =
-        std::ranges::count_if(text.wordConfidences, [](const auto& word) { return word.second >= Sure; });
+        std::ranges::count_if(text.wordConfidences, [](const auto& word) { return word.second >= SureWord; });
     return count >= fewest && count * 5 > std::ssize(text.wordConfidences) * 3;
 }
 
