@@ -844,17 +844,17 @@ static VObj::COptional<TextLayout::CRecognizedText> ReadLines(const CRecognizerS
     if (best && !ReadUnsureLines(getBlock, isCell, read, *best)) {
         return std::nullopt;
     }
-    if (best && !best->unknownWords.empty()) {
-        const auto readAlone = [&](const VObj::CRect& place, int32_t scale) {
-            VObj::COptional<CReadPart> own =
-                read(CutOutLine(getBlock(), place, best->text.lines, scale), tesseract::PSM_SINGLE_LINE);
-            return own ? VObj::COptional<CLoneReading>(
-                             {std::move(own->text), own->confidence, own->unknownWords.empty()})
-                       : std::nullopt;
-        };
-        if (!ReadUnknownWords(best->unknownWords, readAlone, best->text)) {
-            return std::nullopt;
-        }
+    const auto readAlone = [&](const VObj::CRect& place, int32_t scale) {
+        VObj::COptional<CReadPart> own =
+            read(CutOutLine(getBlock(), place, best->text.lines, scale), tesseract::PSM_SINGLE_LINE);
+        return own ? VObj::COptional<CLoneReading>({std::move(own->text), own->confidence, own->unknownWords.empty()})
+                   : std::nullopt;
+    };
+    if (best && !ReadUnknownWords(best->unknownWords, readAlone, best->text)) {
+        return std::nullopt;
+    }
+    if (best && reading.HasPlainLetters() && !ReadLeaningNumbers(readAlone, best->text)) {
+        return std::nullopt;
     }
     if (best && !best->cuts.empty()) {
         TextLayout::CRecognizedText divided;

@@ -685,6 +685,72 @@ TEST(RecognizedWords, TellsOnesOfItalicsFromSevens) {
     EXPECT_THAT(work.GetText(), testing::EndsWith("\nThey saw it (12).\nThey saw it (12)."));
 }
 
+/// As printed in italics and scanned, where the last figure touches the bracket. Among upright words, the engine
+/// loses the ones, or takes them for strokes.
+TEST(RecognizedWords, ReadsRangesInItalics) {
+    constexpr uint64_t begin[] = {
+        0x3000000000000,   0x6000000000000,   0xC000000000400,   0x180000E0001FC0,  0x18000FE00070E0,
+        0x300007C000E0E0,  0x700003C001C070,  0x600003C0038070,  0xE0000380078070,  0xE00003800F0070,
+        0xE00003800F0070,  0x1C00007800E0070, 0x1C00007001E00F0, 0x1C00007003C00F0, 0x1C0000E003C00F0,
+        0x1C0000E003C01E0, 0x1C0000E003801E0, 0x1C0000E007801E0, 0x1C0001C007801C0, 0x1C0001C007803C0,
+        0x1C0001C0070039F, 0x1C000380070079F, 0x1C0003800700780, 0xC0003800700F00,  0xE0007000700E00,
+        0xE0007000701E00,  0x6000F000381800,  0x6001F800387000,  0x7007FE001FE000,  0x30000000028000,
+        0x18000000000000,  0x18000000000000,  0xC000000000000,   0x6000000000000,   0x2000000000000};
+    constexpr uint64_t middle[] = {0x0,
+                                   0x0,
+                                   0x1,
+                                   0x1800003,
+                                   0xF000007,
+                                   0x3F00000E,
+                                   0xF00001C,
+                                   0xE000038,
+                                   0xE000060,
+                                   0xE0000C0,
+                                   0x1E00018E,
+                                   0x1C00031E,
+                                   0x1C00061C,
+                                   0x3C000C1C,
+                                   0x3800181C,
+                                   0x38003038,
+                                   0x38006038,
+                                   0x7000C078,
+                                   0x70018070,
+                                   0x70030070,
+                                   0x1FFFE00E007FFFE,
+                                   0x1FFFE00E001FFFE,
+                                   0xE00000E0,
+                                   0x1E00000E0,
+                                   0x1C00000C0,
+                                   0x1C00001C0,
+                                   0x3C00001C0,
+                                   0x3C00001C0,
+                                   0x1FF8000FE0,
+                                   0xEB0001FF0};
+    constexpr uint64_t end[] = {
+        0xC0000000000000, 0x1C0000000000000, 0x1E0000000000000, 0x130000000000000, 0x18000000000000, 0x18000000000000,
+        0xC000000000000,  0xE000000000000,   0x6000000000000,   0x6000000000000,   0x7000000000000,  0x7000000000000,
+        0x3000000000000,  0x3800000000000,   0x3800000000000,   0x3800000000000,   0x3800000000000,  0x3800000000000,
+        0x3800000000000,  0x3800000000000,   0x3800000000000,   0x3800000000000,   0x3800000000000,  0x3000000000000,
+        0x7000000000000,  0x7000000000000,   0x7000000000000,   0x6000000000000,   0xE000000000000,  0xC000000000000,
+        0x1C000000000000, 0x18000000000000,  0x30000000000000,  0x30000000000000,  0x60000000000000, 0xC0000000000000};
+    for (const float scale : {0.8f, 0.9f, 1.0f, 1.1f}) {
+        SCOPED_TRACE(scale);
+        Tests::CDrawnPage page({1500, 1000});
+        page.Write(Story, 150, 150);
+        page.Write("They saw it", 150, 760);
+        const int x = 164 + page.Measure("They saw it");
+        DrawRows(page, begin, x, 730, 1);
+        DrawRows(page, middle, x + 57, 730, 1);
+        DrawRows(page, end, x + 114, 730, 1);
+        page.Write(". Nobody knew", x + 130, 760);
+        page.Scale(scale);
+        CWork work(page);
+        work.Analyze();
+        work.Recognize();
+        EXPECT_THAT(work.GetText(), testing::EndsWith("They saw it (10\u201314). Nobody knew"));
+    }
+}
+
 /// Typewriters leave much room behind a comma, and other letters beside a "1".
 TEST(RecognizedWords, SeesNoBlanksInNumbers) {
     Tests::CDrawnPage page({1500, 1000});

@@ -2,6 +2,7 @@
 
 #include "Recognition/Texts/ReadText.h"
 #include "Recognition/Texts/TextComparison.h"
+#include "Text/LineLooks.h"
 
 #include <TextLayout/Letters.h>
 
@@ -165,6 +166,50 @@ bool ReadUnknownWords(CUnknownWords unknown, const CReadAlone& read, TextLayout:
             unknown.erase(own);  // a name, which isn't read again
         } else if (!better.empty()) {
             ReplaceLetters(letters, better, text);
+        }
+    }
+    return true;
+}
+
+/// A word without the brackets and marks around it. Empty where it has less than two figures, or letters.
+static VObj::CInterval FindNumber(const TextLayout::CRecognizedText& text, const TextLayout::CRecognizedWord& word) {
+    const auto isAround = [](char16_t unit) { return VObj::CUnicodeStringView(u"()[].,;:").find(unit) < 8; };
+    const auto begin = text.text.begin() + word.begin;
+    const auto end = text.text.begin() + word.end;
+    const auto first = std::find_if_not(begin, end, isAround);
+    const auto last = std::find_if_not(std::reverse_iterator(end), std::reverse_iterator(first), isAround).base();
+    return std::count_if(first, last, TextLayout::IsDigit) > 1 && std::none_of(begin, end, TextLayout::IsLetter)
+               ? VObj::CInterval{static_cast<int32_t>(first - text.text.begin()),
+                                 static_cast<int32_t>(last - text.text.begin())}
+               : VObj::CInterval();
+}
+
+bool ReadLeaningNumbers(const CReadAlone& read, TextLayout::CRecognizedText& text) {
+    constexpr int32_t likely = 50;
+    for (std::size_t i = text.words.size(); i-- > 0;) {
+        const VObj::CInterval own = FindNumber(text, text.words[i]);
+        if (own.begin == own.end || TextLayout::GetSlant(text, text.words[i]) < TextLayout::LeastSlant) {
+            continue;
+        }
+        const VObj::CUnicodeString number = GetText(text, own);
+        VObj::CUnicodeString other;
+        for (const int32_t scale : {2, 1}) {  // both have to tell the same
+            const VObj::COptional<CLoneReading> reading = read(GetPlace(text, i), scale);
+            if (!reading) {
+                return false;
+            }
+            const VObj::CUnicodeString found =
+                reading->text.words.size() == 1 && reading->confidence >= likely
+                    ? GetText(reading->text, FindNumber(reading->text, reading->text.words.front()))
+                    : VObj::CUnicodeString();
+            const bool isOther = found.size() >= number.size() && found != number;
+            other = isOther && (scale == 2 || found == other) ? found : VObj::CUnicodeString();
+            if (other.empty()) {
+                break;
+            }
+        }
+        if (!other.empty()) {
+            ReplaceLetters(text, own, other);
         }
     }
     return true;

@@ -33,4 +33,8 @@ using CReadAlone = std::function<VObj::COptional<CLoneReading>(const VObj::CRect
 /// read as, or that is behind them. False when it was stopped.
 bool ReadUnknownWords(CUnknownWords unknown, const CReadAlone& read, TextLayout::CRecognizedText& text);
 
+/// Has numbers in italics read again, as "(10\u201314)", whose figures the engine loses or takes for others among
+/// upright words. False when it was stopped.
+bool ReadLeaningNumbers(const CReadAlone& read, TextLayout::CRecognizedText& text);
+
 }  // namespace Recognition
