@@ -185,6 +185,7 @@ VObj::COptional<bool> IsReadOtherwise(VObj::CUnicodeStringView own, const VObj::
     return true;
 }
 
+/// In place of the words of a run.
 void PutPicture(const VObj::CRect& place, const CRun& run, TextLayout::CRecognizedText& text) {
     const VObj::CInterval part{text.words[run.first].begin, text.words[run.last].end};
     const auto isInside = [&](int32_t position) { return position > part.begin && position < part.end; };
