@@ -209,7 +209,7 @@ bool ReadLeaningNumbers(const CReadAlone& read, TextLayout::CRecognizedText& tex
             }
         }
         if (!other.empty()) {
-            ReplaceLetters(text, own, other);
+            ReplaceLetters(own, other, text);
         }
     }
     return true;
