@@ -2079,35 +2079,6 @@ TEST(RecognizedTables, KeepsHeadingsWholeWhoseLettersMeetTheLineBelow) {
     EXPECT_EQ(table->GetCells().size(), 11u);
 }
 
-/// Brackets are higher than the letters beside them, and figures as high as no small letter.
-TEST(RecognizedTables, KeepsCloseRowsWithBracketsApart) {
-    const char* const rows[][4] = {{"blood loss", "Med (IQR)", "350.0 (300.0-500.0)", "500.0 (400.0-600.0)"},
-                                   {"factor one", "missing", "21", "12"},
-                                   {"", "Med (IQR)", "4.6 (3.9-5.1)", "4.3 (3.9-4.8)"},
-                                   {"factor two", "missing", "33", "42"},
-                                   {"", "Med (IQR)", "128.0 (118.0-140.0)", "128.0 (115.0-138.0)"},
-                                   {"hemoglobin", "Med (IQR)", "128.0 (121.0-135.0)", "124.0 (118.0-131.0)"},
-                                   {"delivery", "no", "111", "409"},
-                                   {"", "yes", "566", "223"}};
-    Tests::CDrawnPage page({1500, 1000});
-    for (int line = 0; line < 4; ++line) {
-        page.Write("The old clock on the wall had stopped long ago", 150, 150 + 60 * line);
-    }
-    int y = 600;
-    for (const auto& row : rows) {
-        for (std::size_t column = 0; column < 4; ++column) {
-            page.WriteHeading(row[column], std::array{150, 400, 600, 950}[column], y, 0, 8);
-        }
-        y += 37;
-    }
-    CWork work(page);
-    work.Analyze();
-    const auto table = work.Find<ITableBlock>();
-    ASSERT_TRUE(table);
-    EXPECT_EQ(table->GetColumnCount(), 4);
-    EXPECT_EQ(table->GetRowCount(), 8);
-}
-
 /// There the engine loses points, and takes a comma for a stroke.
 TEST(RecognizedTables, ReadsSmallNumbers) {
     const char* const numbers[] = {"1.7",   "1,133", "15,198", "1.2",    "2,171", "11.7",

@@ -196,45 +196,6 @@ void FindPitches(VObj::CArray<CSeenLine>& lines) {
     }
 }
 
-/// Whether a line seems so large that it reaches the next text above or below. Accents, pieces of letters and the
-/// numbers of notes are no texts, and the shapes of a pattern stand closer than lines do.
-bool ReachesNext(const CSeenLine& line, std::span<const CSeenLine> sorted) {
-    constexpr double closest = 0.78;
-    constexpr std::size_t shortest = 4;
-    const auto isNext = [&](const CSeenLine& other) {
-        const bool isText = other.letters.size() >= shortest || other.size > 0.6 * line.size;
-        return isText && std::abs(other.baseline - line.baseline) > closest * line.size &&
-               other.letters.front().left < line.letters.back().right &&
-               other.letters.back().right > line.letters.front().left;
-    };
-    const auto first = std::ranges::upper_bound(sorted, line.baseline - line.size, {}, &CSeenLine::baseline);
-    const auto end = std::ranges::lower_bound(sorted, line.baseline + line.size, {}, &CSeenLine::baseline);
-    return std::any_of(first, end, isNext);
-}
-
-/// How large a line is by the letters that stand on it: brackets and the strokes of dates are higher than capitals, and
-/// reach further below than a line on a skewed scan sinks.
-double MeasureStanding(const CSeenLine& line) {
-    CLetters standing;
-    std::ranges::copy_if(line.letters, std::back_inserter(standing), [&](const VObj::CRect& letter) {
-        return (letter.bottom - line.baseline) * 6 <= Height(letter);
-    });
-    return standing.empty() ? line.size : std::min(line.size, FindValue(standing, 0.9, Height) / Capital);
-}
-
-/// Lines don't reach into those above and below: where a short one seems to, only its brackets do. Those of longer
-/// lines are too few to tell how large these are.
-void EndBetweenLines(VObj::CArray<CSeenLine>& lines) {
-    constexpr std::size_t longest = 20;
-    VObj::CArray<CSeenLine> sorted = lines;
-    std::ranges::sort(sorted, {}, &CSeenLine::baseline);
-    for (CSeenLine& line : lines) {
-        if (!line.isEven && line.letters.size() <= longest && ReachesNext(line, sorted)) {
-            line.size = MeasureStanding(line);
-        }
-    }
-}
-
 /// Where all letters of a line have one height, they are of the kind that fits the usual size better.
 void CorrectSizes(VObj::CArray<CSeenLine>& lines) {
     VObj::CArray<double> sizes;
@@ -365,7 +326,6 @@ VObj::CArray<CSeenLine> FindSeenLines(VObj::CArray<VObj::CRect> letters,
         lines.emplace_back(std::move(line));
     }
     FindPitches(lines);
-    EndBetweenLines(lines);
     CorrectSizes(lines);
     FollowNeighbours(lines);
     JoinSizes(lines);
