@@ -60,8 +60,11 @@ EWordKind TellKind(VObj::CUnicodeStringView word) {
     const auto areLetters = [](char16_t first, char16_t second) {
         return TextLayout::IsLetter(first) && TextLayout::IsLetter(second);
     };
+    const auto areFigures = [](char16_t first, char16_t second) {
+        return TextLayout::IsDigit(first) && TextLayout::IsDigit(second);
+    };
     if (std::ranges::adjacent_find(word, areLetters) == word.end()) {
-        return EWordKind::Signs;
+        return std::ranges::adjacent_find(word, areFigures) == word.end() ? EWordKind::Signs : EWordKind::Other;
     }
     const auto isCapital = [](char16_t unit) { return TextLayout::ToSmallLetter(unit) != unit; };
     const auto isOfOther = [](char16_t unit) { return unit == u'-' || TextLayout::IsDigit(unit); };
@@ -156,6 +159,21 @@ VObj::CRect FindLetters(const VObj::CRect& place, PIX* page) {
     return frame;
 }
 
+/// Whether letters are raised or lowered against the others, as in names that are drawn.
+bool StandAtSeveralHeights(const VObj::CRect& place, PIX* page) {
+    const CPix pixels = Cut(page, Common(place, BoundsOf(page)));
+    VObj::CArray<int32_t> feet;
+    for (const VObj::CRect& shape : FindShapes(Checked(pixConvertTo1(pixels.get(), 128)).get())) {
+        if (Height(shape) * 2 > Height(place)) {  // no mark
+            feet.push_back(shape.bottom);
+        }
+    }
+    std::ranges::sort(feet);
+    const int32_t least = Height(place) / 8;
+    return !feet.empty() &&
+           (feet.back() - feet[feet.size() / 2] > least || feet[feet.size() / 2] - feet.front() > least);
+}
+
 /// Whether a place is read otherwise at other sizes; nothing when it was stopped.
 VObj::COptional<bool> IsReadOtherwise(VObj::CUnicodeStringView own, const VObj::CRect& place, PIX* page,
                                       const CReadPixels& read) {
@@ -219,7 +237,8 @@ bool KeepIllegibleWords(PIX* page, const CReadPixels& read, TextLayout::CRecogni
     for (const CRun& run : std::views::reverse(runs)) {  // what stands before a picture stays where it is
         const VObj::CRect place = Joined(GetPlace(text, run.first), GetPlace(text, run.last));
         const VObj::CRect letters = FindLetters(place, page);
-        if (letters.IsEmpty()) {
+        const bool isName = TellKind(GetRunText(text, {run.first, run.first})) == EWordKind::Capitals;
+        if (letters.IsEmpty() || (isName && !StandAtSeveralHeights(letters, page))) {
             continue;
         }
         const VObj::CUnicodeStringView own = GetRunText(text, run);
