@@ -1157,6 +1157,28 @@ TEST(Recognition, FindsWornDashesOfReceipts) {
               1);
 }
 
+/// The tails of letters may reach into them, and those above a sum are short.
+TEST(Recognition, FindsDashesOfReceiptsBesideLettersAndAboveSums) {
+    Tests::CDrawnPage page({700, 900});
+    const auto drawDashes = [&](int left, int y, int width, int step) {
+        for (int x = left; x < 620; x += step) {
+            page.Fill({x, y, x + width, y + 3}, 0);
+        }
+    };
+    page.Write("The village shop", 60, 200);
+    drawDashes(60, 205, 6, 10);
+    page.Write("Bread and butter", 60, 246);
+    drawDashes(400, 262, 14, 26);
+    page.Write("Thank you and come again", 60, 300);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_EQ(work.GetText(), "The village shop\nBread and butter\nThank you and come again");
+    EXPECT_EQ(std::ranges::count(work.layout->root->children, EBlockKind::Separator,
+                                 [](const VObj::CPtr<IBlock>& block) { return block->GetKind(); }),
+              2);
+}
+
 TEST(Recognition, ReadsTextsInDashedBoxes) {
     Tests::CDrawnPage page({1500, 1000});
     for (int x = 700; x < 1350; x += 12) {

@@ -15,6 +15,9 @@ struct CDashes {
     /// Without the gaps.
     int32_t length = 0;
     std::size_t count = 1;
+
+    /// As scattered specks are not.
+    bool AreClose() const { return length * 5 > 2 * Width(all); }
 };
 
 /// Lengthens a row by the sign on it that tells to cut there, maybe in pieces, whose place it answers; letters stand
@@ -42,7 +45,7 @@ VObj::CRect TakeScissors(const VObj::CArray<VObj::CRect>& shapes, int32_t resolu
 
 /// All rows of dashes or dots.
 VObj::CArray<CDashes> FindDashes(const VObj::CArray<VObj::CRect>& shapes, int32_t resolution) {
-    constexpr std::size_t fewest = 12;
+    constexpr std::size_t fewest = 7;
     constexpr std::size_t most = 4'000;  // more are a pattern
     const int32_t thickest = resolution / 40;
     const int32_t widest = resolution / 8;
@@ -71,30 +74,49 @@ VObj::CArray<CDashes> FindDashes(const VObj::CArray<VObj::CRect>& shapes, int32_
     return rows;
 }
 
-}  // namespace
+/// Whether the row goes on right beside a letter, as beside the tail of a "g" in the line above.
+bool ReachesIn(const VObj::CRect& letter, const CDashes& row, const VObj::CArray<VObj::CRect>& shapes) {
+    const int32_t near = 2 * (Width(row.all) - row.length) / static_cast<int32_t>(row.count);
+    const auto hasDash = [&](int32_t left, int32_t right) {
+        const VObj::CRect beside{left, row.all.top, right, row.all.bottom};
+        return std::ranges::any_of(shapes, [&](const VObj::CRect& shape) {
+            return row.all.IncludesRect(shape) && !Common(beside, shape).IsEmpty();
+        });
+    };
+    return hasDash(letter.left - near, letter.left) && hasDash(letter.right, letter.right + near);
+}
 
-CDashedRules FindDashedRules(const VObj::CArray<VObj::CRect>& shapes, int32_t resolution) {
+/// Those above a sum are short, but slim letters may stand below each other, too.
+CDashedRules FindRules(const VObj::CArray<VObj::CRect>& shapes, int32_t resolution, bool areLevel) {
     if (shapes.empty()) {
         return {};
     }
     const int32_t thickest = resolution / 40;
-    // Of a small page, as of a receipt, half.
-    const int32_t shortest = std::min(2 * resolution, Width(FrameOf(shapes)) / 2);
+    constexpr std::size_t many = 12;
+    const int32_t width = Width(FrameOf(shapes));
+    const auto isLong = [&](const CDashes& row) {  // on a small page, as a receipt, half of it is enough
+        const bool mayBeShort = areLevel && row.AreClose();
+        return (mayBeShort || row.count >= many) &&
+               Width(row.all) > std::min(2 * resolution, width / (mayBeShort ? 4 : 2));
+    };
     CDashedRules rules;
     for (CDashes& row : FindDashes(shapes, resolution)) {
         const VObj::CRect scissors = TakeScissors(shapes, resolution, row.all);
         const VObj::CRect line = Widened(row.all, resolution / 4, 0);
         // Dots that lead from a text to a number may stand a little lower than the feet of both.
-        const VObj::CRect before{line.left, row.all.top - 2 * thickest, row.all.left, line.bottom};
+        const bool areDots = row.length < 2 * Height(row.all) * static_cast<int32_t>(row.count);
+        const int32_t lower = areDots ? 2 * thickest : 0;
+        const VObj::CRect before{line.left, row.all.top - lower, row.all.left, line.bottom};
         const VObj::CRect behind{row.all.right, before.top, line.right, line.bottom};
         const auto isText = [&](const VObj::CRect& shape) {
             const bool isLetter =
                 Height(shape) > 2 * thickest && Height(shape) < std::min(resolution, 20 * Width(shape));
-            return isLetter && !CoversMost(scissors, shape) &&
+            return isLetter && shape.top < row.all.top && !CoversMost(scissors, shape) &&
                    (!Common(line, shape).IsEmpty() || !Common(before, shape).IsEmpty() ||
-                    !Common(behind, shape).IsEmpty());
+                    !Common(behind, shape).IsEmpty()) &&
+                   !ReachesIn(shape, row, shapes);
         };
-        if (Width(row.all) > shortest && std::ranges::none_of(shapes, isText)) {
+        if (isLong(row) && std::ranges::none_of(shapes, isText)) {
             rules.lines.push_back(row.all);
             if (!scissors.IsEmpty()) {
                 rules.signs.push_back(scissors);
@@ -104,6 +126,12 @@ CDashedRules FindDashedRules(const VObj::CArray<VObj::CRect>& shapes, int32_t re
     return rules;
 }
 
+}  // namespace
+
+CDashedRules FindDashedRules(const VObj::CArray<VObj::CRect>& shapes, int32_t resolution) {
+    return FindRules(shapes, resolution, true);
+}
+
 CDashedRules FindUprightDashedRules(const VObj::CArray<VObj::CRect>& shapes, int32_t resolution) {
     const auto turn = [](VObj::CArray<VObj::CRect> rects) {
         std::ranges::transform(rects, rects.begin(), [](const VObj::CRect& rect) {
@@ -111,7 +139,7 @@ CDashedRules FindUprightDashedRules(const VObj::CArray<VObj::CRect>& shapes, int
         });
         return rects;
     };
-    CDashedRules turned = FindDashedRules(turn(shapes), resolution);
+    CDashedRules turned = FindRules(turn(shapes), resolution, false);
     CDashedRules rules{turn(std::move(turned.lines)), turn(std::move(turned.signs))};
     std::erase_if(rules.lines, [&](const VObj::CRect& line) {  // slim letters below each other, in a list of like words
         constexpr std::ptrdiff_t few = 3;
