@@ -1288,6 +1288,27 @@ TEST(RecognizedWords, ReadsUnderlinedTextsOnPagesThatLieAskew) {
     EXPECT_EQ(work.GetText(), VObj::CString(Story) + "\n" + sender);
 }
 
+/// Its edge is rough on a scan, and stays where the rule itself is taken off.
+TEST(RecognizedWords, MeasuresLettersWithoutTheRuleThatTheyTouch) {
+    Tests::CDrawnPage page({1500, 1000});
+    page.Write("The children of the village,", 150, 650);
+    const VObj::CString caption = "Houses of the Group";
+    const int32_t right = 150 + page.Measure(caption);
+    page.Write(caption, 150, 700);
+    page.Fill({140, 709, right + 10, 719}, 0);
+    for (int32_t x = 142; x < right; x += 9) {
+        page.Fill({x, 708, x + 3, 709}, 0);
+    }
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    ASSERT_THAT(work.GetText(), testing::EndsWith(caption));
+    const auto text = work.data->texts->GetRecognizedText(work.Find<ITextBlock>()->id);
+    for (const char16_t letter : {u'G', u'r', u'o'}) {
+        EXPECT_NEAR(text->chars[text->text.rfind(letter)].rect.bottom, 700, 2);
+    }
+}
+
 TEST(RecognizedWords, ReadsColouredWordsBesideOthers) {
     Tests::CDrawnPage page({1500, 1000});
     page.Write(Story, 150, 150);

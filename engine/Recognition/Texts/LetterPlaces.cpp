@@ -118,7 +118,11 @@ CPix TakeLetters(const CReadWord& word, const VObj::CRect& frame) {
         std::clamp(0.9f * static_cast<float>(Width(frame)) / word.smallLetterHeight, widestArm, widestDash));
     if (pixels != nullptr) {
         const CPix lines = FindBricks(pixels.get(), length, 1);
-        pixSubtract(pixels.get(), pixels.get(), lines.get());
+        if (GetBlackShare(lines.get()) > 0) {
+            pixSubtract(pixels.get(), pixels.get(), lines.get());
+            const int32_t leastDot = 1 + static_cast<int32_t>(word.smallLetterHeight / 8);  // less is a line's edge
+            return Checked(pixSelectBySize(pixels.get(), 0, leastDot, 8, L_SELECT_HEIGHT, L_SELECT_IF_GTE, nullptr));
+        }
     }
     return pixels;
 }
