@@ -1012,6 +1012,32 @@ TEST(Recognition, ReadsWordsInFramesAndStruckOutOnes) {
     EXPECT_EQ(struckOut, u"stillknewhow");
 }
 
+TEST(Recognition, ReadsContentsWithFramesAroundTheirEntries) {
+    Tests::CDrawnPage page({1500, 1100});
+    page.Write(Story, 150, 150);
+    int y = 600;
+    for (const VObj::CString entry : {"1 The clock", "1.1 Wheels", "1.2 Chains", "1.3 Weights", "2 The tower"}) {
+        const bool isChapter = entry[1] == ' ';
+        const int left = isChapter ? 150 : 200;
+        const int right = left + page.Measure(entry) + 6;
+        DrawFrame(page, {left - 6, y - 36, right, y + 6});
+        page.Write(entry, left, y);
+        for (int x = right + 20; x < 1300 && !isChapter; x += 30) {
+            page.Fill({x, y - 4, x + 4, y}, 0);
+        }
+        page.Write(std::to_string(y / 50), 1330, y);
+        y += 60;
+    }
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_FALSE(work.Find<IRasterPictureBlock>());
+    EXPECT_FALSE(work.Find<ITableBlock>());
+    for (const char* const entry : {"The clock", "Wheels", "Chains", "Weights", "The tower"}) {
+        EXPECT_THAT(work.GetText(), testing::HasSubstr(entry));
+    }
+}
+
 /// They touch each other, some of them only here and there, and nothing stands beside them.
 TEST(Recognition, ReadsLinksInColoredBoxes) {
     constexpr Kavari::CBlockColor cyan{0xFFFF00};

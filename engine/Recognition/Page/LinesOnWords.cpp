@@ -179,7 +179,7 @@ VObj::COptional<VObj::CRect> CLineSeeker::FindFrame(const CLine& top, const CLin
         return 2 * line.inked > Width(frame) && 10 * line.longest > 9 * Height(frame);
     };
     if (Height(frame) < inch / 10 || Width(frame) < Height(frame) || !isSide(top) || !isSide(bottom) ||
-        3 * std::max(top.longest, bottom.longest) < 2 * Width(frame)) {
+        5 * std::max(top.longest, bottom.longest) < 3 * Width(frame)) {
         return std::nullopt;
     }
     const auto left = findSide(frame.left, std::min(top.rect.left, bottom.rect.left), -1);
@@ -195,12 +195,13 @@ VObj::COptional<VObj::CRect> CLineSeeker::FindFrame(const CLine& top, const CLin
     return frame;
 }
 
-/// Whether several letters fill a frame from side to side, and few reach below their line: the feet of letters may look
-/// like one, too.
+/// Whether several letters fill a frame from side to side, with no more room than behind the number of a heading, and
+/// few reach below their line unless that is whole: the feet of letters may look like one, too.
 bool CLineSeeker::IsFilled(const VObj::CRect& frame) const {
     const CInked below = FindInked(
         {frame.left + thickest, frame.bottom - Height(frame) / 5, frame.right - thickest, frame.bottom - thickest});
-    if (CountFree(below) * 2 < std::ssize(below)) {
+    if (CountFree(below) * 2 < std::ssize(below) &&
+        CountFree(FindInked({frame.left, frame.bottom - thickest, frame.right, frame.bottom})) > 0) {
         return false;
     }
     const CInked columns = FindInked(Widened(frame, -thickest, -Height(frame) / 4));
@@ -209,7 +210,7 @@ bool CLineSeeker::IsFilled(const VObj::CRect& frame) const {
     for (const uint8_t isInked : columns) {
         gap = isInked != 0 ? 0 : gap + 1;
         gaps += gap == 1 ? 1 : 0;
-        if (gap * 3 > 2 * Height(frame)) {
+        if (gap > Height(frame)) {
             return false;
         }
     }
@@ -247,10 +248,12 @@ bool CLineSeeker::IsFrameOfWords(const VObj::CRect& frame) const {
         goingOn += CountFree(FindInked({frame.left - corner, y, frame.left, y + thickest})) == 0 ? 1 : 0;
         goingOn += CountFree(FindInked({frame.right, y, frame.right + corner, y + thickest})) == 0 ? 1 : 0;
     }
-    return goingOn <= 1 && IsFilled(frame) && HasLetterBeside(frame) && !IsInColumn(frame);
+    return goingOn <= 1 && IsFilled(frame) && (goingOn == 0 || !IsInColumn(frame));
 }
 
+/// A text that stands alone may be framed by itself, unless there are several frames within lines.
 VObj::CArray<VObj::CRect> CLineSeeker::FindFrames() const {
+    constexpr std::ptrdiff_t several = 3;
     VObj::CArray<VObj::CRect> frames;
     for (auto top = lines.begin(); top != lines.end(); ++top) {
         for (auto next = top + 1; next != lines.end() && next->rect.top - top->rect.top <= inch * 3 / 10; ++next) {
@@ -259,6 +262,11 @@ VObj::CArray<VObj::CRect> CLineSeeker::FindFrames() const {
                 frames.push_back(*frame);
             }
         }
+    }
+    const auto alone =
+        std::ranges::stable_partition(frames, [this](const VObj::CRect& frame) { return HasLetterBeside(frame); });
+    if (alone.begin() - frames.begin() < several) {
+        frames.erase(alone.begin(), alone.end());
     }
     return frames;
 }
