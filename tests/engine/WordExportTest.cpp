@@ -1742,6 +1742,49 @@ TEST(WordExport, FramesAroundTextsSideBySideAreWhole) {
     }
 }
 
+/// As where to buy something, with a title above two addresses.
+TEST(WordExport, FramesAroundTablesWithTextsAboveAndBelowAreWhole) {
+    constexpr int thick = 4;
+    const VObj::CRect frame{200, 300, 1400, 700};
+    Tests::CDrawnPage drawn({2480, 3508});
+    const auto document = VObj::Make<CExportedDocument>();
+    auto& page = document->AddPage({2480, 3508});
+    page.AddParagraph(1, {{u"Where to ask", 500, 330}});
+    page.AddTable(
+        2, {220, 600, 1000}, {420, 500, 580},
+        {{{0, 0, 1, 1}, u"Anna"}, {{1, 0, 2, 1}, u"Peter"}, {{0, 1, 1, 2}, u"Oslo"}, {{1, 1, 2, 2}, u"Rome"}});
+    auto& table = dynamic_cast<DocumentProcessing::ITableBlock&>(*page.layout->root->children.back());
+    table.SetGrid({600}, {500});
+    for (const int line : {0, 1, 2}) {
+        for (const int part : {0, 1}) {
+            table.SetColumnLineKind(line, part, -1);
+            table.SetRowLineKind(line, part, -1);
+        }
+    }
+    page.AddParagraph(9, {{u"or write to us", 500, 640}});
+    for (const int y : {frame.top, frame.bottom - thick}) {
+        drawn.Fill({frame.left, y, frame.right, y + thick}, 0);
+        page.AddBlock(u"DocumentProcessing.SeparatorBlock", y, {frame.left, y, frame.right, y + thick});
+    }
+    drawn.Fill({frame.left, frame.top, frame.left + thick, frame.bottom}, 0);
+    drawn.Fill({frame.right - thick, frame.top, frame.right, frame.bottom}, 0);
+    page.picture = drawn.MakeDocument();
+    const CXmlElement docx = WriteDocx(*document);
+    std::map<std::string, std::string> textsAt;
+    for (const CXmlElement* const cell : docx.FindAll("w:tc")) {
+        for (const CXmlElement* const borders : cell->FindAll("w:tcBorders")) {
+            for (const CXmlElement& border : borders->children) {
+                textsAt[border.name] += border.Get("w:val") == "single" ? cell->text + "|" : "";
+            }
+        }
+    }
+    EXPECT_EQ(textsAt["w:left"], "Where to ask|Anna|Oslo|or write to us|");
+    EXPECT_EQ(textsAt["w:right"], "Where to ask|Peter|Rome|or write to us|");
+    EXPECT_EQ(textsAt["w:top"], "Where to ask|");
+    EXPECT_EQ(textsAt["w:bottom"], "or write to us|");
+    EXPECT_TRUE(docx.FindAll("w:pBdr").empty());
+}
+
 TEST(WordExport, BoxesThatLinesDivideAreTables) {
     constexpr int thick = 4;
     const VObj::CRect frame{300, 300, 700, 620};

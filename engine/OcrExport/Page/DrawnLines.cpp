@@ -663,15 +663,20 @@ static void DrawAround(const CRect& frame, CBlock& table) {
     }
 }
 
-/// Texts side by side in a box, which may already be a table, are one with a line around it. Answers whether there is
-/// nothing else.
-static bool PutTableIntoFrame(CPage& page, const CRect& frame, bool colorsCells, CBlockColor ofDoubts) {
+static VObj::CArray<const CBlock*> FindInside(const CPage& page, const CRect& frame) {
     VObj::CArray<const CBlock*> inside;
     for (const CBlock& block : page.blocks) {
         if (IsInside(frame, block.rect) && !IsLineOf(page, frame, block)) {
             inside.push_back(&block);
         }
     }
+    return inside;
+}
+
+/// Texts side by side in a box, which may already be a table, are one with a line around it. Answers whether there is
+/// nothing else.
+static bool PutTableIntoFrame(CPage& page, const CRect& frame, bool colorsCells, CBlockColor ofDoubts) {
+    const VObj::CArray<const CBlock*> inside = FindInside(page, frame);
     const bool isTable = inside.size() == 1 && inside.front()->content == EContent::Table;
     if (std::ranges::any_of(inside, &CBlock::isRunningTitle) || (isTable && inside.front()->hasLines)) {
         return false;
@@ -687,6 +692,66 @@ static bool PutTableIntoFrame(CPage& page, const CRect& frame, bool colorsCells,
     page.blocks[static_cast<std::size_t>(inside.front() - page.blocks.data())] = std::move(*table);
     std::erase_if(page.blocks, [&](const CBlock& block) {
         return IsLineOf(page, frame, block) || (block.content != EContent::Table && IsInside(frame, block.rect));
+    });
+    return true;
+}
+
+/// The texts above and below a table, if there are some, and nothing else stands beside it or them.
+static VObj::CArray<const CBlock*> FindTextsAround(const CBlock& table, VObj::CArray<const CBlock*> inside,
+                                                   int32_t near) {
+    std::ranges::sort(inside, {}, [](const CBlock* block) { return block->rect.top; });
+    const auto overlap = [&](const CBlock* first, const CBlock* next) {
+        return first->rect.bottom - near > next->rect.top;
+    };
+    const bool areBelowEachOther = std::ranges::adjacent_find(inside, overlap) == inside.end();
+    std::erase(inside, &table);
+    const bool areTexts = std::ranges::all_of(inside, [](const CBlock* block) {
+        return block->content == EContent::Text && !block->paragraphs.empty() && !block->IsSideways() &&
+               block->frame.IsEmpty();
+    });
+    return areBelowEachOther && areTexts ? inside : VObj::CArray<const CBlock*>();
+}
+
+/// Gives a table a row of a single cell for each of the texts above and below it.
+static void AddRows(const VObj::CArray<const CBlock*>& texts, CBlock& table) {
+    const auto columnCount = static_cast<int32_t>(table.columns.size()) - 1;
+    const auto below = std::ranges::find_if(texts, [&](const CBlock* text) { return text->rect.top > table.rect.top; });
+    const auto aboveCount = static_cast<int32_t>(below - texts.begin());
+    for (CTableCell& cell : table.cells) {
+        cell.grid.top += aboveCount;
+        cell.grid.bottom += aboveCount;
+        std::ranges::for_each(cell.borders, [&](bool& border) { border |= table.hasLines; });
+    }
+    table.hasLines = false;
+    for (int32_t row = 0; row < aboveCount; ++row) {
+        const CBlock& text = *texts[static_cast<std::size_t>(row)];
+        table.rows.insert(table.rows.begin() + row, text.rect.top);
+        table.cells.insert(table.cells.begin() + row, {{0, row, columnCount, row + 1}, text});
+    }
+    std::for_each(below, texts.end(), [&](const CBlock* text) {
+        table.rows.push_back(text->rect.bottom);
+        const auto end = static_cast<int32_t>(table.rows.size()) - 1;
+        table.cells.push_back({{0, end - 1, columnCount, end}, *text});
+    });
+}
+
+/// A table in a box may have texts above and below it, as a title. Answers whether there is nothing else.
+static bool PutTableWithTextsIntoFrame(CPage& page, const CRect& frame) {
+    const VObj::CArray<const CBlock*> inside = FindInside(page, frame);
+    const auto own = std::ranges::find(inside, EContent::Table, &CBlock::content);
+    if (own == inside.end() || std::ranges::any_of(inside, &CBlock::isRunningTitle)) {
+        return false;
+    }
+    const VObj::CArray<const CBlock*> texts = FindTextsAround(**own, inside, page.resolution / 20);
+    if (texts.empty()) {
+        return false;
+    }
+    CBlock table = **own;
+    AddRows(texts, table);
+    DrawAround(frame, table);
+    page.blocks[static_cast<std::size_t>(inside.front() - page.blocks.data())] = std::move(table);
+    std::erase_if(page.blocks, [&](const CBlock& block) {
+        return IsLineOf(page, frame, block) || (block.rect != frame && IsInside(frame, block.rect));
     });
     return true;
 }
@@ -835,7 +900,8 @@ CRect TakeFrames(CPage& page, bool colorsCells, CBlockColor groundOfDoubts) {
                 return true;
             }
             return PutIntoFrame(page, frame) != nullptr || PutRowsIntoFrame(page, frame, colorsCells, groundOfDoubts) ||
-                   PutTableIntoFrame(page, frame, colorsCells, groundOfDoubts);
+                   PutTableIntoFrame(page, frame, colorsCells, groundOfDoubts) ||
+                   PutTableWithTextsIntoFrame(page, frame);
         }
         ofPage = frame;
         EraseLines(page, frame);
