@@ -1,6 +1,7 @@
 #include "Synthesis/PageWriter.h"
 
 #include "Synthesis/ParagraphMeasure.h"
+#include "Text/SmallCapitals.h"
 
 #include <TextLayout/Letters.h>
 
@@ -81,6 +82,24 @@ std::vector<char> FindLined(const CParagraph& paragraph, bool CWordLook::*hasLin
     return isLined;
 }
 
+/// Which letters are small capitals, unless somebody has said himself whether they are.
+std::vector<ECapital> FindCapitals(const CParagraph& paragraph) {
+    std::vector<ECapital> capitals(paragraph.text.size());
+    for (const auto& run : paragraph.places.GetRuns()) {
+        const int32_t place = run.value.position;
+        if (run.value.text != nullptr) {
+            std::ranges::copy(FindSmallCapitals(*run.value.text, place, place + run.end - run.begin),
+                              capitals.begin() + run.begin);
+        }
+    }
+    for (const auto& run : paragraph.params.GetRuns()) {
+        if (run.value.byHand.Has(ECharParam::SmallCapitals)) {
+            std::fill(capitals.begin() + run.begin, capitals.begin() + run.end, ECapital::None);
+        }
+    }
+    return capitals;
+}
+
 }  // namespace
 
 void CPageWriter::Write(std::size_t index, IPageData& data) {
@@ -128,20 +147,6 @@ void CPageWriter::WriteText(IText& text, std::size_t begin, std::size_t end) {
     if (isTitle != (text.GetTextKind() == ETextKind::RunningTitle) && text.GetTextKind() != ETextKind::Signature) {
         text.SetTextKind(isTitle ? ETextKind::RunningTitle : ETextKind::Body);
     }
-}
-
-CParagraph CPageWriter::Format(const CParagraph& old, std::size_t index, bool hasFileFonts) {
-    const CParagraphPlan& own = plan.Get(index);
-    CParagraph paragraph{old.text, FormatLetters(old, index, hasFileFonts), old.places, old.format};
-    if (!old.format.isByHand) {
-        paragraph.format =
-            SnapTo(styles.GetStyleOf(index).format, own.format, facts.paragraphs[index].lines.size() == 1);
-    }
-    if (!facts.TextOf(facts.paragraphs[index]).isHyphenationForbidden && !params.flags.Has(WithoutStructure) &&
-        !params.flags.Has(SpaceFormatted)) {
-        MarkBreaks(paragraph, index);
-    }
-    return paragraph;
 }
 
 /// The style may have gone, or be that of another document.
@@ -192,6 +197,7 @@ struct CPageWriter::CSeenLetters {
     std::vector<ELevel> levels;
     std::vector<char> underlined;
     std::vector<char> struckOut;
+    std::vector<ECapital> capitals;
 
     /// Gives letters the look of the first one. Answers where that ends.
     int32_t Show(CCharParams& letters, int32_t usualSize, int32_t begin, int32_t end) const {
@@ -202,11 +208,12 @@ struct CPageWriter::CSeenLetters {
         letters.size = level != ELevel::OnLine ? usualSize : letters.size;
         letters.isUnderlined = underlined[static_cast<std::size_t>(begin)];
         letters.isStruckOut = struckOut[static_cast<std::size_t>(begin)];
+        letters.isSmallCapitals = capitals[static_cast<std::size_t>(begin)] != ECapital::None;
         int32_t same = begin + 1;
         const auto isAlike = [&](const auto& looks) {
             return looks[static_cast<std::size_t>(same)] == looks[static_cast<std::size_t>(begin)];
         };
-        while (same < end && isAlike(levels) && isAlike(underlined) && isAlike(struckOut)) {
+        while (same < end && isAlike(levels) && isAlike(underlined) && isAlike(struckOut) && isAlike(capitals)) {
             ++same;
         }
         if (colors.GetLength() > 0) {
@@ -229,12 +236,14 @@ CPageWriter::CSeenLetters CPageWriter::FindSeen(const CParagraph& old, const CPa
     };
     return {colors.Find(old, facts.pages[static_cast<std::size_t>(paragraph.page)], hasFileFonts),
             hasLevels ? FindLevels(old, text, hasFileFonts) : std::vector<ELevel>(old.text.size()),
-            findLined(&CWordLook::isUnderlined), findLined(&CWordLook::isStruckOut)};
+            findLined(&CWordLook::isUnderlined), findLined(&CWordLook::isStruckOut),
+            looks.Wants(TFontFormatting::SmallCaps) && !hasFileFonts ? FindCapitals(old)
+                                                                     : std::vector<ECapital>(old.text.size())};
 }
 
-TRuns<CCharParams> CPageWriter::FormatLetters(const CParagraph& old, std::size_t index, bool hasFileFonts) {
+TRuns<CCharParams> CPageWriter::FormatLetters(const CParagraph& old, const CSeenLetters& seen, std::size_t index,
+                                              bool hasFileFonts) {
     const CParagraphFacts& paragraph = facts.paragraphs[index];
-    const CSeenLetters seen = FindSeen(old, paragraph, hasFileFonts);
     const CParagraphStyle& style = styles.GetStyleOf(index);
     const int32_t letterClass = plan.GetClasses().GetClassOf(index);
     const CCharParams usual = letterClass >= 0 ? looks.Get(letterClass, paragraph.letters.script) : style.params;
@@ -260,6 +269,25 @@ TRuns<CCharParams> CPageWriter::FormatLetters(const CParagraph& old, std::size_t
         }
     }
     return letters;
+}
+
+CParagraph CPageWriter::Format(const CParagraph& old, std::size_t index, bool hasFileFonts) {
+    const CParagraphPlan& own = plan.Get(index);
+    const CSeenLetters seen = FindSeen(old, facts.paragraphs[index], hasFileFonts);
+    CParagraph paragraph{old.text, FormatLetters(old, seen, index, hasFileFonts), old.places, old.format};
+    for (std::size_t i = 0; i < paragraph.text.size(); ++i) {
+        const bool isSmall = seen.capitals[i] == ECapital::Small;
+        paragraph.text[i] = isSmall ? ToSmallLetter(paragraph.text[i]) : paragraph.text[i];
+    }
+    if (!old.format.isByHand) {
+        paragraph.format =
+            SnapTo(styles.GetStyleOf(index).format, own.format, facts.paragraphs[index].lines.size() == 1);
+    }
+    if (!facts.TextOf(facts.paragraphs[index]).isHyphenationForbidden && !params.flags.Has(WithoutStructure) &&
+        !params.flags.Has(SpaceFormatted)) {
+        MarkBreaks(paragraph, index);
+    }
+    return paragraph;
 }
 
 /// What somebody has set stays. Letters whose style he has chosen look as it says, until the style is deleted.

@@ -43,7 +43,8 @@ private:
     TextLayout::CParagraph FormatTyped(const TextLayout::CParagraph& old);
     CWordLooks FindLooksOfWords(const TextLayout::CParagraph& old, std::size_t index);
     CSeenLetters FindSeen(const TextLayout::CParagraph& old, const CParagraphFacts& paragraph, bool hasFileFonts);
-    TextLayout::TRuns<TextLayout::CCharParams> FormatLetters(const TextLayout::CParagraph& old, std::size_t index,
+    TextLayout::TRuns<TextLayout::CCharParams> FormatLetters(const TextLayout::CParagraph& old,
+                                                             const CSeenLetters& seen, std::size_t index,
                                                              bool hasFileFonts);
     TextLayout::CCharParams KeepByHand(const TextLayout::CCharParams& old, TextLayout::CCharParams found,
                                        const TextLayout::CParagraphStyle& style);

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "Text/SmallCapitals.h"
+
 #include <TextLayout/Amounts.h>
 #include <TextLayout/RecognizedText.h>
 
@@ -73,6 +75,9 @@ constexpr bool IsSquareLetter(char16_t letter) {
     return (letter >= u'\u2E80' && letter < u'\u3000') || (letter >= u'\u3040' && letter < u'\uA4D0') ||
            (letter >= u'\uAC00' && letter < u'\uD7B0') || (letter >= u'\uF900' && letter < u'\uFB00');
 }
+
+/// How high small capitals are against others.
+constexpr double SmallCapitals = 0.78;
 
 /// Letters are spread that stand farther apart than so many heights of tall ones: typewriters leave them less room.
 constexpr double LeastSpread = 1.12;
@@ -179,8 +184,12 @@ class CLook {
 public:
     void Add(const CRecognizedText& text, int32_t from, int32_t to) {
         auto word = std::ranges::upper_bound(text.words, from, {}, &CRecognizedWord::end);
+        const std::vector<ECapital> capitals = FindSmallCapitals(text, from, to);
+        const auto isSmall = [&](int32_t i) {
+            return !capitals.empty() && capitals[static_cast<std::size_t>(i - from)] == ECapital::Small;
+        };
         for (; word != text.words.end() && word->begin < to; ++word) {
-            AddWord(text, *word, std::max(word->begin, from), std::min(word->end, to));
+            AddWord(text, *word, std::max(word->begin, from), std::min(word->end, to), isSmall);
         }
     }
 
@@ -237,10 +246,11 @@ public:
         if (HasOthersPlaces(small)) {
             return {0, static_cast<double>(std::ranges::max(digitHeights)), MedianOf(steps)};
         }
-        const double tall = HasTall()               ? MiddleOf(tallHeights)
-                            : digits > 1.25 * small ? digits
-                            : smallHeights.empty()  ? MiddleOf(descendingHeights)
-                                                    : 0;
+        const double tall = HasTall()                    ? MiddleOf(tallHeights)
+                            : digits > 1.25 * small      ? digits
+                            : !smallHeights.empty()      ? 0
+                            : !descendingHeights.empty() ? MiddleOf(descendingHeights)
+                                                         : MiddleOf(smallCapitalHeights) / SmallCapitals;
         return {small, tall, MedianOf(steps)};
     }
 
@@ -268,6 +278,8 @@ private:
     VObj::CArray<int32_t> bottoms;
     VObj::CArray<int32_t> smallHeights;
     VObj::CArray<int32_t> tallHeights;
+    /// They say nothing of a text that has others.
+    VObj::CArray<int32_t> smallCapitalHeights;
     /// Some faces have low ones.
     VObj::CArray<int32_t> digitHeights;
     /// As high as capitals, but lower down.
@@ -363,7 +375,8 @@ private:
                 .push_back(AsCapital(letter, height));
         }
     }
-    void AddWord(const CRecognizedText& text, const CRecognizedWord& word, int32_t from, int32_t to) {
+    void AddWord(const CRecognizedText& text, const CRecognizedWord& word, int32_t from, int32_t to,
+                 const auto& isSmallCapital) {
         constexpr VObj::CUnicodeStringView descending = u"gjpqyQ,;()[]{}/|βγζημξρςφχψдрруфцщ";
         constexpr VObj::CUnicodeStringView wide = u"mwMWωΜΩжфшщыюДЖМФШЩЮ";
         const double stroke = TextLayout::GetStroke(text, word);
@@ -400,7 +413,11 @@ private:
                 descendingHeights.push_back(isWord ? height * 5 / 6 : height);
             } else if (!isInF && !IsOneOf(letter, descending) && !IsInDescending(text, word, i)) {
                 bottoms.push_back(rect.bottom);
-                AddHeight(letter, height);
+                if (isSmallCapital(i)) {
+                    smallCapitalHeights.push_back(height);
+                } else {
+                    AddHeight(letter, height);
+                }
             }
             if (letter == u'i' || letter == u'l' || letter == u'I') {
                 narrowWidths.push_back(rect.right - rect.left);

@@ -6,6 +6,7 @@
 #include <DocumentProcessing/Blocks.h>
 #include <TextLayout/IDocumentGlobalData.h>
 #include <TextLayout/IDocumentSupplier.h>
+#include <TextLayout/Letters.h>
 #include <TextLayout/StyleNames.h>
 
 /// Pages that were printed with known fonts and read without a fault, and documents of them in memory.
@@ -40,6 +41,8 @@ struct CSetting {
     bool hasBows = false;
     /// Whether the feet of its letters were measured.
     bool hasFeet = false;
+    /// Small letters are capitals, too, which are lower.
+    bool hasSmallCapitals = false;
 };
 
 /// A page of 595 by 842 points at 300 dots per inch. Blocks are set from above to below.
@@ -163,19 +166,25 @@ inline void CComposedPage::AddLine(VObj::CUnicodeStringView line, const CSetting
             const double size = isRaised || isLowered ? 0.6 * setting.size : setting.size;
             const double below = isRaised                                                       ? -0.33 * setting.size
                                  : isLowered                                                    ? 0.16 * setting.size
+                                 : setting.hasSmallCapitals                                     ? 0
                                  : low.find(letter) != low.npos || (isItalic && letter == u'f') ? 0.2 * setting.size
                                                                                                 : 0;
-            const double height = (small.find(letter) != small.npos ? setting.smallHeight : 0.668) * size -
+            const bool isSmallCapital = setting.hasSmallCapitals && TextLayout::IsSmallLetter(letter);
+            const char16_t seen = isSmallCapital ? TextLayout::ToCapital(letter) : letter;
+            const double height = (isSmallCapital                     ? 0.53
+                                   : small.find(letter) != small.npos ? setting.smallHeight
+                                                                      : 0.668) *
+                                      size -
                                   (isLowered ? below : std::min(below, 0.0));
             const double filled = !setting.hasSerifs && (letter == u'i' || (letter == u'l' && !setting.hasBows))
                                       ? (isBold ? 0.54 : 0.3)
                                       : 0.9;
             const double highest = setting.isFontHigh ? 1.1 * size : height;
             const double lowest = setting.isFontHigh ? 0.5 * size : below;
-            recognized.AddChar({&letter, 1}, {{Pixels(x), Pixels(baseline - highest), Pixels(x + filled * advance),
-                                               Pixels(baseline + lowest)},
-                                              90,
-                                              false});
+            recognized.AddChar({&seen, 1}, {{Pixels(x), Pixels(baseline - highest), Pixels(x + filled * advance),
+                                             Pixels(baseline + lowest)},
+                                            90,
+                                            false});
             // Words with letters below the line are higher, which makes the share of their strokes smaller.
             const auto& word = recognized.words.back();
             int32_t wordTop = INT32_MAX;

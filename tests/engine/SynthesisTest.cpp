@@ -1138,6 +1138,34 @@ TEST_F(Synthesis, MakesLettersNoLargerThanTheirLinesAreApart) {
     }
 }
 
+/// All of them are read as capitals. The second line of a heading may have no taller one.
+TEST_F(Synthesis, SmallCapitalsAreAsLargeAsTheirTextAndCanBeEdited) {
+    Tests::CComposedPage& page = document->AddPage();
+    const Tests::CSetting small{.hasSmallCapitals = true};
+    page.AddBlock(1, u"1. Professors who Prefer\nto teach", small);
+    page.AddBlock(2, Body);
+    page.AddBlock(3, u"ALL OF THEM ARE CAPITALS", {.size = 9});
+    page.AddBlock(4, u"Foxes", small);
+    for (int run = 0; run < 2; ++run) {  // done again, it stays so
+        Run();
+        const CParagraph heading = Paragraph(1, 1);
+        EXPECT_EQ(heading.text, u"1. Professors who Prefer\nto teach");
+        EXPECT_TRUE(heading.params.At(0).isSmallCapitals);
+        EXPECT_TRUE(heading.params.At(heading.GetLength() - 1).isSmallCapitals);
+        EXPECT_EQ(heading.params.At(0).size, Paragraph(1, 2).params.At(0).size);
+        EXPECT_EQ(Paragraph(1, 3).text, u"ALL OF THEM ARE CAPITALS");
+        EXPECT_FALSE(Paragraph(1, 3).params.At(0).isSmallCapitals);
+        EXPECT_EQ(Paragraph(1, 4).text, u"Foxes");
+    }
+    // Who wants none found gets the capitals that were read.
+    params.fontFormatting.Remove(TFontFormatting::SmallCaps);
+    Tests::CComposedPage& other = document->AddPage();
+    other.AddBlock(5, u"Professors", small);
+    Run();
+    EXPECT_EQ(Paragraph(2, 5).text, u"PROFESSORS");
+    EXPECT_FALSE(Paragraph(2, 5).params.At(0).isSmallCapitals);
+}
+
 /// The figures of some fonts are higher than their letters, and headings hardly larger than the bold sums.
 TEST_F(Synthesis, CellsOfATableAreOfOneSize) {
     Tests::CComposedPage& heading = document->AddPage();

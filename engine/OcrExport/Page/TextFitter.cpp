@@ -1,6 +1,7 @@
 #include "OcrExport/Page/TextFitter.h"
 
 #include "OcrExport/Page/OfficeFonts.h"
+#include "OcrExport/Page/SmallCapitals.h"
 
 #include <TextLayout/Letters.h>
 
@@ -30,7 +31,22 @@ std::pair<const Fonts::IFont*, double> CTextFitter::FindFontInstead(const TextLa
     return {font->second.Get(), (looks.isBold ? other.boldWidth : other.width) / 100.0};
 }
 
+CTextFitter::CWidth CTextFitter::MeasureSmallCapitals(VObj::CUnicodeStringView text, TextLayout::CCharParams looks) {
+    looks.isSmallCapitals = false;
+    CWidth all;
+    while (!text.empty()) {
+        const CShownCapitals shown = ShowSmallCapitals(text);
+        const CWidth width = Measure(shown.text, looks);
+        all = {all.width + shown.scale * width.width, all.isGuessed || width.isGuessed};
+        text.remove_prefix(shown.text.size());
+    }
+    return all;
+}
+
 CTextFitter::CWidth CTextFitter::Measure(VObj::CUnicodeStringView text, const TextLayout::CCharParams& looks) {
+    if (looks.isSmallCapitals) {
+        return MeasureSmallCapitals(text, looks);
+    }
     const Fonts::IFont* font = FindFont(looks);
     double share = 1;
     if (font == nullptr) {

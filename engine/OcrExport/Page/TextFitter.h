@@ -80,6 +80,7 @@ private:
     /// The one that programs without it take, and the width that its letters get there.
     std::pair<const Fonts::IFont*, double> FindFontInstead(const TextLayout::CCharParams& looks);
     CWidth Measure(VObj::CUnicodeStringView text, const TextLayout::CCharParams& looks);
+    CWidth MeasureSmallCapitals(VObj::CUnicodeStringView text, TextLayout::CCharParams looks);
     CWidth Measure(const CLine& line, int32_t from = 0, int32_t to = INT32_MAX);
 };
 

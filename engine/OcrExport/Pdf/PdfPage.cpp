@@ -1,6 +1,7 @@
 #include "OcrExport/Pdf/PdfPage.h"
 
 #include "OcrExport/Page/Addresses.h"
+#include "OcrExport/Page/SmallCapitals.h"
 #include "OcrExport/Pdf/PdfObjects.h"
 #include "OcrExport/Pdf/PdfPictures.h"
 #include "OcrExport/Pdf/PdfScan.h"
@@ -338,9 +339,15 @@ private:
         const bool isLink = rules.hyperlinksColor && FindAddress(text);
         for (int32_t from = word.begin; from < word.end;) {
             const auto& run = line.params.GetRun(from);
-            const int32_t to = canCut ? std::min(run.end, word.end) : word.end;
+            int32_t to = canCut ? std::min(run.end, word.end) : word.end;
             CPdfPage::CText shown = MakeText(run.value);
             shown.text = line.text.substr(static_cast<std::size_t>(from), static_cast<std::size_t>(to - from));
+            if (run.value.isSmallCapitals && canCut) {
+                const CShownCapitals capitals = ShowSmallCapitals(shown.text);
+                shown.text = capitals.text;
+                shown.size *= capitals.scale;
+                to = from + static_cast<int32_t>(shown.text.size());
+            }
             shown.color = isLink ? Kavari::CBlockColor{rules.hyperlinksColor->value} : GetColor(run.value, word);
             const bool isWhole = from == word.begin && to == word.end;
             const auto rectOf = [&](int32_t i) { return line.chars[static_cast<std::size_t>(i)].rect; };
