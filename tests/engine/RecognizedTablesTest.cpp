@@ -1901,6 +1901,28 @@ TEST(RecognizedTables, TakesNoLinesWithWideBlanksForRows) {
     EXPECT_EQ(work.Find<ITableBlock>(), nullptr);
 }
 
+/// They fill their lines nearly as a text does, but all begin at one place.
+TEST(RecognizedTables, KeepsPostsBesideTheirYearsInOneTable) {
+    const char* const posts[][2] = {{"1998-2000", "teacher of the old clock makers at the school in the square"},
+                                    {"2000-2002", "keeper of the church tower and its four large clocks"},
+                                    {"2001-", "friend of the library behind the water mill"},
+                                    {"2002-2005", "writer of letters about the shadow of the church tower"},
+                                    {"2007-", "writer of a long story about the clock that had stopped"}};
+    Tests::CDrawnPage page({1700, 800});
+    int y = 200;
+    VObj::CString table;
+    for (const auto& [years, post] : posts) {
+        page.Write(years, 150, y);
+        page.Write(post, 150 + page.Measure("1998-2000") + 95, y);
+        table += (table.empty() ? "" : " / ") + VObj::CString(years) + "|" + post;
+        y += 50;
+    }
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_EQ(Describe(work), table);
+}
+
 TEST(RecognizedTables, HasARowForEachItemOfABillBelowTwoAddresses) {
     Tests::CDrawnPage page({1800, 1700});
     page.Write("Water Mill\nBrook End\nBarton\nfor the old clock\nand its hands", 150, 150);

@@ -215,6 +215,23 @@ VObj::CArray<CRow> FindRowsOfTexts(const CPieces& pieces) {
     return rows;
 }
 
+/// Whether all parts of all rows stand apart and begin where those above them do, which blanks in a text never bring
+/// about.
+static bool AreColumns(std::span<const CRow> rows) {
+    constexpr std::size_t fewest = 3;
+    constexpr double apart = 1.5;
+    const CRow& first = rows.front();
+    return rows.size() >= fewest && first.size() > 1 && std::ranges::all_of(rows, [&](const CRow& row) {
+               const auto areClose = [](const CPiece& part, const CPiece& next) {
+                   return RoomBetween(part, next) < apart;
+               };
+               return std::ranges::adjacent_find(row, areClose) == row.end() &&
+                      std::ranges::equal(row, first, [](const CPiece& part, const CPiece& other) {
+                          return AreFlush(part.rect.left, other.rect.left, other.size);
+                      });
+           });
+}
+
 bool AreLinesOfText(std::span<const CRow> rows) {
     constexpr double least = 0.75;
     constexpr double widest = 2.5;  // where a few letters are faded
@@ -225,7 +242,7 @@ bool AreLinesOfText(std::span<const CRow> rows) {
                                                [](int32_t sum, const CPiece& text) { return sum + Width(text.rect); });
         return filled > least * most && std::ranges::adjacent_find(row, isApart) == row.end();
     };
-    return std::ranges::count_if(rows, isLine) * 2 > std::ssize(rows);
+    return std::ranges::count_if(rows, isLine) * 2 > std::ssize(rows) && !AreColumns(rows);
 }
 
 VObj::CRect GetFrame(const CPieces& pieces) {
