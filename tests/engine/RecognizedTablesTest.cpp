@@ -1923,6 +1923,29 @@ TEST(RecognizedTables, KeepsPostsBesideTheirYearsInOneTable) {
     EXPECT_EQ(Describe(work), table);
 }
 
+TEST(RecognizedTables, KeepsRowsBelowHeadingsThatAreLongerThanTheirColumn) {
+    const char* const names[] = {
+        "Total",  "Kind of school*", "Water Mill", "Hutton", "Degree that they had in the old town*",
+        "Barton", "Ansdell"};
+    Tests::CDrawnPage page({1500, 1000});
+    int y = 150;
+    for (const VObj::CString name : names) {
+        const bool isHeading = name.back() == '*';
+        y += isHeading ? 40 : 0;
+        page.Write(isHeading ? name.substr(0, name.size() - 1) : name, isHeading ? 150 : 172, y);
+        page.Write(isHeading ? "" : "32.6", 600, y);
+        page.Write(isHeading ? "" : "24.9", 800, y);
+        page.Write(isHeading ? "" : "17.7", 1100, y);
+        y += 50;
+    }
+    CWork work(page);
+    work.Analyze();
+    const auto table = work.Find<ITableBlock>();
+    ASSERT_TRUE(table);
+    EXPECT_EQ(table->GetColumnCount(), 4);
+    EXPECT_EQ(table->GetRowCount(), 7);
+}
+
 TEST(RecognizedTables, HasARowForEachItemOfABillBelowTwoAddresses) {
     Tests::CDrawnPage page({1800, 1700});
     page.Write("Water Mill\nBrook End\nBarton\nfor the old clock\nand its hands", 150, 150);
