@@ -1946,6 +1946,29 @@ TEST(RecognizedTables, KeepsRowsBelowHeadingsThatAreLongerThanTheirColumn) {
     EXPECT_EQ(table->GetRowCount(), 7);
 }
 
+/// They reach below the line of the numbers.
+TEST(RecognizedTables, KeepsDaggersInTheirRow) {
+    Tests::CDrawnPage page({1500, 900});
+    int y = 200;
+    for (const char* const name : {"Transit", "Housing", "Larceny", "Total", "Robbery", "Burglary"}) {
+        const bool hasNone = name == VObj::CString("Larceny");
+        page.Write(name, 150, y);
+        page.Write("24.9", 800, y);
+        for (const int x : {600, 1000}) {
+            page.Write(hasNone ? "" : "32.6", x, y);
+            page.Fill({x + 30, y - 28, x + 35, hasNone ? y + 9 : y - 28}, 0);
+            page.Fill({x + 23, y - 20, x + 42, hasNone ? y - 16 : y - 20}, 0);
+        }
+        y += 52;
+    }
+    CWork work(page);
+    work.Analyze();
+    const auto table = work.Find<ITableBlock>();
+    ASSERT_TRUE(table);
+    EXPECT_EQ(table->GetColumnCount(), 4);
+    EXPECT_EQ(table->GetRowCount(), 6);
+}
+
 TEST(RecognizedTables, HasARowForEachItemOfABillBelowTwoAddresses) {
     Tests::CDrawnPage page({1800, 1700});
     page.Write("Water Mill\nBrook End\nBarton\nfor the old clock\nand its hands", 150, 150);

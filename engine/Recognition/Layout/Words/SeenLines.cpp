@@ -221,6 +221,15 @@ bool AreOldFigures(const CSeenLine& line, const CSeenLine& neighbour) {
            FindValue(line.letters, 0, &VObj::CRect::top) > neighbour.baseline - Small * neighbour.size;
 }
 
+/// Whether a sign alone reaches from the height of capitals to below the line, as a dagger in the place of a number
+/// does.
+bool ReachesBelow(const CSeenLine& sign, const CSeenLine& neighbour) {
+    const double lower = sign.baseline - neighbour.baseline;
+    const double height = neighbour.baseline - sign.letters.front().top;
+    return sign.letters.size() == 1 && lower > 0 && lower < 0.25 * neighbour.size && height > 0.6 * neighbour.size &&
+           height < 0.85 * neighbour.size;
+}
+
 /// Whether a sign stands raised right behind larger letters, as that of a square does.
 bool IsRaised(const CSeenLine& sign, const CSeenLine& letters) {
     const double raised = letters.baseline - sign.baseline;
@@ -251,7 +260,7 @@ void FollowNeighbours(VObj::CArray<CSeenLine>& lines) {
         for (const CSeenLine& other : all) {
             const bool isNeighbour = other.letters.size() > few &&
                                      (std::abs(other.baseline - line.baseline) < 0.15 * other.size ||
-                                      (isApart && AreOldFigures(line, other))) &&
+                                      (isApart && (AreOldFigures(line, other) || ReachesBelow(line, other)))) &&
                                      std::abs(other.size - line.size) < 0.4 * other.size;
             if (isNeighbour && (nearest == nullptr || distanceTo(other) < distanceTo(*nearest))) {
                 nearest = &other;
