@@ -10,6 +10,7 @@
 #include "Recognition/Texts/SmallPictures.h"
 #include "Recognition/Texts/UnknownWords.h"
 #include "Recognition/Texts/UnsureLines.h"
+#include "Recognition/Texts/UnsureWords.h"
 #include "Text/LineLooks.h"
 
 #include <DocumentProcessing/ILanguageServices.h>
@@ -850,6 +851,9 @@ static VObj::COptional<TextLayout::CRecognizedText> ReadLines(const CRecognizerS
         return own ? VObj::COptional<CLoneReading>({std::move(own->text), own->confidence, own->unknownWords.empty()})
                    : std::nullopt;
     };
+    if (best && !isCell && reading.HasPlainLetters() && !ReadUnsureWords(readAlone, best->text)) {
+        return std::nullopt;
+    }
     if (best && !ReadUnknownWords(best->unknownWords, readAlone, best->text)) {
         return std::nullopt;
     }

@@ -1663,6 +1663,20 @@ TEST(RecognizedWords, ReadsUnknownWordsByThemselves) {
     EXPECT_EQ(work.GetText(), "Minimum of Zelgrun");
 }
 
+/// Among others, a scratched one is read as another word.
+TEST(RecognizedWords, ReadsUnsureWordsByThemselves) {
+    Tests::CDrawnPage page({1500, 1000});
+    page.Write(Story, 150, 150);
+    page.Write("They saw the Summer of nobody", 150, 760);
+    const int scratch = 150 + page.Measure("They saw the ") + page.Measure("Summer") * 2 / 3;
+    page.Fill({scratch, 720, scratch + 4, 775}, 255);
+    page.Scale(0.7f);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_THAT(work.GetText(), testing::EndsWith("They saw the Summer of nobody"));
+}
+
 TEST(RecognizedWords, KeepsNumbersWholeAmongChineseLetters) {
     if (!VObj::CreateObject<Ocr::ILanguageModels>(u"Ocr.LanguageModels")
              ->IsInstalled({"chi_sim", "tesseract-ocr-chi-sim"})) {
