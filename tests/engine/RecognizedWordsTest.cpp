@@ -1054,6 +1054,31 @@ TEST(RecognizedWords, TellsDashesByTheirLength) {
                           "The wheel\u2014nobody knew"));
 }
 
+/// Without feet, they stand further from the dash than other figures.
+TEST(RecognizedWords, TellsDashesBesideSlimOnes) {
+    Tests::CDrawnPage page({1500, 1000});
+    page.Write(Story, 150, 150);
+    page.Write("From 20", 150, 760);
+    int x = 152 + page.Measure("From 20");
+    const auto drawOne = [&] {
+        page.Fill({x, 739, x + 5, 742}, 0);
+        page.Fill({x + 3, 736, x + 7, 739}, 0);
+        page.Fill({x + 5, 734, x + 9, 760}, 0);
+        x += 16;
+    };
+    drawOne();
+    drawOne();
+    page.Fill({x + 2, 747, x + 23, 750}, 0);
+    x += 32;
+    drawOne();
+    drawOne();
+    page.Write("nobody", x + 12, 760);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_THAT(work.GetText(), testing::EndsWith("From 2011\u201311 nobody"));
+}
+
 TEST(RecognizedWords, ReadsWhatIsRaisedBehindWords) {
     Tests::CDrawnPage page({1500, 1000});
     page.Write(Story, 150, 150);

@@ -202,6 +202,11 @@ void TellUnderscores(CReadWord& word) {
     }
 }
 
+/// How much further from a figure its neighbours stand as it is narrower than others: a "1".
+static int32_t GetRoomBeside(const VObj::CRect& figure) {
+    return std::max(Height(figure) * 3 / 5 - Width(figure), 0) / 2;
+}
+
 /// Whether the dash between two letters is as wide as a figure, and nearly touches those beside it. Where letters touch
 /// each other, shapes tell better than their frames where these are.
 static bool IsWideDash(const CReadWord& word, VObj::CRect before, VObj::CRect behind) {
@@ -217,8 +222,9 @@ static bool IsWideDash(const CReadWord& word, VObj::CRect before, VObj::CRect be
     const int32_t length = dash.end - dash.begin;
     const auto small = static_cast<int32_t>(word.smallLetterHeight);  // which no line of figures alone tells
     const int32_t figure = std::max(Height(before), Height(behind));
+    const int32_t room = behind.left - before.right - GetRoomBeside(before) - GetRoomBeside(behind);
     return (IsLonger(length, word, 0.8f) || (figure * 5 > small * 6 && length * 9 > figure * 5)) &&
-           (behind.left - before.right) * 10 < length * 17;
+           room * 10 < length * 17;
 }
 
 void TellDashes(CReadWord& word) {
