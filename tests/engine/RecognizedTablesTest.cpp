@@ -1923,29 +1923,6 @@ TEST(RecognizedTables, KeepsPostsBesideTheirYearsInOneTable) {
     EXPECT_EQ(Describe(work), table);
 }
 
-TEST(RecognizedTables, KeepsRowsBelowHeadingsThatAreLongerThanTheirColumn) {
-    const char* const names[] = {
-        "Total",  "Kind of school*", "Water Mill", "Hutton", "Degree that they had in the old town*",
-        "Barton", "Ansdell"};
-    Tests::CDrawnPage page({1500, 1000});
-    int y = 150;
-    for (const VObj::CString name : names) {
-        const bool isHeading = name.back() == '*';
-        y += isHeading ? 40 : 0;
-        page.Write(isHeading ? name.substr(0, name.size() - 1) : name, isHeading ? 150 : 172, y);
-        page.Write(isHeading ? "" : "32.6", 600, y);
-        page.Write(isHeading ? "" : "24.9", 800, y);
-        page.Write(isHeading ? "" : "17.7", 1100, y);
-        y += 50;
-    }
-    CWork work(page);
-    work.Analyze();
-    const auto table = work.Find<ITableBlock>();
-    ASSERT_TRUE(table);
-    EXPECT_EQ(table->GetColumnCount(), 4);
-    EXPECT_EQ(table->GetRowCount(), 7);
-}
-
 /// They reach below the line of the numbers.
 TEST(RecognizedTables, KeepsDaggersInTheirRow) {
     Tests::CDrawnPage page({1500, 900});

@@ -260,8 +260,8 @@ private:
         const double next = row + 1 < rows.size() ? GetRoomAbove(row + 1) : 0;
         const bool isClose = room <= std::max(mostRoom, next) + 0.1 * GetSize(row);
         if (rows[row].cells.size() == 1) {  // it doesn't only stand below the table
-            return IsAsLargeAsAbove(row) && (((isClose || IsHeading(row)) && Widen(row)) ||
-                                             (IsHeading(row) && (IsFlushWithNext(row) || HasHeadingLike(row))));
+            return IsAsLargeAsAbove(row) &&
+                   (((isClose || IsHeading(row)) && Widen(row)) || (IsHeading(row) && IsFlushWithNext(row)));
         }
         mostRoom = std::max(mostRoom, room);
         // A column of names often has no head, and there is more room below the others' heads.
@@ -337,17 +337,6 @@ private:
 
     bool IsFlushWithNext(std::size_t row) const {
         return AreFlush(rows[row].GetRect().left, rows[row + 1].GetRect().left, GetSize(row));
-    }
-
-    /// Whether another heading of the table begins where one does. One of them may be longer than its column.
-    bool HasHeadingLike(std::size_t row) const {
-        for (std::size_t other = 1; other < row; ++other) {
-            if (rows[other].cells.size() == 1 && IsHeading(other) &&
-                AreFlush(rows[other].GetRect().left, rows[row].GetRect().left, GetSize(row))) {
-                return true;
-            }
-        }
-        return false;
     }
 
     /// A text alone may head the rows below it, whose names may stand further in, or another heading that does. There
