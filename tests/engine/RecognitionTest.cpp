@@ -1205,6 +1205,30 @@ TEST(Recognition, FindsDashesOfReceiptsBesideLettersAndAboveSums) {
               2);
 }
 
+/// Somebody ticked the corner of a box, whose side is then as wide as a letter.
+TEST(Recognition, ReadsTextsInTickedBoxesOnce) {
+    Tests::CDrawnPage page({700, 900});
+    page.Write("Bread and butter", 60, 200);
+    page.Write("Thank you and come again", 60, 250);
+    page.Fill({50, 300, 642, 303}, 0);
+    page.Fill({50, 300, 53, 540}, 0);
+    page.Fill({647, 300, 650, 560}, 0);
+    page.Fill({50, 530, 642, 533}, 0);
+    for (int i = 0; i < 30; ++i) {
+        page.Fill({647 + i, 560 - i, 651 + i, 564 - i}, 0);
+    }
+    page.Write("The old clock on the wall", 80, 350);
+    page.Write("had stopped long ago, but", 80, 410);
+    page.Write("the bells rang at noon.", 80, 470);
+    page.Write("Nobody knew how to mend it", 60, 610);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_EQ(work.GetText(),
+              "Bread and butter\nThank you and come again\nThe old clock on the wall\nhad stopped long ago, "
+              "but\nthe bells rang at noon.\nNobody knew how to mend it");
+}
+
 TEST(Recognition, ReadsTextsInDashedBoxes) {
     Tests::CDrawnPage page({1500, 1000});
     for (int x = 700; x < 1350; x += 12) {

@@ -106,17 +106,22 @@ static VObj::CArray<VObj::CRect> FindShapesBetweenLines(PIX* binary, const VObj:
     return FindShapes(Checked(pixSubtract(nullptr, binary, lines.get())).get());
 }
 
-/// Whether a stroke leads from the end of a level line to that of another one, as at the sides of a field to fill in.
+/// Whether a stroke leads from the end of a level line to that of another one, as at the sides of a field to fill in. A
+/// tick at the corner may make it longer.
 static bool IsSideOfBox(const VObj::CRect& stroke, const VObj::CArray<CPageItem>& things, int32_t resolution) {
     const int32_t near = resolution / 40;
-    const auto endsAt = [&](const CPageItem& line, int32_t y) {
+    const auto isAtStroke = [&](int32_t end) { return end > stroke.left - near && end < stroke.right + near; };
+    const auto endsIn = [&](const CPageItem& line, int32_t top, int32_t bottom) {
         return line.kind == CPageItem::EKind::Rule && Width(line.rect) > Height(line.rect) &&
-               line.rect.top <= y + near && line.rect.bottom >= y - near &&
-               (std::abs(line.rect.left - stroke.left) < near || std::abs(line.rect.right - stroke.right) < near);
+               line.rect.top <= bottom + near && line.rect.bottom >= top - near &&
+               (isAtStroke(line.rect.left) || isAtStroke(line.rect.right));
     };
+    const int32_t longer = Height(stroke) > resolution / 2 ? Height(stroke) / 5 : 0;
     return Width(stroke) * 6 < Height(stroke) &&
-           std::ranges::any_of(things, [&](const CPageItem& line) { return endsAt(line, stroke.top); }) &&
-           std::ranges::any_of(things, [&](const CPageItem& line) { return endsAt(line, stroke.bottom); });
+           std::ranges::any_of(things,
+                               [&](const CPageItem& line) { return endsIn(line, stroke.top, stroke.top + longer); }) &&
+           std::ranges::any_of(
+               things, [&](const CPageItem& line) { return endsIn(line, stroke.bottom - longer, stroke.bottom); });
 }
 
 /// Coloured bars and boxes where hardly more than their grain looks like letters. Pictures may lie on a part of them.
