@@ -111,10 +111,10 @@ CDashedRules FindRules(const VObj::CArray<VObj::CRect>& shapes, int32_t resoluti
         const auto isText = [&](const VObj::CRect& shape) {
             const bool isLetter =
                 Height(shape) > 2 * thickest && Height(shape) < std::min(resolution, 20 * Width(shape));
-            return isLetter && shape.top < row.all.top && !CoversMost(scissors, shape) &&
+            return isLetter && !CoversMost(scissors, shape) &&
                    (!Common(line, shape).IsEmpty() || !Common(before, shape).IsEmpty() ||
                     !Common(behind, shape).IsEmpty()) &&
-                   !ReachesIn(shape, row, shapes);
+                   !(shape.top < row.all.top && ReachesIn(shape, row, shapes));
         };
         if (isLong(row) && std::ranges::none_of(shapes, isText)) {
             rules.lines.push_back(row.all);
