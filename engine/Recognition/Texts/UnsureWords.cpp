@@ -127,7 +127,8 @@ VObj::COptional<COtherWord> ReadAtSeveralSizes(const COtherWord& word, const VOb
             ++count;
             found->confidence = std::max(found->confidence, other->confidence);
         }
-        if (count > 1 && found->confidence >= sure && MayBeInDictionary(found->text)) {
+        const int32_t enough = word.isKnown ? 3 : 2;  // a known word is rarely another one
+        if (count >= enough && found->confidence >= sure && MayBeInDictionary(found->text)) {
             return found;
         }
     }
