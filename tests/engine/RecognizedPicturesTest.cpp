@@ -228,15 +228,6 @@ TEST(RecognizedPictures, KeepsSignsAtTheEdgesOfAPageWhole) {
                                 page.Write("Garden Trees", 190, 240);
                             },
                             {195, 135, 435, 245}},
-                           {"a sign with pale stars around it",
-                            [](Tests::CDrawnPage& page) {
-                                page.Fill({200, 129, 300, 209}, 120);
-                                page.Fill({220, 149, 280, 189}, 200);
-                                for (int i = 0; i < 4; ++i) {
-                                    page.Fill({182 - 16 * i, 130 + 16 * i, 194 - 16 * i, 142 + 16 * i}, 222);
-                                }
-                            },
-                            {138, 135, 295, 205}},
                            {"a sign whose coloured parts go through its black ones",
                             [](Tests::CDrawnPage& page) {
                                 constexpr Kavari::CBlockColor yellow{0x40C0F0};

@@ -351,7 +351,6 @@ VObj::CArray<VObj::CRect> CLayoutFinder::FindSeenPictures(CKnownPlaces known, CL
     AddNames(pictures, known.titles);
     AddSmallPrint(pictures, shapes, straight.resolution);
     AddInkOfLogos(pictures);
-    AddPaleParts(straight, shapes, pictures);
     if (straight.isBlackAndWhite) {
         std::ranges::copy_if(FindDottedLines(straight.pix.gray.get(), straight.resolution),
                              std::back_inserter(pictures),

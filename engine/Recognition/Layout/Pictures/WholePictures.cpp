@@ -2,7 +2,6 @@
 
 #include "Recognition/Layout/Words/JoinedWords.h"
 #include "Recognition/Layout/Words/SeenWords.h"
-#include "Recognition/Page/CleanPage.h"
 #include "Recognition/Page/Shapes.h"
 
 #include <algorithm>
@@ -38,44 +37,6 @@ VObj::CArray<VObj::CRect> FindCloseNames(const VObj::CArray<VObj::CRect>& pictur
         }
     }
     return names;
-}
-
-void AddPaleParts(const CStraightPage& page, const VObj::CArray<VObj::CRect>& shapes,
-                  VObj::CArray<VObj::CRect>& pictures) {
-    constexpr int32_t scale = 4;
-    constexpr int32_t smallest = 2;  // less is grain
-    constexpr int32_t edge = 3;      // of letters
-    const int32_t gap = page.resolution / scale / 15 | 1;
-    const CPix levels(pictures.empty() ? nullptr : pixScaleAreaMap(page.pix.gray.get(), 1.0f / scale, 1.0f / scale));
-    if (levels == nullptr) {
-        return;
-    }
-    const auto isInPicture = [&](const VObj::CRect& shape) {
-        return std::ranges::any_of(pictures, [&](const VObj::CRect& picture) { return CoversMost(picture, shape); });
-    };
-    VObj::CArray<VObj::CRect> texts = shapes;
-    std::erase_if(texts, isInPicture);
-    const CPix pale = Checked(pixThresholdToBinary(levels.get(), MeasurePaper(levels.get()) * 19 / 20));
-    for (const VObj::CRect& text : texts) {
-        Fill(pale.get(), Reduced(Widened(text, edge, edge), scale), PIX_CLR);
-    }
-    const CPix parts =
-        Checked(pixSelectBySize(pale.get(), smallest, smallest, 8, L_SELECT_IF_BOTH, L_SELECT_IF_GT, nullptr));
-    const VObj::CArray<VObj::CRect> areas =
-        FindShapes(Checked(pixCloseSafeBrick(nullptr, parts.get(), gap, gap)).get());
-    for (VObj::CRect& picture : pictures) {
-        VObj::CRect whole = picture;
-        for (const VObj::CRect& area : areas) {
-            const VObj::CRect place = Common(Enlarged(area, scale), BoundsOf(page.pix.gray.get()));
-            whole = Common(picture, place).IsEmpty() ? whole : Joined(whole, place);
-        }
-        const auto isBeside = [&](const VObj::CRect& text) {
-            return !Common(whole, text).IsEmpty() && Common(picture, text).IsEmpty();
-        };
-        if (Area(whole) < 2 * Area(picture) && std::ranges::none_of(texts, isBeside)) {
-            picture = whole;
-        }
-    }
 }
 
 }  // namespace Recognition

@@ -9,8 +9,4 @@ namespace Recognition {
 VObj::CArray<VObj::CRect> FindCloseNames(const VObj::CArray<VObj::CRect>& pictures,
                                          const VObj::CArray<VObj::CRect>& shapes, int32_t resolution);
 
-/// Gives pictures what is hardly darker than the paper and goes on beside them, unless texts stand there.
-void AddPaleParts(const CStraightPage& page, const VObj::CArray<VObj::CRect>& shapes,
-                  VObj::CArray<VObj::CRect>& pictures);
-
 }  // namespace Recognition
