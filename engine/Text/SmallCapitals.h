@@ -35,6 +35,14 @@ class CSmallCapitals {
 public:
     explicit CSmallCapitals(const CRecognizedText& recognized) : text(recognized) {}
 
+    /// Whether a line is a heading or a name in capitals. In a sentence these are abbreviations, whose letters may lean
+    /// or be measured a little differently.
+    bool IsOfCapitals(const CRecognizedLine& line) const {
+        const VObj::CArray<const CRecognizedWord*> words = WordsOf(line);
+        return 2 * std::ranges::count_if(words, [this](const auto* word) { return HasSmallLetter(*word); }) <
+               std::ssize(words);
+    }
+
     /// Learns how high both kinds of capitals are in a line, if it shows both in one word.
     bool Learn(const CRecognizedLine& line) {
         for (const CRecognizedWord* const word : WordsOf(line)) {
@@ -151,7 +159,8 @@ inline std::vector<ECapital> FindSmallCapitals(const CRecognizedText& text, int3
     const auto begin = std::ranges::upper_bound(text.lines, from, {}, &CRecognizedLine::end);
     for (auto line = begin; line != text.lines.end() && line->begin < to; ++line) {
         // The second line of a heading may have only words like "of".
-        if (capitals.Learn(*line) || (line != text.lines.begin() && capitals.Learn(*(line - 1)))) {
+        if (capitals.IsOfCapitals(*line) &&
+            (capitals.Learn(*line) || (line != text.lines.begin() && capitals.Learn(*(line - 1))))) {
             found.resize(static_cast<std::size_t>(to - from));
             capitals.Mark(*line, from, to, found);
         }
