@@ -96,6 +96,16 @@ void ReplaceLetters(VObj::CInterval part, VObj::CUnicodeStringView letters, Text
     }
 }
 
+VObj::CInterval FindBetweenMarks(const TextLayout::CRecognizedText& text, const TextLayout::CRecognizedWord& word,
+                                 VObj::CUnicodeStringView marks) {
+    const auto isMark = [=](char16_t unit) { return marks.find(unit) != marks.npos; };
+    const auto begin = text.text.begin() + word.begin;
+    const auto end = text.text.begin() + word.end;
+    const auto first = std::find_if_not(begin, end, isMark);
+    const auto last = std::find_if_not(std::reverse_iterator(end), std::reverse_iterator(first), isMark).base();
+    return {static_cast<int32_t>(first - text.text.begin()), static_cast<int32_t>(last - text.text.begin())};
+}
+
 double GetConfidence(const TextLayout::CRecognizedText& text) {
     double sum = 0;
     for (const TextLayout::CRecognizedChar& letter : text.chars) {

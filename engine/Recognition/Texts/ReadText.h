@@ -27,6 +27,10 @@ void AddLine(const TextLayout::CRecognizedText& other, const TextLayout::CRecogn
 /// Puts other letters in the place of some that belong to one word. Those that stay keep their own places.
 void ReplaceLetters(VObj::CInterval part, VObj::CUnicodeStringView letters, TextLayout::CRecognizedText& text);
 
+/// The part of a word between such marks at its ends; empty where it is nothing else.
+VObj::CInterval FindBetweenMarks(const TextLayout::CRecognizedText& text, const TextLayout::CRecognizedWord& word,
+                                 VObj::CUnicodeStringView marks);
+
 /// How sure the recogniser is of the letters, from 0 to 100.
 double GetConfidence(const TextLayout::CRecognizedText& text);
 /// Of what is no text, or stands otherwise, it is less sure.

@@ -173,15 +173,11 @@ bool ReadUnknownWords(CUnknownWords unknown, const CReadAlone& read, TextLayout:
 
 /// A word without the brackets and marks around it. Empty where it has less than two figures, or letters.
 static VObj::CInterval FindNumber(const TextLayout::CRecognizedText& text, const TextLayout::CRecognizedWord& word) {
-    const auto isAround = [](char16_t unit) { return VObj::CUnicodeStringView(u"()[].,;:").find(unit) < 8; };
-    const auto begin = text.text.begin() + word.begin;
-    const auto end = text.text.begin() + word.end;
-    const auto first = std::find_if_not(begin, end, isAround);
-    const auto last = std::find_if_not(std::reverse_iterator(end), std::reverse_iterator(first), isAround).base();
-    return std::count_if(first, last, TextLayout::IsDigit) > 1 && std::none_of(begin, end, TextLayout::IsLetter)
-               ? VObj::CInterval{static_cast<int32_t>(first - text.text.begin()),
-                                 static_cast<int32_t>(last - text.text.begin())}
-               : VObj::CInterval();
+    const VObj::CInterval inside = FindBetweenMarks(text, word, u"()[].,;:");
+    const auto begin = text.text.begin();
+    const bool isNumber = std::count_if(begin + inside.begin, begin + inside.end, TextLayout::IsDigit) > 1 &&
+                          std::none_of(begin + word.begin, begin + word.end, TextLayout::IsLetter);
+    return isNumber ? inside : VObj::CInterval();
 }
 
 bool ReadLeaningNumbers(const CReadAlone& read, TextLayout::CRecognizedText& text) {

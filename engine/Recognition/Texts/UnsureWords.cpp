@@ -17,12 +17,7 @@ constexpr int32_t Unsure = 88;
 VObj::CInterval FindInside(const TextLayout::CRecognizedText& text, const TextLayout::CRecognizedWord& word) {
     constexpr VObj::CUnicodeStringView marks =
         u"()[]{}<>.,;:!?|*-\"'\u2013\u2014\u2018\u2019\u201A\u201C\u201D\u201E\u00AB\u00BB";
-    const auto isMark = [=](char16_t unit) { return marks.find(unit) != marks.npos; };
-    const auto begin = text.text.begin() + word.begin;
-    const auto end = text.text.begin() + word.end;
-    const auto first = std::find_if_not(begin, end, isMark);
-    const auto last = std::find_if_not(std::reverse_iterator(end), std::reverse_iterator(first), isMark).base();
-    return {static_cast<int32_t>(first - text.text.begin()), static_cast<int32_t>(last - text.text.begin())};
+    return FindBetweenMarks(text, word, marks);
 }
 
 VObj::CUnicodeString GetInside(const TextLayout::CRecognizedText& text, const TextLayout::CRecognizedWord& word) {
