@@ -320,15 +320,19 @@ bool CPage::HasSmallLetters() const {
 }
 
 /// The resolution of a picture that tells none. One with more pixels than a sheet of paper may be that of a small sheet
-/// that was scanned finely: its words would seem as far apart as columns are.
+/// that was scanned finely: its words would seem as far apart as columns are. One that would be smaller than a card is
+/// a part of a screen: its letters would be too small to read.
 int32_t CPage::GuessByLetters() const {
-    constexpr double longestSheet = 12.3;  // in inches
+    constexpr double card = 3.4;  // in inches
+    constexpr double longestSheet = 12.3;
     const int32_t assumed = GuessResolution();
-    if (GetLongerSide() < longestSheet * assumed) {
+    const double length = static_cast<double>(GetLongerSide()) / assumed;
+    if (length >= card && length < longestSheet) {
         return assumed;
     }
     const int32_t seen = Analyze()->EvaluateImageOperation({}, {}, nullptr);
-    return seen >= 2 * assumed ? seen : assumed;
+    const bool isOther = length < card ? seen > 0 && 3 * seen <= 2 * assumed : seen >= 2 * assumed;
+    return isOther ? seen : assumed;
 }
 
 void CPage::CorrectResolution(const Image::IImageInfo& source) {
