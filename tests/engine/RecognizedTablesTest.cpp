@@ -1061,6 +1061,34 @@ TEST(RecognizedTables, FindsTablesWithASingleUprightLineAndHighRows) {
               "apropos|Finds commands by a word in their description.");
 }
 
+/// Between the lines of a head and the end there may be a list of names with their meanings, which may be longer.
+TEST(RecognizedTables, HasARowForEachNameBesideItsMeaning) {
+    Tests::CDrawnPage page({1500, 1000});
+    for (const int y : {145, 225, 720}) {
+        page.Fill({300, y, 1202, y + 3}, 0);
+    }
+    page.Fill({600, 145, 603, 720}, 0);
+    page.Write("Letters", 340, 200);
+    page.Write("Unit", 800, 200);
+    const std::pair<const char*, const char*> rows[] = {
+        {"bar", "Bars"},
+        {"psi", "Pounds per square inch\n(where no other unit\nis given)"},
+        {"atm", "Atmospheres"},
+        {"mmh", "Millimeters of mercury"}};
+    int y = 280;
+    for (const auto& [name, meaning] : rows) {
+        page.Write(name, 400, y);
+        page.Write(meaning, 620, y);
+        y += std::string_view(meaning).find('\n') != std::string_view::npos ? 190 : 90;
+    }
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_EQ(Describe(work),
+              "Letters|Unit / bar|Bars / psi|Pounds per square inch (where no other unit is given) / "
+              "atm|Atmospheres / mmh|Millimeters of mercury");
+}
+
 /// The names of rows may stand further in than the heading above them, and an empty line before that.
 TEST(RecognizedTables, KeepsHeadingsAboveIndentedRows) {
     Tests::CDrawnPage page({1500, 1100});

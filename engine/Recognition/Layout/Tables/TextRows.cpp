@@ -177,6 +177,32 @@ bool HaveSameLines(const VObj::CArray<CTextsOfCell>& cells) {
            });
 }
 
+/// Less are texts beside each other.
+constexpr std::size_t FewestColumns = 3;
+
+/// Whether a line of a cell stands further from the one above than those of a text do, or has none above it.
+bool BeginsText(const CPieces& lines, CPieces::const_iterator line) {
+    constexpr double wider = 1.3;
+    if (line == lines.begin()) {
+        return true;
+    }
+    const double step = line->baseline - (line - 1)->baseline;
+    return step > MostStep * line->size ||
+           std::ranges::adjacent_find(lines, [=](const CPiece& one, const CPiece& next) {
+               return next.baseline > one.baseline && wider * (next.baseline - one.baseline) < step;
+           }) != lines.end();
+}
+
+/// Whether a name stands below a height, with a text beside it that begins there: a list of names and their meanings
+/// has no lines between its rows.
+bool BeginsEntry(const CTextsOfCell& names, const CTextsOfCell& texts, int32_t y) {
+    const auto isBelow = [=](const CPiece& line) { return line.baseline > y; };
+    const auto name = std::ranges::find_if(names.lines, isBelow);
+    const auto text = std::ranges::find_if(texts.lines, isBelow);
+    return name != names.lines.end() && text != texts.lines.end() &&
+           std::abs(name->baseline - text->baseline) < 2 * SameLine * text->size && BeginsText(texts.lines, text);
+}
+
 /// What the letters of each row take, from above to below.
 VObj::CArray<VObj::CRect> FindTextRows(const VObj::CArray<CTextsOfCell>& cells, bool areDigitsKnown) {
     CPieces lines;
@@ -185,13 +211,16 @@ VObj::CArray<VObj::CRect> FindTextRows(const VObj::CArray<CTextsOfCell>& cells, 
     }
     std::ranges::sort(lines, {}, &CPiece::baseline);
     const bool areAllRows = HaveSameLines(cells);
+    const auto beginsRow = [&](int32_t top, int32_t y) {
+        return cells.size() < FewestColumns ? cells.size() > 1 && BeginsEntry(cells[0], cells[1], y)
+                                            : areAllRows || DividesTexts(cells, areDigitsKnown, top, y);
+    };
     VObj::CArray<VObj::CRect> rows;
     for (const CPiece& line : lines) {
         const auto top = static_cast<int32_t>(line.baseline - 0.75 * line.size);  // below raised figures
         const VObj::CRect letters{line.rect.left, top, line.rect.right, static_cast<int32_t>(line.baseline)};
-        if (rows.empty() || (letters.top >= rows.back().bottom &&
-                             (areAllRows || DividesTexts(cells, areDigitsKnown, rows.back().top,
-                                                         (letters.top + rows.back().bottom) / 2)))) {
+        if (rows.empty() ||
+            (letters.top >= rows.back().bottom && beginsRow(rows.back().top, (letters.top + rows.back().bottom) / 2))) {
             rows.push_back(letters);
         } else {
             rows.back() = Joined(rows.back(), letters);
@@ -203,9 +232,6 @@ VObj::CArray<VObj::CRect> FindTextRows(const VObj::CArray<CTextsOfCell>& cells, 
     }
     return rows;
 }
-
-/// Less are texts beside each other.
-constexpr std::size_t FewestColumns = 3;
 
 /// What stands between two lines of a table, with the rows that its texts make.
 struct CBand {
@@ -227,6 +253,9 @@ struct CBand {
     /// Whether several rows have a text in each cell that isn't empty. Of many cells, half is enough in more rows on a
     /// scan, but the forms that files are have such cells, too.
     bool HasSeveral() const {
+        if (cells.size() < FewestColumns) {
+            return HasEntries();
+        }
         constexpr std::ptrdiff_t fewestRows = 2;
         constexpr std::size_t manyCells = 5;
         const auto isWritten = [](const CTextsOfCell& cell) { return !cell.lines.empty(); };
@@ -235,6 +264,27 @@ struct CBand {
         const auto isHalfFull = [&](const VObj::CRect& row) { return CountTexts(row) * 2 >= written; };
         return (written >= FewestColumns && std::ranges::count_if(rows, isFull) >= fewestRows) ||
                (isScanned && written >= manyCells && std::ranges::count_if(rows, isHalfFull) >= 2 * fewestRows);
+    }
+
+private:
+    /// Whether two columns have several names with a text beside each: none of the names stands apart from the others
+    /// without one.
+    bool HasEntries() const {
+        if (rows.size() < 2) {
+            return false;
+        }
+        const CPieces& names = cells.front().lines;
+        const auto beginsRow = [&](const CPiece& name) {
+            return std::ranges::any_of(rows, [&](const VObj::CRect& row) {
+                return name.baseline > row.top && name.baseline - row.top < name.size;
+            });
+        };
+        for (auto name = names.begin(); name != names.end(); ++name) {
+            if (BeginsText(names, name) && !beginsRow(*name)) {
+                return false;
+            }
+        }
+        return true;
     }
 };
 
@@ -255,7 +305,7 @@ VObj::CArray<VObj::CRect> FindRowsBetweenLines(const CPieces& words, const CTabl
             bands.insert(bands.begin(), first);
         }
     }
-    std::erase_if(bands, [](const CBand& band) { return band.cells.size() < FewestColumns; });
+    std::erase_if(bands, [](const CBand& band) { return band.cells.size() < FewestColumns && !band.HasSeveral(); });
     VObj::CArray<VObj::CRect> rows;
     if (std::ranges::any_of(bands, &CBand::HasSeveral)) {
         for (const CBand& band : bands) {
