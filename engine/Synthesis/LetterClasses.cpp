@@ -88,8 +88,24 @@ double CLetterClasses::GetBoldnessOf(std::size_t paragraph) const {
     return letters != nullptr ? GetBoldness(own.letters.stroke, letters->GetSeenSize(), letters->face, own.page) : 0;
 }
 
-/// That which half of all letters don't exceed, but no more than most faces have: all letters may be bold. What tills
-/// and typewriters print has strokes of one thickness, however high its letters are.
+/// Whether letters on scans are wider than plain ones of their kind of face, as bold ones are.
+static bool AreWide(const CDocumentFacts& facts, const VObj::CArray<EFace>& faces) {
+    constexpr double wide = 1.045;
+    double seen = 0;
+    double expected = 0;
+    for (std::size_t i = 0; i < faces.size(); ++i) {
+        const CLetterFacts& letters = facts.paragraphs[i].letters;
+        if (letters.fileSize == 0 && faces[i] != EFace::Monospaced) {
+            seen += letters.wordWidth;
+            expected += letters.unitWidths[faces[i] == EFace::Serif ? 0 : 1] * letters.GetSize(faces[i]);
+        }
+    }
+    return seen > wide * expected;
+}
+
+/// That which half of all letters don't exceed. Where most faces have less, most letters may be bold, or a scan gives
+/// all of them more ink: then the lightest are plain, unless these are as thick and as wide as only bold ones. What
+/// tills and typewriters print has strokes of one thickness, however high its letters are.
 void CLetterClasses::MeasureUsualWeight(const VObj::CArray<EFace>& faces) {
     if (IsTyped(facts)) {
         CMeasures strokes;
@@ -108,10 +124,13 @@ void CLetterClasses::MeasureUsualWeight(const VObj::CArray<EFace>& faces) {
             weights.emplace_back(own.letters.stroke / own.GetSize() / GetHeaviness(faces[i]), &own);
         }
     }
+    const double lightest = FindUsual(weights, 10).first;
+    const bool areAllBold = lightest > 1.36 * heaviest && AreWide(facts, faces);
+    const double plain = areAllBold ? heaviest : std::max(lightest, heaviest);
     usualWeight = heaviest;
     if (const auto [weight, paragraph] = FindUsual(std::move(weights), 50); paragraph != nullptr) {
         const double scale = facts.pages[static_cast<std::size_t>(paragraph->page)].scale;
-        usualWeight = paragraph->GetSize() < FewPixels * scale ? weight : std::min(weight, heaviest);
+        usualWeight = paragraph->GetSize() < FewPixels * scale ? weight : std::min(weight, plain);
     }
 }
 

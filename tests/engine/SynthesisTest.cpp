@@ -1533,6 +1533,18 @@ TEST_F(Synthesis, MostLettersMayBeBold) {
     }
 }
 
+/// As on scans of printed reports: plain letters are as thick there as bold ones elsewhere.
+TEST_F(Synthesis, TextsWithMuchInkAreNotBold) {
+    Tests::CComposedPage& page = document->AddPage();
+    for (int number = 1; number <= 4; ++number) {
+        page.AddBlock(number, number == 1 ? u"Of their habits" : Body, {.isBold = number == 1, .weight = 1.5});
+    }
+    Run();
+    for (int number = 1; number <= 4; ++number) {
+        EXPECT_EQ(Paragraph(1, number).params.At(0).isBold, number == 1) << number;
+    }
+}
+
 /// As on scans of faces whose bold letters are hardly thicker than the plain ones of others.
 TEST_F(Synthesis, HeadingsMayBeHardlyBold) {
     Tests::CComposedPage& page = document->AddPage();
@@ -1596,8 +1608,9 @@ TEST_F(Synthesis, LabelsMayBeBoldAgainstTextsOfTheirSize) {
     }
 }
 
+/// Bold letters are wider than plain ones.
 TEST_F(Synthesis, KeepsPapersBoldThatHaveNoOtherLetters) {
-    document->AddPage().AddBlock(1, Body, {.isBold = true});
+    document->AddPage().AddBlock(1, Body, {.isBold = true, .width = 1.08});
     Run();
     EXPECT_TRUE(Paragraph(1, 1).params.At(0).isBold);
 }
