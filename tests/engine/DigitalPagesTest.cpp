@@ -2036,6 +2036,28 @@ TEST_F(DigitalPages, ShowFormulasThatNoTextCanShow) {
     }
 }
 
+TEST_F(DigitalPages, ShowFormulasWithAllTheirParts) {
+    const VObj::CString sum = Write("n", 203, 168, 7) + "1.2 w 212 165 m 200 165 l 206 157 l 200 149 l 212 149 l S " +
+                              Write("i=1", 201, 140, 7);
+    const VObj::CString fraction =
+        Write("a", 240, 161) + Write("2", 247, 167, 7) + "234 157 20 .6 re f " + Write("b", 241, 146);
+    const VObj::CString formula =
+        Write("y =", 175, 153) + sum + Write("x +", 216, 153) + fraction + Write("(17)", 300, 153);
+    const VObj::CString below = Write("This is the next text of the page.", 60, 124);
+    const auto picture = Open(Tests::MakePdf({{.content = Write(Story, 60, 260) + formula + below, .entries = Page}}));
+    for (const bool isScan : {false, true}) {
+        SCOPED_TRACE(isScan ? "scan" : "file");
+        EXPECT_EQ(Read(picture, isScan ? nullptr : GetSource(*picture)),
+                  Story + "\nThis is the next text of the page.");
+        const auto seen = std::ranges::find(layout->root->children, EBlockKind::RasterPicture, &IBlock::GetKind);
+        ASSERT_NE(seen, layout->root->children.end());
+        const VObj::CRect place = (*seen)->region->GetBoundingRect();
+        const int32_t resolution = picture->GetResolution();
+        EXPECT_LT(place.top, (300 - 171) * resolution / 72);
+        EXPECT_GT(place.bottom, (300 - 141) * resolution / 72);
+    }
+}
+
 TEST_F(DigitalPages, HaveTheSignsThatAreDrawnInTheirLines) {
     const VObj::CString sign = "1 w 157 158 m 150 155 l 157 152 l S 150 150 m 157 150 l S ";
     EXPECT_EQ(Read({.content = Write(Story, 60, 260) + Write("All houses with", 60, 150) + sign +

@@ -46,14 +46,18 @@ private:
     bool MayBeLetter(const VObj::CRect& shape) const { return Height(shape) * 2 > usual; }
     VObj::CRect FindEqualSign(const VObj::CRect& stroke) const;
     bool IsFractionBar(const VObj::CRect& stroke) const;
-    /// Whether it is as high as the signs of sums and integrals, or brackets around fractions.
+    /// Whether it is as high as the signs of integrals, or brackets around fractions and several lines.
     bool IsHighSign(const VObj::CRect& shape) const {
         return Height(shape) * 10 > 28 * usual && Width(shape) * 3 < Height(shape) * 4 &&
-               Width(shape) * 12 > Height(shape);  // else it is a line
+               (Width(shape) * 12 > Height(shape) || Width(shape) * 3 > usual);  // else it is a line
     }
+    VObj::CRect FindFraction(const VObj::CRect& bar) const;
+    VObj::CRect FindLimit(const VObj::CRect& sign, const VObj::CRect& room) const;
+    VObj::CRect FindSum(const VObj::CRect& sign) const;
     VObj::CInterval FindColumn(const VObj::CRect& sign) const;
     VObj::CRect FindLine(const VObj::CRect& sign, VObj::CInterval column) const;
-    int32_t FindNumber(const VObj::CRect& line, VObj::CInterval column) const;
+    VObj::CRect FindNumber(const VObj::CRect& line, VObj::CInterval column) const;
+    bool HasWords(const CShapes& line) const;
     VObj::COptional<CSeenFormula> FindFormula(const VObj::CRect& sign) const;
 };
 
@@ -98,7 +102,8 @@ bool CFormulaFinder::IsFractionBar(const VObj::CRect& stroke) const {
                Widened(stroke, usual / 3, 6 * usual).IncludesRect(FrameOf(part));
     };
     if (!isPart(above) || !isPart(below) ||
-        std::max(Width(FrameOf(above)), Width(FrameOf(below))) < Width(stroke) - usual) {
+        std::max(Width(FrameOf(above)), Width(FrameOf(below))) <
+            std::min(Width(stroke) - usual, Width(stroke) * 3 / 4)) {
         return false;
     }
     const int32_t middle = MiddleOf(stroke).y;
@@ -111,7 +116,7 @@ bool CFormulaFinder::IsFractionBar(const VObj::CRect& stroke) const {
         const VObj::CRect sign = equal.IsEmpty() ? shape : equal;
         const int32_t depth = (middle - sign.top) * 100 / std::max(Height(sign), 1);
         return (depth > 25 && depth < 75 && (!equal.IsEmpty() || MayBeLetter(sign))) ||
-               (IsStroke(shape) && std::abs(MiddleOf(shape).y - middle) <= std::max(usual / 8, 1));
+               (IsStroke(shape) && std::abs(MiddleOf(shape).y - middle) <= usual / 6 + 1);
     });
 }
 
@@ -133,9 +138,49 @@ VObj::CInterval CFormulaFinder::FindColumn(const VObj::CRect& sign) const {
     return column;
 }
 
+/// What stands above and below its bar, with the powers there.
+VObj::CRect CFormulaFinder::FindFraction(const VObj::CRect& bar) const {
+    const VObj::CRect parts = FrameOf(FindIn(Widened(bar, 0, usual * 5 / 4)));
+    return FrameOf(FindIn({bar.left, parts.top - usual / 4, bar.right, parts.bottom}));
+}
+
+/// The small text right above or below the sign of a sum; empty if there is none, or a line of text that goes on.
+VObj::CRect CFormulaFinder::FindLimit(const VObj::CRect& sign, const VObj::CRect& room) const {
+    const auto isLarge = [&](const VObj::CRect& shape) {
+        return Height(shape) * 2 > Height(sign) || Width(shape) > Width(sign);
+    };
+    const CShapes parts = FindIn(room);
+    if (parts.empty() || std::ranges::any_of(parts, isLarge)) {
+        return {};
+    }
+    VObj::CRect limit = FrameOf(parts);
+    for (VObj::CRect last; last != limit;) {
+        last = limit;
+        for (const VObj::CRect& shape : FindIn(Widened(limit, usual, 0))) {
+            const int32_t common = std::min(shape.bottom, last.bottom) - std::max(shape.top, last.top);
+            limit = common * 2 > Height(shape) && !isLarge(shape) ? Joined(limit, shape) : limit;
+        }
+    }
+    const bool isInMiddle = std::abs(MiddleOf(limit).x - MiddleOf(sign).x) < usual;
+    return isInMiddle && Width(limit) < 2 * Width(sign) + usual && Height(limit) < 2 * usual ? limit : VObj::CRect();
+}
+
+/// The sign of a sum with its limits; empty if it is none.
+VObj::CRect CFormulaFinder::FindSum(const VObj::CRect& sign) const {
+    if (Height(sign) < 2 * usual || Width(sign) * 2 < Height(sign) || Width(sign) * 3 > Height(sign) * 4) {
+        return {};
+    }
+    VObj::CRect sum = sign;
+    for (const VObj::CRect& room : {VObj::CRect{sign.left, sign.top - usual, sign.right, sign.top},
+                                    VObj::CRect{sign.left, sign.bottom, sign.right, sign.bottom + usual}}) {
+        const VObj::CRect limit = FindLimit(sign, room);
+        sum = limit.IsEmpty() ? sum : Joined(sum, limit);
+    }
+    return sum == sign ? VObj::CRect() : sum;
+}
+
 /// All that stands beside a sign in its column, with what belongs to its fractions and sums, above and below them.
 VObj::CRect CFormulaFinder::FindLine(const VObj::CRect& sign, VObj::CInterval column) const {
-    const int32_t close = usual * 5 / 4;
     VObj::CRect line = Widened(sign, 0, std::max((usual - Height(sign)) / 2, 0));
     for (VObj::CRect last; last != line;) {
         last = line;
@@ -143,9 +188,10 @@ VObj::CRect CFormulaFinder::FindLine(const VObj::CRect& sign, VObj::CInterval co
             const int32_t common = std::min(shape.bottom, last.bottom) - std::max(shape.top, last.top);
             if (common * 3 > std::min(Height(shape), Height(last))) {
                 line = Joined(line, shape);
-                if (IsFractionBar(shape) || IsHighSign(shape)) {
-                    const CShapes parts = FindIn(Widened(shape, 0, close));
-                    line = std::accumulate(parts.begin(), parts.end(), line, Joined);
+                if (IsFractionBar(shape)) {
+                    line = Joined(line, FindFraction(shape));
+                } else if (const VObj::CRect sum = FindSum(shape); !sum.IsEmpty()) {
+                    line = Joined(line, sum);
                 }
             }
         }
@@ -153,43 +199,75 @@ VObj::CRect CFormulaFinder::FindLine(const VObj::CRect& sign, VObj::CInterval co
     return line;
 }
 
-/// Where the number of a line begins, which stands in brackets at the right edge of the column, far behind all else;
-/// the line's end without one.
-int32_t CFormulaFinder::FindNumber(const VObj::CRect& line, VObj::CInterval column) const {
+/// The number of a line, which stands in brackets at the right edge of the column, far behind all else at its height;
+/// empty without one.
+VObj::CRect CFormulaFinder::FindNumber(const VObj::CRect& line, VObj::CInterval column) const {
     const int32_t widest = 12 * usual;
-    CShapes inside = FindIn(line);
-    std::ranges::sort(inside, {}, &VObj::CRect::left);
     const auto isBracket = [this](const VObj::CRect& shape) {
         return Height(shape) > 2 * Width(shape) && Height(shape) * 2 > 3 * usual && Height(shape) < 4 * usual;
     };
-    int32_t end = inside.front().right;
-    for (const VObj::CRect& shape : inside) {
-        if (shape.left > end + 3 * usual && column.end - shape.left < widest && column.end - line.right < usual &&
-            isBracket(shape) && isBracket(inside.back())) {
-            return shape.left;
+    const CShapes inside = FindIn(line);
+    const VObj::CRect last = std::ranges::max(inside, {}, &VObj::CRect::right);
+    if (column.end - last.right >= usual || !isBracket(last)) {
+        return {};
+    }
+    CShapes beside = FindIn({line.left, last.top, line.right, last.bottom});
+    std::ranges::sort(beside, {}, &VObj::CRect::left);
+    int32_t end = beside.front().right;
+    for (const VObj::CRect& shape : beside) {
+        if (shape.left > end + 3 * usual && column.end - shape.left < widest && isBracket(shape)) {
+            return {shape.left, std::min(shape.top, last.top), last.right, std::max(shape.bottom, last.bottom)};
         }
         end = std::max(end, shape.right);
     }
-    return line.right;
+    return {};
+}
+
+/// Whether more letters stand close beside each other than in "sin" or "max".
+bool CFormulaFinder::HasWords(const CShapes& line) const {
+    constexpr int32_t longest = 5;
+    constexpr std::size_t most = 150;
+    CShapes letters = line;
+    std::erase_if(letters,
+                  [this](const VObj::CRect& shape) { return !MayBeLetter(shape) || Height(shape) > 2 * usual; });
+    std::ranges::sort(letters, {}, &VObj::CRect::left);
+    VObj::CArray<int32_t> counts(letters.size(), 1);  // of those before each in its word
+    for (std::size_t i = 0; i < letters.size() && letters.size() <= most; ++i) {
+        for (std::size_t before = 0; before < i; ++before) {
+            const VObj::CRect& last = letters[before];
+            const int32_t gap = letters[i].left - last.right;
+            const int32_t common = std::min(letters[i].bottom, last.bottom) - std::max(letters[i].top, last.top);
+            if (common * 3 > 2 * std::min(Height(letters[i]), Height(last)) && gap * 3 < usual && gap * 4 > -usual) {
+                counts[i] = std::max(counts[i], counts[before] + 1);
+            }
+        }
+    }
+    return letters.size() > most || std::ranges::any_of(counts, [](int32_t count) { return count > longest; });
 }
 
 /// The formula of a sign, if it stands alone: between others, the lines of a text reach to an edge of their column.
 VObj::COptional<CSeenFormula> CFormulaFinder::FindFormula(const VObj::CRect& sign) const {
     const VObj::CInterval column = FindColumn(sign);
     const VObj::CRect line = FindLine(sign, column);
-    const int32_t number = FindNumber(line, column);
-    const CShapes inside = FindIn({line.left, line.top, number, line.bottom});
+    const VObj::CRect number = FindNumber(line, column);
+    CShapes inside = FindIn(line);
+    std::erase_if(inside, [&](const VObj::CRect& shape) { return CoversMost(number, shape); });
     const int32_t end = std::ranges::max(inside, {}, &VObj::CRect::right).right;
+    const bool isHigh = std::ranges::any_of(inside, [this](const VObj::CRect& shape) {
+        return IsFractionBar(shape) || IsHighSign(shape) || !FindSum(shape).IsEmpty();
+    });
+    const bool reachesEdge = line.left < column.begin + usual || end > column.end - usual;
+    const bool isSum =
+        std::ranges::any_of(inside, [this](const VObj::CRect& shape) { return !FindSum(shape).IsEmpty(); });
     const auto isRule = [this](const VObj::CRect& shape) {  // of a table or a chart
         return IsStroke(shape) && Width(shape) > 6 * usual && !IsFractionBar(shape);
     };
     const auto isAround = [&](const VObj::CRect& frame) { return frame.IncludesRect(line); };
-    if (line.left < column.begin + usual || end > column.end - usual || std::ranges::any_of(inside, isRule) ||
+    if ((reachesEdge && (!isSum || HasWords(inside))) || std::ranges::any_of(inside, isRule) ||
         std::ranges::any_of(frames, isAround)) {
         return std::nullopt;
     }
-    const auto isHigh = [this](const VObj::CRect& shape) { return IsFractionBar(shape) || IsHighSign(shape); };
-    return CSeenFormula{Widened(line, usual / 4, usual / 8), std::ranges::any_of(inside, isHigh), number < line.right};
+    return CSeenFormula{Widened(line, usual / 4, usual / 8), isHigh, !number.IsEmpty()};
 }
 
 VObj::CArray<CSeenFormula> CFormulaFinder::Find() const {
