@@ -1427,6 +1427,19 @@ TEST(RecognizedWords, ReadsSignsThatAreEasilyLostInCells) {
     EXPECT_EQ(ReadCells("Done", drawHash), "Work|Done / Walls|# / Floors|# / Doors|#");
 }
 
+/// The engine takes them for parts of the figures behind them.
+TEST(RecognizedWords, ReadsThePointsThatBeginNumbers) {
+    const auto drawNumber = [](Tests::CDrawnPage& page, int y) {
+        page.Fill({510, y - 3, 513, y}, 0);
+        for (int i = 0; i < 4; ++i) {
+            page.Write(VObj::CString(1, "4371"[i]), 520 + 26 * i, y);
+        }
+    };
+    for (const float scale : {1.0f, 0.8f}) {
+        EXPECT_EQ(ReadCells("Size", drawNumber, scale), "Work|Size / Walls|.4371 / Floors|.4371 / Doors|.4371");
+    }
+}
+
 /// The letters before it are in pieces.
 TEST(RecognizedWords, ReadsHyphensAtTheEndOfWornLines) {
     Tests::CDrawnPage page({1500, 1000});

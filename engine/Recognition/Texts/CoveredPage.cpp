@@ -32,6 +32,17 @@ bool IsAccentOf(const VObj::CRect& line, const VObj::CRect& shape, const VObj::C
            std::ranges::any_of(shapes, isCut);
 }
 
+/// Whether a shape is a point or a comma: it stands on the line of a letter close beside it.
+bool IsPoint(const VObj::CRect& shape, const VObj::CArray<VObj::CRect>& shapes) {
+    constexpr int32_t uneven = 2;
+    return std::ranges::any_of(shapes, [&](const VObj::CRect& letter) {
+        const int32_t height = Height(letter);
+        return height > 3 * Height(shape) && Width(letter) < 3 * height && Width(shape) * 3 < height &&
+               std::max(letter.left - shape.right, shape.left - letter.right) * 2 < height &&
+               std::abs(shape.bottom - letter.bottom) <= uneven;
+    });
+}
+
 /// Takes away what reaches into the margins around the lines and is not of them.
 void ClearMargins(PIX* pix, const VObj::CArray<VObj::CRect>& lines) {
     const CPix ink = Checked(pixConvertTo1(pix, pale));
@@ -44,9 +55,11 @@ void ClearMargins(PIX* pix, const VObj::CArray<VObj::CRect>& lines) {
         for (const VObj::CRect& line : lines) {
             own += Area(Common(line, shape));
         }
-        // Points at the ends of lines may lie outside their frames.
+        // Points at the ends of lines may lie outside their frames, and so may the one that begins ".729".
         const bool isPoint = std::ranges::any_of(lines, [&](const VObj::CRect& line) {
-            return shape.left >= line.right && shape.bottom <= line.bottom && shape.top > line.top &&
+            return (shape.left >= line.right ||
+                    (shape.left > 0 && shape.right <= line.left && IsPoint(shape, shapes))) &&
+                   shape.bottom <= line.bottom && shape.top > line.top &&
                    std::max(Width(shape), Height(shape)) < border;
         });
         const bool isAccent = shape.top > 0 && std::ranges::any_of(lines, [&](const VObj::CRect& line) {
@@ -155,17 +168,6 @@ void ClearUpperSide(PIX* pix, PIX* ink, int32_t side, int32_t furthest, int32_t 
         }
         Clear(pix, {x, 0, x + 1, next > end + uneven ? end : next + 1});
     }
-}
-
-/// Whether a shape is a point or a comma: it stands on the line of a letter close beside it.
-bool IsPoint(const VObj::CRect& shape, const VObj::CArray<VObj::CRect>& shapes) {
-    constexpr int32_t uneven = 2;
-    return std::ranges::any_of(shapes, [&](const VObj::CRect& letter) {
-        const int32_t height = Height(letter);
-        return height > 3 * Height(shape) && Width(letter) < 3 * height && Width(shape) * 3 < height &&
-               std::max(letter.left - shape.right, shape.left - letter.right) * 2 < height &&
-               std::abs(shape.bottom - letter.bottom) <= uneven;
-    });
 }
 
 /// Takes away a table's lines where they reach into a cell, as on a page that was scanned askew, or cross it, as where

@@ -37,8 +37,18 @@ static void AddLostPoint(CReadWord& word) {
     }
 }
 
+/// Whether a shape before a figure can hardly be dirt: it is as broad as high, right on the line, and near.
+static bool IsClearPoint(const VObj::CRect& shape, const VObj::CRect& figure) {
+    constexpr int32_t least = 3;
+    const int32_t height = Height(figure);
+    const int32_t gap = figure.left - shape.right;
+    return std::min(Width(shape), Height(shape)) >= least &&
+           std::abs(Width(shape) - Height(shape)) <= 1 + height / 20 &&
+           std::abs(shape.bottom - figure.bottom) * 16 <= height && gap * 2 < height;
+}
+
 /// The point of ".4%", or the one of "41.7", is taken for a part of the figure behind it. Where the engine has no
-/// doubt, it may be dirt.
+/// doubt, it may be dirt, unless its place and shape tell, and several figures follow.
 static void AddTakenPoint(CReadWord& word) {
     VObj::CArray<CReadLetter>& letters = word.letters;
     const auto isMark = [](const CReadLetter& letter) { return letter.IsOneOf(u".,"); };
@@ -50,8 +60,10 @@ static void AddTakenPoint(CReadWord& word) {
         const auto point =
             std::ranges::find_if(word.shapes, [&](const VObj::CRect& each) { return place.IncludesRect(each); });
         const bool isBeforeFigure = word.shapes.end() - point > 1 && MiddleOf(point[1]).x < place.right;
-        if (IsFigure(letters[i]) && letters[i].MayBe(u".", 0) && (i == 0 || IsFigure(letters[i - 1])) &&
-            isBeforeFigure && IsPointOfNumber(*point, Height(point[1]), point[1].bottom)) {
+        const bool isBeforeSeveral = i + 1 < letters.size() && IsFigure(letters[i + 1]);
+        if (IsFigure(letters[i]) && isBeforeFigure && (i == 0 || IsFigure(letters[i - 1])) &&
+            (letters[i].MayBe(u".", 0) || (isBeforeSeveral && IsClearPoint(*point, point[1]))) &&
+            IsPointOfNumber(*point, Height(point[1]), point[1].bottom)) {
             letters[i].found.rect = point[1];
             letters.insert(letters.begin() + static_cast<std::ptrdiff_t>(i), MakeSeenLetter(u".", *point));
             return;
