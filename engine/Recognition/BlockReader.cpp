@@ -9,6 +9,7 @@
 #include "Recognition/Texts/DrawnSigns.h"
 #include "Recognition/Texts/FormFields.h"
 #include "Recognition/Texts/IllegibleWords.h"
+#include "Recognition/Texts/LoneLetters.h"
 #include "Recognition/Texts/ReadText.h"
 #include "Recognition/Texts/TextComparison.h"
 
@@ -255,6 +256,7 @@ void CBlockReader::CompareCells() {
                 cells.push_back(&*job.text);
             }
         }
+        TellLoneLetters(cells);
         RestoreLoneZeros(cells);
         RestoreDecimalPoints(cells);
     }

@@ -1440,6 +1440,14 @@ TEST(RecognizedWords, ReadsThePointsThatBeginNumbers) {
     }
 }
 
+/// It looks like a figure that stands low.
+TEST(RecognizedWords, TellsLettersThatStandAloneInTheirCells) {
+    const auto drawLow = [](Tests::CDrawnPage& page, int y) { page.Write("8", 510, y + 7); };
+    EXPECT_EQ(ReadCells("Phase", drawLow), "Work|Phase / Walls|g / Floors|g / Doors|g");
+    const auto drawFigure = [](Tests::CDrawnPage& page, int y) { page.Write("8", 510, y); };
+    EXPECT_EQ(ReadCells("Phase", drawFigure), "Work|Phase / Walls|8 / Floors|8 / Doors|8");
+}
+
 /// The letters before it are in pieces.
 TEST(RecognizedWords, ReadsHyphensAtTheEndOfWornLines) {
     Tests::CDrawnPage page({1500, 1000});
