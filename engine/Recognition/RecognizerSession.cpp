@@ -517,6 +517,8 @@ struct CReadPart {
     TextLayout::CRecognizedText text;
     /// Where to divide it to have lines read that the engine left out.
     VObj::CArray<int32_t> cuts;
+    /// Lines of a few signs that the engine left out.
+    VObj::CArray<VObj::CRect> linesOfSigns;
     /// Those with words that the engine isn't sure of.
     VObj::CArray<CUnsureLine> unsureLines;
     CUnknownWords unknownWords;
@@ -605,6 +607,7 @@ static VObj::COptional<CReadPart> ReadPart(const CRecognizerSession::CReading& r
     if (!isCell && mode == tesseract::PSM_SINGLE_BLOCK) {
         part.cuts = DivideAtLostLines(ink.get(), part.text, resolution);
         std::ranges::for_each(part.cuts, [&](int32_t& cut) { cut += covered.part.top; });
+        std::ranges::transform(FindLinesOfSigns(ink.get(), part.text), std::back_inserter(part.linesOfSigns), toPage);
     }
     if (reading.HasPlainLetters()) {
         part.unknownWords = FindUnknownWords(part.text, dictionary);
@@ -874,6 +877,9 @@ static VObj::COptional<TextLayout::CRecognizedText> ReadLines(const CRecognizerS
         if (divided.chars.size() > best->text.chars.size()) {
             best->text = std::move(divided);
         }
+    }
+    if (best && !ReadLinesOfSigns(best->linesOfSigns, readAlone, best->text)) {
+        return std::nullopt;
     }
     return best ? VObj::COptional<TextLayout::CRecognizedText>(std::move(best->text)) : std::nullopt;
 }

@@ -1448,6 +1448,20 @@ TEST(RecognizedWords, TellsLettersThatStandAloneInTheirCells) {
     EXPECT_EQ(ReadCells("Phase", drawFigure), "Work|Phase / Walls|8 / Floors|8 / Doors|8");
 }
 
+/// The engine takes them for dirt.
+TEST(RecognizedWords, ReadsLinesOfSigns) {
+    Tests::CDrawnPage page({1500, 1200});
+    page.Write(Story, 150, 150);
+    page.Write("while (clock.stands) {\n\n    wait for the tower\n}\nsleep until the morning", 150, 600);
+    for (int point = 0; point < 3; ++point) {
+        page.Fill({200 + point * 14, 656, 204 + point * 14, 660}, 0);
+    }
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_THAT(work.GetText(), testing::EndsWith("{\n...\nwait for the tower\n}\nsleep until the morning"));
+}
+
 /// The letters before it are in pieces.
 TEST(RecognizedWords, ReadsHyphensAtTheEndOfWornLines) {
     Tests::CDrawnPage page({1500, 1000});

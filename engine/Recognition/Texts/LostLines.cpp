@@ -1,6 +1,9 @@
 #include "Recognition/Texts/LostLines.h"
 
 #include "Recognition/Page/Shapes.h"
+#include "Recognition/Texts/ReadText.h"
+#include "Recognition/Texts/ReadWord.h"
+#include "Text/LineLooks.h"
 
 #include <algorithm>
 
@@ -37,6 +40,123 @@ VObj::CArray<int32_t> DivideAtLostLines(PIX* ink, const TextLayout::CRecognizedT
         above = std::max(above, line.bottom);
     }
     return cuts;
+}
+
+/// Whether all there is are three equal points that stand close beside each other.
+static bool AreThreePoints(const VObj::CArray<VObj::CRect>& shapes, int32_t lineHeight) {
+    constexpr std::size_t count = 3;
+    constexpr int32_t least = 3;
+    const int32_t size = Height(shapes.front());
+    const auto isPoint = [&](const VObj::CRect& shape) {
+        return std::abs(Height(shape) - size) * 3 <= size && std::abs(Width(shape) - size) * 3 <= size &&
+               std::abs(shape.bottom - shapes.front().bottom) * 3 <= size;
+    };
+    if (shapes.size() != count || size < least || size * 4 > lineHeight || !std::ranges::all_of(shapes, isPoint)) {
+        return false;
+    }
+    const int32_t step = shapes[1].left - shapes[0].left;
+    return step < lineHeight && std::abs(shapes[2].left - shapes[1].left - step) * 4 <= step;
+}
+
+/// How high most lines are.
+static int32_t GetUsualHeight(const TextLayout::CRecognizedText& text) {
+    VObj::CArray<int32_t> heights;
+    std::ranges::transform(text.lines, std::back_inserter(heights),
+                           [](const TextLayout::CRecognizedLine& line) { return Height(line.rect); });
+    return TextLayout::MedianOf(std::move(heights));
+}
+
+static bool IsInLine(const VObj::CRect& shape, const TextLayout::CRecognizedText& text) {
+    return std::ranges::any_of(text.lines, [&](const TextLayout::CRecognizedLine& line) {
+        return MiddleOf(shape).y >= line.rect.top && MiddleOf(shape).y < line.rect.bottom;
+    });
+}
+
+VObj::CArray<VObj::CRect> FindLinesOfSigns(PIX* ink, const TextLayout::CRecognizedText& text) {
+    constexpr std::size_t mostSigns = 3;
+    const int32_t height = GetUsualHeight(text);
+    VObj::CArray<VObj::CRect> shapes = FindShapes(ink);
+    std::erase_if(shapes, [&](const VObj::CRect& shape) { return IsInLine(shape, text); });
+    std::ranges::sort(shapes, {}, &VObj::CRect::top);
+    VObj::CArray<VObj::CRect> found;
+    for (auto first = shapes.begin(); first != shapes.end();) {
+        VObj::CRect frame = *first;
+        auto end = first + 1;
+        for (; end != shapes.end() && end->top < frame.bottom; ++end) {
+            frame = Joined(frame, *end);
+        }
+        VObj::CArray<VObj::CRect> line(first, end);
+        std::ranges::sort(line, {}, &VObj::CRect::left);
+        const auto isSign = [&](const VObj::CRect& shape) {
+            return Height(shape) * 3 > 2 * height && Height(shape) * 2 < 3 * height && Width(shape) < height;
+        };
+        const bool areSigns = line.size() <= mostSigns && std::ranges::any_of(line, isSign);
+        if (Width(frame) < 2 * height && (areSigns || AreThreePoints(line, height))) {
+            found.push_back(frame);
+        }
+        first = end;
+    }
+    return found;
+}
+
+/// In the order of their lines.
+static void InsertLine(const TextLayout::CRecognizedText& line, TextLayout::CRecognizedText& text) {
+    TextLayout::CRecognizedText whole;
+    bool isAdded = false;
+    for (const TextLayout::CRecognizedLine& each : text.lines) {
+        if (!isAdded && each.rect.top > line.lines.front().rect.top) {
+            AddText(line, whole);
+            isAdded = true;
+        }
+        AddLine(text, each, whole);
+    }
+    if (!isAdded) {
+        AddText(line, whole);
+    }
+    text = std::move(whole);
+}
+
+static TextLayout::CRecognizedText MakeThreePoints(const VObj::CRect& place, const VObj::CUnicodeString& language) {
+    TextLayout::CRecognizedText points;
+    points.AddLine(place);
+    points.AddWord(language);
+    for (int32_t i = 0; i < 3; ++i) {
+        points.AddChar(u".", {{place.left + Width(place) * i / 3, place.top, place.left + Width(place) * (i + 1) / 3,
+                               place.bottom},
+                              SeenConfidence,
+                              false});
+    }
+    return points;
+}
+
+bool ReadLinesOfSigns(const VObj::CArray<VObj::CRect>& lines, const CReadAlone& read,
+                      TextLayout::CRecognizedText& text) {
+    constexpr VObj::CUnicodeStringView signs = u"{}[](),;";
+    // Of a lone "}" the engine is hardly ever sure, but code has one for each "{".
+    const int32_t sure = text.text.find(u'{') != text.text.npos ? 20 : 75;
+    for (const VObj::CRect& line : lines) {
+        if (text.words.empty() || IsInLine(line, text)) {
+            continue;
+        }
+        if (Height(line) * 2 < GetUsualHeight(text)) {
+            InsertLine(MakeThreePoints(line, text.languages.front()), text);
+            continue;
+        }
+        for (const int32_t scale : {2, 1}) {
+            const VObj::COptional<CLoneReading> own = read(line, scale);
+            if (!own) {
+                return false;
+            }
+            if (own->confidence >= sure && own->text.lines.size() == 1 &&
+                own->text.text.find_first_not_of(signs) == own->text.text.npos) {
+                TextLayout::CRecognizedText found = own->text;
+                MapRects(found, [=](const VObj::CRect& rect) { return Reduced(rect, scale); });
+                InsertLine(found, text);
+                break;
+            }
+        }
+    }
+    return true;
 }
 
 }  // namespace Recognition
