@@ -1462,6 +1462,24 @@ TEST(RecognizedWords, ReadsLinesOfSigns) {
     EXPECT_THAT(work.GetText(), testing::EndsWith("{\n...\nwait for the tower\n}\nsleep until the morning"));
 }
 
+/// In thick print, they nearly touch each other.
+TEST(RecognizedWords, CountsThePointsThatEndLines) {
+    Tests::CDrawnPage page({1500, 1200});
+    page.Write(Story, 150, 150);
+    for (const VObj::CString line : {"Then they went on and on", "The clock stood still again"}) {
+        const int y = line[4] == ' ' ? 660 : 600;
+        page.Write(line, 150, y);
+        for (int point = 0; point < 3; ++point) {
+            const int left = 154 + page.Measure(line) + point * 8;
+            page.Fill({left, y - 7, left + 7, y}, 0);
+        }
+    }
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_THAT(work.GetText(), testing::HasSubstr("and on..."));
+}
+
 /// The letters before it are in pieces.
 TEST(RecognizedWords, ReadsHyphensAtTheEndOfWornLines) {
     Tests::CDrawnPage page({1500, 1000});

@@ -119,7 +119,50 @@ static void TellCurvedApostrophes(CReadWord& word) {
     }
 }
 
+/// How many points a row of them has that ends with a word. Close ones run into each other in thick print.
+static std::size_t CountPoints(const CReadWord& word, const VObj::CRect& row, VObj::CArray<VObj::CRect>& points) {
+    constexpr int32_t least = 4;
+    std::ranges::copy_if(word.shapes, std::back_inserter(points),
+                         [&](const VObj::CRect& shape) { return MiddleOf(shape).x > row.left; });
+    if (points.empty() || points.front().left + 1 < row.left) {
+        return 0;
+    }
+    const int32_t height = Height(points.front());
+    const bool isRow = std::ranges::all_of(points, [&](const VObj::CRect& point) {
+        return std::abs(Height(point) - height) * 4 <= height &&
+               std::abs(point.bottom - points.front().bottom) * 3 <= height;
+    });
+    if (!isRow || IsLonger(height, word, 0.5f)) {
+        return 0;
+    }
+    const int32_t width = Width(FrameOf(points));
+    const bool areThreeJoined = points.size() < 3 && height >= least && width * 10 > 27 * height && width < 4 * height;
+    return areThreeJoined ? 3 : points.size();
+}
+
+/// Of the three points that end "and so on...", the engine may see one or two.
+static void CountLastPoints(CReadWord& word) {
+    VObj::CArray<CReadLetter>& letters = word.letters;
+    const auto isPoint = [](const CReadLetter& letter) { return letter.text == u"."; };
+    const auto first = std::find_if_not(letters.rbegin(), letters.rend(), isPoint).base();
+    if (first == letters.end()) {
+        return;
+    }
+    VObj::CArray<VObj::CRect> points;
+    const VObj::CRect row = Joined(first->found.rect, letters.back().found.rect);
+    if (CountPoints(word, row, points) != 3 || letters.end() - first >= 3) {
+        return;
+    }
+    const VObj::CRect frame = FrameOf(points);
+    letters.erase(first, letters.end());
+    for (int32_t i = 0; i < 3; ++i) {
+        letters.push_back(MakeSeenLetter(u".", {frame.left + Width(frame) * i / 3, frame.top,
+                                                frame.left + Width(frame) * (i + 1) / 3, frame.bottom}));
+    }
+}
+
 void TellPunctuation(CReadWord& word) {
+    CountLastPoints(word);
     TellExclamation(word);
     TellQuestions(word);
     TellColons(word);
