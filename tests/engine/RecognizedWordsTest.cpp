@@ -1440,6 +1440,26 @@ TEST(RecognizedWords, ReadsThePointsThatBeginNumbers) {
     }
 }
 
+/// The "2" of some fonts is as low as small letters, and looks like a sign of comparison then.
+TEST(RecognizedWords, ReadsLowFiguresWithinNames) {
+    Tests::CDrawnPage page({1500, 1000});
+    page.Write(Story, 150, 150);
+    page.Write("Start", 150, 660);
+    page.Write("e", 300, 660);
+    const int begin = 303 + page.Measure("e");
+    L_BMF* small = bmfCreate(nullptr, 6);
+    l_int32 width = 0;
+    bmfGetStringWidth(small, "2", &width);
+    pixSetTextline(page.Get(), small, "2", 0, begin, 660, nullptr, nullptr);
+    bmfDestroy(&small);
+    page.Write("fsck", begin + width + 2, 660);
+    page.Write("when you are done", 700, 660);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_THAT(work.GetText(), testing::HasSubstr("\ne2fsck\n"));
+}
+
 /// It looks like a figure that stands low.
 TEST(RecognizedWords, TellsLettersThatStandAloneInTheirCells) {
     const auto drawLow = [](Tests::CDrawnPage& page, int y) { page.Write("8", 510, y + 7); };

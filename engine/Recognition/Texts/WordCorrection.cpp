@@ -245,8 +245,41 @@ static void TellLoneSign(CReadWord& word) {
     }
 }
 
-/// Models that haven't learned "\u2264" and "\u2265" take them for what stands above the line there.
+/// Of the ink between two heights of a sign, in tenths from its top.
+static int32_t MeasureWidth(const CReadWord& word, const VObj::CRect& sign, int32_t from, int32_t to) {
+    const int32_t height = Height(sign);
+    return Width(
+        FindInked(word.ink, {sign.left, sign.top + height * from / 10, sign.right, sign.top + height * to / 10}));
+}
+
+/// Whether the ink of a sign is one piece.
+static bool IsInOnePiece(const CReadWord& word, const VObj::CRect& sign) {
+    const CPix pixels = Cut(word.ink, sign);
+    return pixels != nullptr && FindShapes(pixels.get()).size() == 1;
+}
+
+/// Models that have learned "\u2264" and "\u2265" also see them in "a<b", though its foot is narrow, and in the low "2"
+/// that some fonts have, as in "e2fsck".
+static void TellPlainSigns(CReadWord& word) {
+    constexpr uint8_t leastQuality = 50;
+    for (std::size_t i = 0; i < word.letters.size(); ++i) {
+        CReadLetter& letter = word.letters[i];
+        const VObj::CRect& sign = letter.found.rect;
+        const bool isBeforeLetter = i + 1 < word.letters.size() && TextLayout::IsLetter(word.letters[i + 1].text[0]);
+        if (!letter.IsOneOf(u"\u2264\u2265") || !IsInOnePiece(word, sign)) {
+            continue;
+        }
+        if (MeasureWidth(word, sign, 9, 10) * 2 < Width(sign)) {
+            letter.text = letter.text == u"\u2264" ? u"<" : u">";
+        } else if (isBeforeLetter && letter.MayBe(u"2", leastQuality)) {
+            letter.text = u"2";
+        }
+    }
+}
+
+/// Models that haven't learned them take them for what stands above the line there.
 static void TellComparisons(CReadWord& word) {
+    TellPlainSigns(word);
     for (CReadLetter& letter : word.letters) {
         if (!letter.IsOneOf(u"<>")) {
             continue;
@@ -283,13 +316,6 @@ static void TellRange(CReadWord& word) {
         first->MayBe(u"I", leastQuality) && std::all_of(dash + 2, dash + 1 + (dash - first), IsFigure)) {
         first->text = u"I";
     }
-}
-
-/// Of the ink between two heights of a sign, in tenths from its top.
-static int32_t MeasureWidth(const CReadWord& word, const VObj::CRect& sign, int32_t from, int32_t to) {
-    const int32_t height = Height(sign);
-    return Width(
-        FindInked(word.ink, {sign.left, sign.top + height * from / 10, sign.right, sign.top + height * to / 10}));
 }
 
 /// In fonts whose "t" is as high as an "f", only the hook of the latter tells them apart. A line may have cut that off,
