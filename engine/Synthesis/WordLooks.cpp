@@ -30,18 +30,40 @@ struct CWord {
     CEvidence italic;
 };
 
-/// Whether the marked words really look otherwise than the rest.
-bool AreTwoLooks(const VObj::CArray<CWord>& words, CEvidence CWord::*look, double leastDifference) {
-    std::array<double, 2> sums{};
-    std::array<int32_t, 2> counts{};
+/// The mean of some words, and how far they are from it on average.
+struct CMeanLook {
+    double mean = 0;
+    double spread = 0;
+    double count = 0;
+};
+
+CMeanLook FindMeanLook(const VObj::CArray<CWord>& words, CEvidence CWord::*look, bool isMarked, int32_t fewestLetters) {
+    CMeanLook found;
+    double squares = 0;
     for (const CWord& word : words) {
         const CEvidence& own = word.*look;
-        if (own.measured > 0 || look == &CWord::italic) {
-            sums[own.isMarked ? 1 : 0] += own.measured * own.letterCount;
-            counts[own.isMarked ? 1 : 0] += own.letterCount;
+        if (own.isMarked == isMarked && own.letterCount >= fewestLetters &&
+            (own.measured > 0 || look == &CWord::italic)) {
+            found.count += own.letterCount;
+            found.mean += own.measured * own.letterCount;
+            squares += own.measured * own.measured * own.letterCount;
         }
     }
-    return counts[0] > 0 && counts[1] > 0 && sums[1] / counts[1] - sums[0] / counts[0] >= leastDifference;
+    if (found.count > 0) {
+        found.mean /= found.count;
+        found.spread = std::sqrt(std::max(squares / found.count - found.mean * found.mean, 0.0));
+    }
+    return found;
+}
+
+/// Whether the marked words really look otherwise than the rest, and not only as much as those of worn papers do.
+bool AreTwoLooks(const VObj::CArray<CWord>& words, CEvidence CWord::*look, double leastDifference) {
+    constexpr int32_t enoughLetters = 3;
+    constexpr double farther = 3.3;
+    const CMeanLook marked = FindMeanLook(words, look, true, 1);
+    const CMeanLook rest = FindMeanLook(words, look, false, 1);
+    const double spread = FindMeanLook(words, look, false, enoughLetters).spread;
+    return marked.count > 0 && rest.count > 0 && marked.mean - rest.mean >= std::max(leastDifference, farther * spread);
 }
 
 /// Takes the looks that contradict the fewest letters, where a paragraph that changes its look must have more than

@@ -33,6 +33,8 @@ struct CSetting {
     double pitch = 0;
     /// Of the strokes, against usual ones.
     double weight = 1;
+    /// How much thicker or thinner than usual the strokes of words on a worn paper may be.
+    double wear = 0;
     /// Of the strokes of bold letters with serifs, in parts of a capital's height.
     double boldWeight = 0.2;
     /// Letters are as high as their font, which is more than their lines are apart, as files may have them.
@@ -197,7 +199,8 @@ inline void CComposedPage::AddLine(VObj::CUnicodeStringView line, const CSetting
             const double weight = !isBold ? 0.13 : setting.hasSerifs ? setting.boldWeight : 0.165;
             const Kavari::CBlockColor ink = setting.colors.ink;
             const bool isLight = ink != Kavari::NoColor && ink.IsLight();  // which scanners make a pixel thicker
-            const double stroke = setting.weight * weight * 0.668 * setting.size + (isLight ? 0.3 : 0);
+            const double worn = 1 + setting.wear * (static_cast<double>(recognized.words.size() % 4) / 1.5 - 1);
+            const double stroke = worn * setting.weight * weight * 0.668 * setting.size + (isLight ? 0.3 : 0);
             recognized.words.back().look = {
                 Pixels(1000 * stroke) / (wordBottom - wordTop), isItalic ? setting.slant : 0,
                 isItalic && setting.slantedColors != TextLayout::CWordColors() ? setting.slantedColors : setting.colors,

@@ -1615,6 +1615,15 @@ TEST_F(Synthesis, KeepsPapersBoldThatHaveNoOtherLetters) {
     EXPECT_TRUE(Paragraph(1, 1).params.At(0).isBold);
 }
 
+TEST_F(Synthesis, WordsOfWornPapersAreNotBoldAtRandom) {
+    document->AddPage().AddBlock(1, Body, {.wear = 0.35});
+    Run();
+    const CParagraph paragraph = Paragraph(1, 1);
+    for (int32_t i = 0; i < paragraph.GetLength(); ++i) {
+        EXPECT_FALSE(paragraph.params.At(i).isBold) << i;
+    }
+}
+
 TEST_F(Synthesis, FindsAShortBoldWordInASentence) {
     document->AddPage().AddBlock(1, u"Please do *not* feed the foxes that live behind the village hall.");
     Run();
