@@ -1395,5 +1395,19 @@ TEST(RecognizedPictures, TellsASingleRowOfCellsFromADiagram) {
     }
 }
 
+/// They have grown together with these where the page is made smaller.
+TEST(RecognizedPictures, ReadsTitlesRightAboveDarkBoxes) {
+    const VObj::CString title = "The story of the bold old clock";
+    const VObj::CString inside = "The old clock\nThe summer house\nThe church tower";
+    Tests::CDrawnPage page({1700, 1100});
+    page.WriteHeading(title, 350, 185, 0, 18);
+    page.Fill({350, 210, 1350, 800}, 50);
+    page.Write(inside, 400, 300, 255);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_EQ(work.GetText(), title + "\n" + inside);
+}
+
 }  // namespace
 }  // namespace DocumentProcessing

@@ -453,20 +453,6 @@ VObj::CArray<VObj::CRect> DivideIntoCells(const CInvertedZone& zone, const VObj:
     return cells;
 }
 
-/// A dark area without the lines of text above and below that have grown together with it.
-VObj::CRect WithoutText(PIX* dark, VObj::CRect area) {
-    const auto isText = [&](int32_t y) {
-        return GetBlackShare(Cut(dark, {area.left, y, area.right, y + 1}).get()) < 0.75f;
-    };
-    while (Height(area) > 1 && isText(area.top)) {
-        ++area.top;
-    }
-    while (Height(area) > 1 && isText(area.bottom - 1)) {
-        --area.bottom;
-    }
-    return area;
-}
-
 bool IsSolid(PIX* dark, const VObj::CRect& area) {
     return GetBlackShare(Cut(dark, area).get()) >= 0.85f;
 }
@@ -590,7 +576,7 @@ private:
                 return;
             }
             if (i == 0 && count * 5 > all * 4 && IsSolid(dark.get(), area)) {
-                grounds.push_back(area);  // what else is on it are photos
+                grounds.push_back(WithoutText(dark.get(), area));  // what else is on it are photos
             }
             const CPix same = Join(Checked(
                 pixGenerateMaskByBand(own.get(), std::max(usual - near, 0), std::min(usual + near, 255), 1, 0)));

@@ -192,4 +192,17 @@ CPix CloseGray(PIX* gray, int32_t width, int32_t height) {
     return closed;
 }
 
+VObj::CRect WithoutText(PIX* dark, VObj::CRect area) {
+    const auto isText = [&](int32_t y) {
+        return GetBlackShare(Cut(dark, {area.left, y, area.right, y + 1}).get()) < 0.75f;
+    };
+    while (Height(area) > 1 && isText(area.top)) {
+        ++area.top;
+    }
+    while (Height(area) > 1 && isText(area.bottom - 1)) {
+        --area.bottom;
+    }
+    return area;
+}
+
 }  // namespace Recognition

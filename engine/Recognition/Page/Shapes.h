@@ -46,4 +46,7 @@ int32_t MeasureLetters(VObj::CArray<VObj::CRect> shapes);
 /// letter.
 int32_t MeasureUsualLetters(VObj::CArray<VObj::CRect> shapes, int32_t least);
 
+/// A dark area without the lines of text above and below that have grown together with it.
+VObj::CRect WithoutText(PIX* dark, VObj::CRect area);
+
 }  // namespace Recognition
