@@ -5,6 +5,7 @@
 #include "Synthesis/Lists.h"
 #include "Synthesis/Notes.h"
 #include "Synthesis/RunningTitles.h"
+#include "Text/Captions.h"
 
 #include <TextLayout/Letters.h>
 
@@ -123,7 +124,7 @@ void CDocumentPlan::FindContents() {
 
 void CDocumentPlan::FindCaptions() {
     for (std::size_t i = 0; i < plans.size() && Wants(TSynthesisFlag::DetectCaptions); ++i) {
-        const auto role = FindCaption(facts.paragraphs[i].beginning);
+        const auto role = TextLayout::FindCaption(facts.paragraphs[i].beginning);
         if (role && CanBe(i, TAllowedParagraphType::Caption)) {
             Settle(i, *role);
         }

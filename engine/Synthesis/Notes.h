@@ -10,9 +10,6 @@ namespace Synthesis {
 /// what stands between them.
 void MarkContents(const CDocumentFacts& facts, const CPageFacts& page, std::vector<char>& isContents);
 
-/// Whether a paragraph says what a picture or a table shows, as "Figure 3." does; "Figure 3 shows" is a sentence.
-VObj::COptional<TextLayout::EStyleRole> FindCaption(VObj::CUnicodeStringView beginning);
-
 /// The number or mark that a paragraph begins with as notes do, with a word behind it; empty for none.
 VObj::CUnicodeString GetNoteSign(VObj::CUnicodeStringView beginning);
 /// Adds the signs by which a paragraph refers to notes.

@@ -1,6 +1,7 @@
 #include "Synthesis/RunningTitles.h"
 
 #include "Synthesis/Notes.h"
+#include "Text/Captions.h"
 
 #include <TextLayout/Letters.h>
 
@@ -218,7 +219,7 @@ void CRunningTitles::TakeOuterRows(const CPageFacts& page, bool isUpper, VObj::C
         CCandidate candidate = Read(i, isUpper);
         candidate.row = row;
         const bool isNote = !isUpper && !candidate.title.letters.empty() && IsNote(page, i);
-        if (canBeTitle[i] != ECanBeTitle::No && !isNote && !FindCaption(facts.paragraphs[i].beginning)) {
+        if (canBeTitle[i] != ECanBeTitle::No && !isNote && !TextLayout::FindCaption(facts.paragraphs[i].beginning)) {
             candidates.push_back(std::move(candidate));
         }
     }

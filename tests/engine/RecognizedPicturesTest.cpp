@@ -1409,5 +1409,27 @@ TEST(RecognizedPictures, ReadsTitlesRightAboveDarkBoxes) {
     EXPECT_EQ(work.GetText(), title + "\n" + inside);
 }
 
+/// What is written in the window of a program are its labels, if a line beside it says that it is a figure.
+TEST(RecognizedPictures, KeepsWindowsWholeThatAreFigures) {
+    const VObj::CString inside = "The old clock\nThe summer house\nThe church tower";
+    const std::pair<VObj::CString, bool> lines[] = {{"Figure 7. The old clock", true},
+                                                    {"Figure 7 The old clock", true},
+                                                    {"Figure 7 shows the old clock", false},
+                                                    {"Table 7. The old clock", false}};
+    for (const auto& [line, isFigure] : lines) {
+        SCOPED_TRACE(line);
+        Tests::CDrawnPage page({1700, 1100});
+        page.Fill({350, 210, 1350, 800}, 50);
+        page.Write(inside, 400, 300, 255);
+        page.Write(line, 350, 870);
+        CWork work(page);
+        work.Analyze();
+        work.Recognize();
+        EXPECT_EQ(work.GetText(), isFigure ? line : inside + "\n" + line);
+        const auto picture = work.Find<IRasterPictureBlock>();
+        EXPECT_EQ(picture && picture->region->GetBoundingRect().IncludesRect({355, 215, 1345, 795}), isFigure);
+    }
+}
+
 }  // namespace
 }  // namespace DocumentProcessing

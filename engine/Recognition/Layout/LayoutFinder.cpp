@@ -6,6 +6,7 @@
 #include "Recognition/Layout/Marks/SideBars.h"
 #include "Recognition/Layout/Pictures/BoxedSigns.h"
 #include "Recognition/Layout/Pictures/DottedLines.h"
+#include "Recognition/Layout/Pictures/Figures.h"
 #include "Recognition/Layout/Pictures/FilePictures.h"
 #include "Recognition/Layout/Pictures/Formulas.h"
 #include "Recognition/Layout/Pictures/LettersInLine.h"
@@ -459,6 +460,9 @@ VObj::CArray<CLayoutFinder::CSolid> CLayoutFinder::FindTablesAndPictures() {
         scribbles = FindScribbles(straight, shapes);
     }
     CKnownPlaces known = filePictures ? CKnownPlaces() : FindPhotos(straight);
+    if (!filePictures && !params.page.suppressPictures && reader.CanSeeWords()) {
+        known.AddWordless(FindFigures(straight, shapes, reader));
+    }
     photos = known.wordless;
     CLinedTables lined;
     if (CanHaveTables()) {

@@ -227,9 +227,7 @@ CKnownPlaces FindPhotos(const CStraightPage& page) {
         }
     }
     AddPhotosOnGrounds(page, ground, paper, known);
-    for (VObj::CArray<VObj::CRect>* const places : {&known.photos, &known.wordless, &known.uneven}) {
-        std::ranges::copy(page.codes, std::back_inserter(*places));
-    }
+    known.AddWordless(page.codes);
     return known;
 }
 

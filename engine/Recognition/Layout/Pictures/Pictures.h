@@ -29,6 +29,13 @@ struct CKnownPlaces {
     VObj::CArray<VObj::CRect> solid;
     /// Found among the drawings: lines and bars along most of the page, however pale.
     VObj::CArray<VObj::CRect> sides;
+
+    /// Adds pictures in which nothing is to be read as a text.
+    void AddWordless(const VObj::CArray<VObj::CRect>& places) {
+        for (VObj::CArray<VObj::CRect>* const known : {&photos, &wordless, &uneven}) {
+            known->insert(known->end(), places.begin(), places.end());
+        }
+    }
 };
 
 /// Photos, which are darker than the paper and hold no text but a title, codes, and what is as uneven and belongs to a

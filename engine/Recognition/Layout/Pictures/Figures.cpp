@@ -1,0 +1,124 @@
+#include "Recognition/Layout/Pictures/Figures.h"
+
+#include "Recognition/Layout/Words/JoinedWords.h"
+#include "Recognition/Layout/Words/SeenWords.h"
+#include "Recognition/Page/CleanPage.h"
+#include "Recognition/Page/Shapes.h"
+#include "Text/Captions.h"
+
+#include <algorithm>
+
+namespace Recognition {
+
+namespace {
+
+constexpr int32_t Scale = 4;
+
+/// All that is drawn, tinted or dark, with what lies inside. Null for too small a picture.
+CPix FindCovered(const CStraightPage& page) {
+    const CPix small(pixScaleAreaMap(page.pix.gray.get(), 1.0f / Scale, 1.0f / Scale));
+    if (small == nullptr) {
+        return nullptr;
+    }
+    CPix covered = Checked(pixThresholdToBinary(small.get(), MeasurePaper(page.pix.gray.get()) * 19 / 20));
+    for (const VObj::CRect& zone : page.invertedZones) {
+        Fill(covered.get(), Reduced(zone, Scale), PIX_SET);
+    }
+    const int32_t gap = page.resolution / Scale / 25 | 1;
+    covered = Checked(pixCloseSafeBrick(nullptr, covered.get(), gap, gap));
+    pixOr(covered.get(), covered.get(), Checked(pixHolesByFilling(covered.get(), 4)).get());
+    return covered;
+}
+
+/// Whether there are lines or several grounds in a box, rather than a text alone. Dark ones are windows.
+bool HoldsMoreThanText(const CStraightPage& page, const VObj::CRect& box) {
+    if (std::ranges::any_of(page.invertedZones, [&](const VObj::CRect& zone) { return CoversMost(box, zone); })) {
+        return true;
+    }
+    const int32_t edge = page.resolution / 20;
+    const int32_t line = page.resolution / 3;
+    const VObj::CRect inside = Widened(box, -edge, -edge);
+    const CPix ink = Cut(page.pix.binary.get(), inside);
+    if (ink == nullptr) {
+        return false;
+    }
+    if (GetBlackShare(FindBricks(ink.get(), line, 1).get()) > 0 ||
+        GetBlackShare(FindBricks(ink.get(), 1, line).get()) > 0) {
+        return true;
+    }
+    const int32_t letter = std::max(page.resolution / Scale / 10, 5) | 1;
+    const CPix small = Checked(pixScaleAreaMap(Cut(page.pix.gray.get(), inside).get(), 1.0f / Scale, 1.0f / Scale));
+    const CPix levels = CloseGray(small.get(), letter, letter);
+    l_uint32 darkest = 0;
+    l_uint32 lightest = 0;
+    return pixGetRankValue(levels.get(), 1, 0.05f, &darkest) == 0 &&
+           pixGetRankValue(levels.get(), 1, 0.95f, &lightest) == 0 && darkest * 20 < lightest * 19;
+}
+
+/// The lines beside a box that are above it, or below it.
+VObj::CArray<VObj::CRect> FindLinesBeside(const VObj::CRect& box, bool areBelow,
+                                          const VObj::CArray<VObj::CRect>& shapes, int32_t resolution) {
+    const VObj::CRect beside{box.left - resolution, areBelow ? box.bottom : box.top - resolution,
+                             box.right + resolution, areBelow ? box.bottom + resolution : box.top};
+    VObj::CArray<VObj::CRect> letters;
+    std::ranges::copy_if(shapes, std::back_inserter(letters),
+                         [&](const VObj::CRect& shape) { return CoversMost(beside, shape); });
+    VObj::CArray<VObj::CRect> lines;
+    for (const CPiece& line : JoinRows(FindSeenWords(std::move(letters), resolution))) {
+        if (line.rect.left < box.right && line.rect.right > box.left) {
+            lines.push_back(line.rect);
+        }
+    }
+    return lines;
+}
+
+/// Whether a line right beside a box calls that a figure: a name may follow its number there without a point between
+/// them, but no sentence.
+bool IsCaption(VObj::CUnicodeStringView line) {
+    const std::size_t number = line.find(u' ');
+    const std::size_t next = number != line.npos ? line.find_first_of(u" \n", number + 1) : line.npos;
+    const bool isSentence = next != line.npos && next + 1 < line.size() && TextLayout::IsSmallLetter(line[next + 1]);
+    const VObj::CUnicodeString begin =
+        isSentence ? VObj::CUnicodeString(line) : VObj::CUnicodeString(line.substr(0, next)) + u":";
+    return TextLayout::FindCaption(begin) == TextLayout::EStyleRole::PictureCaption;
+}
+
+/// Whether the line next to a box, above or below it, says that it is a figure.
+bool HasCaption(const VObj::CRect& box, const VObj::CArray<VObj::CRect>& shapes, const CPlaceReader& reader,
+                int32_t resolution) {
+    const int32_t furthest = resolution / 2;
+    const int32_t edge = resolution / 50;
+    return std::ranges::any_of(std::initializer_list<bool>{true, false}, [&](bool isBelow) {
+        const VObj::CArray<VObj::CRect> lines = FindLinesBeside(box, isBelow, shapes, resolution);
+        if (lines.empty()) {
+            return false;
+        }
+        const VObj::CRect next = isBelow ? std::ranges::min(lines, {}, &VObj::CRect::top)
+                                         : std::ranges::max(lines, {}, &VObj::CRect::bottom);
+        const int32_t room = isBelow ? next.top - box.bottom : box.top - next.bottom;
+        return room < furthest && IsCaption(reader.Read({Widened(next, edge, edge)}).text);
+    });
+}
+
+}  // namespace
+
+VObj::CArray<VObj::CRect> FindFigures(const CStraightPage& page, const VObj::CArray<VObj::CRect>& shapes,
+                                      const CPlaceReader& reader) {
+    constexpr float full = 0.84f;  // frames on black-and-white scans have gaps
+    const CPix covered = FindCovered(page);
+    VObj::CArray<VObj::CRect> figures;
+    for (const VObj::CRect& found : covered ? FindShapes(covered.get()) : VObj::CArray<VObj::CRect>()) {
+        if (Width(found) * Scale < page.resolution || Height(found) * Scale < page.resolution / 4) {
+            continue;
+        }
+        const VObj::CRect shape = WithoutText(covered.get(), found);
+        const VObj::CRect box = Common(Enlarged(shape, Scale), BoundsOf(page.pix.gray.get()));
+        if (Height(box) >= page.resolution / 4 && GetBlackShare(Cut(covered.get(), shape).get()) > full &&
+            HoldsMoreThanText(page, box) && HasCaption(box, shapes, reader, page.resolution)) {
+            figures.push_back(box);
+        }
+    }
+    return figures;
+}
+
+}  // namespace Recognition
