@@ -48,7 +48,7 @@ static bool IsClearPoint(const VObj::CRect& shape, const VObj::CRect& figure) {
 }
 
 /// The point of ".4%", or the one of "41.7", is taken for a part of the figure behind it. Where the engine has no
-/// doubt, it may be dirt, unless its place and shape tell, and several figures follow.
+/// doubt, it may be dirt, unless the number begins with it, and its place and shape tell.
 static void AddTakenPoint(CReadWord& word) {
     VObj::CArray<CReadLetter>& letters = word.letters;
     const auto isMark = [](const CReadLetter& letter) { return letter.IsOneOf(u".,"); };
@@ -60,9 +60,9 @@ static void AddTakenPoint(CReadWord& word) {
         const auto point =
             std::ranges::find_if(word.shapes, [&](const VObj::CRect& each) { return place.IncludesRect(each); });
         const bool isBeforeFigure = word.shapes.end() - point > 1 && MiddleOf(point[1]).x < place.right;
-        const bool isBeforeSeveral = i + 1 < letters.size() && IsFigure(letters[i + 1]);
+        const bool beginsNumber = i == 0 && letters.size() > 1 && IsFigure(letters[1]);
         if (IsFigure(letters[i]) && isBeforeFigure && (i == 0 || IsFigure(letters[i - 1])) &&
-            (letters[i].MayBe(u".", 0) || (isBeforeSeveral && IsClearPoint(*point, point[1]))) &&
+            (letters[i].MayBe(u".", 0) || (beginsNumber && IsClearPoint(*point, point[1]))) &&
             IsPointOfNumber(*point, Height(point[1]), point[1].bottom)) {
             letters[i].found.rect = point[1];
             letters.insert(letters.begin() + static_cast<std::ptrdiff_t>(i), MakeSeenLetter(u".", *point));
