@@ -2,6 +2,7 @@
 
 #include "Text/Colors.h"
 #include "Text/LineLooks.h"
+#include "Text/ProgramSigns.h"
 
 #include <TextLayout/Letters.h>
 
@@ -106,6 +107,8 @@ private:
         double room = 0;
         /// Whether it is as long as the lines that it is set together with, which may be narrower than the column.
         bool isFull = false;
+        /// Whether it is a line of a program, or of what one reads or writes, in letters that all take the same room.
+        bool isOfProgram = false;
         /// Whether all lines around it end together and begin anywhere.
         bool isFromRight = false;
         bool isStart = false;
@@ -191,6 +194,7 @@ private:
             line.wordCount = static_cast<int32_t>(std::ranges::count(letters, u' ')) + 1;
             line.goesOn = IsSmallLetter(letters.back()) || letters.back() == u',';
             line.number = ReadNumber(letters);
+            line.isOfProgram = HasSignOfProgram(letters) && CanBeTyped(look);
             for (auto i = static_cast<std::size_t>(found.begin); i < static_cast<std::size_t>(found.end); ++i) {
                 line.hasRaised |= IsDigit(text.text[i]) && text.chars[i].rect.bottom < line.baseline - 0.2 * line.size;
             }
@@ -203,6 +207,12 @@ private:
             line.firstWordWidth = text.chars[static_cast<std::size_t>(last)].rect.right - line.left;
         }
         return line;
+    }
+
+    /// A few letters don't tell it.
+    bool CanBeTyped(const CLook& look) const {
+        constexpr int32_t few = 8;
+        return face == EFace::Monospaced || look.GetLetterCount() < few || look.FindFace() == EFace::Monospaced;
     }
 
     /// Whether a number of four to six digits stands before or behind other words.
@@ -485,12 +495,14 @@ private:
                       }) != lines.end();
     }
 
-    /// Most lines have columns that are made of blanks, or end early, which on scans may mean other things.
+    /// Most lines are those of a program, have columns that are made of blanks, or end early, which on scans may mean
+    /// other things.
     bool IsListing() const {
         std::ptrdiff_t count = 0;
         for (std::size_t i = 1; i < lines.size(); ++i) {
-            const bool hasColumns = lines[i - 1].wordsBehindGap > 0 || lines[i].wordsBehindGap > 0;
-            count += hasColumns || (!text.fonts.empty() && HadRoom(lines[i - 1], lines[i])) ? 1 : 0;
+            const CLine& above = lines[i - 1];
+            const bool hasColumns = above.wordsBehindGap > 0 || lines[i].wordsBehindGap > 0;
+            count += hasColumns || above.isOfProgram || (!text.fonts.empty() && HadRoom(above, lines[i])) ? 1 : 0;
         }
         return face == EFace::Monospaced && 3 * count > 2 * (std::ssize(lines) - 1);
     }
@@ -502,6 +514,9 @@ private:
         if (first.initialBottom > line.baseline - 0.5 * height && line.baseline > first.baseline + 0.5 * height &&
             line.left > first.left + height) {
             return false;
+        }
+        if (above.isOfProgram && line.isOfProgram) {
+            return true;
         }
         if (GoesOnInWord(above, line)) {
             return false;

@@ -415,6 +415,27 @@ TEST(TextParagraphs, AreThoseThatOneSees) {
     }
 }
 
+/// The next line of a program often begins with a small letter, where the one above reaches the edge of its column.
+TEST(TextParagraphs, AreTheLinesOfPrograms) {
+    const auto storage = Tests::MakeTextStorage();
+    for (const bool isProgram : {true, false}) {
+        std::vector<Tests::CPrintedLine> lines = {{u"mend(clock, // the one on the wall, if it has"},
+                                                  {u"     wheels(brass), // as small as they come,"},
+                                                  {u"     box); // the stranger has to bring it all"}};
+        if (!isProgram) {
+            lines = {{u"The old clock on the wall had stopped and all"},
+                     {u"nobody in the village could mend it, and also"},
+                     {u"the children learned to read time from others"}};
+        }
+        for (std::size_t i = 0; i < lines.size(); ++i) {
+            lines[i].baseline = 50 * static_cast<int>(i);
+            lines[i].isTyped = true;
+        }
+        storage->SetRecognizedText(IdOf(1), Tests::Printed(lines), TParagraphExtraction::Normal);
+        EXPECT_EQ(Tests::FindText(*storage, 1)->GetParagraphs().size(), isProgram ? 3u : 1u);
+    }
+}
+
 TEST(TextParagraphs, BeginWithAnotherColor) {
     CRecognizedText text = Tests::Printed(
         {{u"For members who have done the whole evening course", 0, 990, 0}, {u"First firing", 0, 240, 60}});

@@ -55,14 +55,17 @@ struct CPrintedLine {
     int size = 40;
     /// Letters are as high as their font, as the files of digital pages have them.
     bool isDigital = false;
+    /// All letters take the same room.
+    bool isTyped = false;
 };
 
 inline TextLayout::CRecognizedText Printed(const std::vector<CPrintedLine>& lines) {
     const auto isOneOf = [](char16_t letter, VObj::CUnicodeStringView letters) {
         return letters.find(letter) != letters.npos;
     };
-    const auto widthOf = [&](char16_t letter) {
-        return isOneOf(letter, u"ijl.,:，")    ? 0.3
+    const auto widthOf = [&](char16_t letter, bool isTyped) {
+        return isTyped                         ? 0.6
+               : isOneOf(letter, u"ijl.,:，")  ? 0.3
                : isOneOf(letter, u"mwMWжшщыю") ? 0.8
                : isOneOf(letter, u" frt")      ? 0.4
                : letter == u'\uFFFC'           ? 3  // the picture of a formula
@@ -72,13 +75,13 @@ inline TextLayout::CRecognizedText Printed(const std::vector<CPrintedLine>& line
     for (const CPrintedLine& line : lines) {
         double length = 0;
         for (const char16_t letter : VObj::CUnicodeStringView(line.text)) {
-            length += widthOf(letter);
+            length += widthOf(letter, line.isTyped);
         }
         result.AddLine({line.left, line.baseline - line.size * 2 / 3, line.right, line.baseline + line.size / 5});
         double left = line.left;
         bool isInWord = false;
         for (const char16_t letter : VObj::CUnicodeStringView(line.text)) {
-            const double right = left + widthOf(letter) * (line.right - line.left) / length;
+            const double right = left + widthOf(letter, line.isTyped) * (line.right - line.left) / length;
             if (letter != u' ' && !isInWord) {
                 result.AddWord(u"English");
             }
