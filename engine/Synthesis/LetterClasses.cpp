@@ -60,6 +60,7 @@ CLetterClasses::CLetterClasses(const CDocumentFacts& documentFacts, VObj::CArray
         FindBody();
     }
     AlignShortTexts();
+    AlignTypedSigns();
 }
 
 /// As high as that, letters hardly tell how thick their strokes were.
@@ -381,6 +382,17 @@ void CLetterClasses::AlignCells() {
         }
         if (letters != nullptr && (classOf[paragraph] < 0 || letters->isBold != isBold)) {
             SetBold(paragraph, *letters, isBold);
+        }
+    }
+}
+
+/// Lines of a program that only have signs look like those above them.
+void CLetterClasses::AlignTypedSigns() {
+    for (std::size_t i = 1; i < classOf.size(); ++i) {
+        const CLetterClass* const above = Find(i - 1);
+        if (classOf[i] < 0 && above != nullptr && above->face == EFace::Monospaced &&
+            facts.paragraphs[i].page == facts.paragraphs[i - 1].page) {
+            classOf[i] = classOf[i - 1];
         }
     }
 }

@@ -89,6 +89,7 @@ private:
     void AlignCells();
     void FindBody();
     void AlignShortTexts();
+    void AlignTypedSigns();
 };
 
 }  // namespace Synthesis

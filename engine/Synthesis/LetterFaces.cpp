@@ -1,6 +1,7 @@
 #include "Synthesis/LetterFaces.h"
 
 #include <Text/LineLooks.h>
+#include <TextLayout/Letters.h>
 
 #include <cmath>
 #include <map>
@@ -16,12 +17,14 @@ double GetShape(const CLetterFacts& letters) {
     return areSeen ? letters.heights.small / letters.heights.tall : 0;
 }
 
-/// Whether letters that all take the same room are as wide as only those of typewriters: a short title may look even.
+/// Whether letters that all take the same room are as wide as only those of typewriters: a short title may look even,
+/// but no long text.
 bool AreTypewritten(const CLetterFacts& letters) {
     constexpr int32_t enough = 10;
+    constexpr int32_t many = 40;
     constexpr double wide = 1.6;
     return letters.fileSize == 0 && letters.havePitch && letters.face == EFace::Monospaced && letters.count >= enough &&
-           letters.heights.small > 0 && letters.width > wide * letters.heights.tall;
+           ((letters.heights.small > 0 && letters.width > wide * letters.heights.tall) || letters.count >= many);
 }
 
 /// Whether small letters are higher against tall ones than those with serifs.
@@ -59,6 +62,11 @@ int32_t Count(const CVotes& votes) {
 
 EFace FindMost(const CVotes& votes) {
     return static_cast<EFace>(std::ranges::max_element(votes) - votes.begin());
+}
+
+CVotes WithoutTyped(CVotes votes) {
+    votes[static_cast<std::size_t>(EFace::Monospaced)] = 0;
+    return votes;
 }
 
 /// Whether enough letters have feet that the others may have lost theirs: on a scan, small bold ones keep them in one
@@ -105,8 +113,8 @@ bool AreOfPrint(const CLetterFacts& letters) {
     return letters.fileSize != 0 || (letters.count >= many && !letters.havePitch);
 }
 
-/// The face of longer texts that were not typed, if they have most letters: typed lines may stand between them, as
-/// those of a program do.
+/// The face of longer texts that were not typed, if they have many of the letters: typed lines may stand between them,
+/// as those of a program do.
 VObj::COptional<EFace> FindPrintedFace(const CDocumentFacts& facts) {
     CVotes votes{};
     int32_t typedCount = 0;
@@ -115,12 +123,45 @@ VObj::COptional<EFace> FindPrintedFace(const CDocumentFacts& facts) {
         (AreOfPrint(letters) && letters.face ? votes[static_cast<std::size_t>(*letters.face)] : typedCount) +=
             letters.count;
     }
-    return Count(votes) > typedCount ? VObj::COptional(FindMost(votes)) : std::nullopt;
+    return 3 * Count(votes) > typedCount ? VObj::COptional(FindMost(votes)) : std::nullopt;
 }
 
 /// Whether letters on a scan are those of a typed document, told the face of its longer texts.
 bool CanBeTyped(const CLetterFacts& letters, const VObj::COptional<EFace>& printed) {
     return !AreOfPrint(letters) && (letters.havePitch || !printed || letters.face != printed);
+}
+
+/// Whether letters of a line are as high as those beside them and have as much room. A few signs or joined letters hide
+/// that all typed ones have the same.
+bool HaveSameRoom(const CLetterFacts& letters, const CLetterFacts& beside) {
+    const auto isNear = [](double one, double other, double same) { return std::abs(one - other) < same * other; };
+    return !AreOfPrint(letters) && isNear(letters.heights.step, beside.heights.step, 0.06) &&
+           isNear(letters.heights.GetTall(), beside.heights.GetTall(), 0.1);
+}
+
+/// Calls `follow` with each paragraph and one beside it on its page, in both directions.
+void ForEachNeighbour(const CDocumentFacts& facts, const auto& follow) {
+    const auto visit = [&](std::size_t i, std::size_t beside) {
+        if (facts.paragraphs[i].page == facts.paragraphs[beside].page) {
+            follow(i, beside);
+        }
+    };
+    for (std::size_t i = 1; i < facts.paragraphs.size(); ++i) {
+        visit(i, i - 1);
+    }
+    for (std::size_t i = facts.paragraphs.size(); i-- > 1;) {
+        visit(i - 1, i);
+    }
+}
+
+/// The lines of a program have one face.
+void FollowTypedNeighbours(const CDocumentFacts& facts, VObj::CArray<EFace>& faces) {
+    ForEachNeighbour(facts, [&](std::size_t i, std::size_t beside) {
+        if (faces[beside] == EFace::Monospaced &&
+            HaveSameRoom(facts.paragraphs[i].letters, facts.paragraphs[beside].letters)) {
+            faces[i] = EFace::Monospaced;
+        }
+    });
 }
 
 }  // namespace
@@ -153,6 +194,14 @@ void TakeTypedFaces(CDocumentFacts& facts) {
             }
         }
     }
+    ForEachNeighbour(facts, [&](std::size_t i, std::size_t beside) {
+        CLetterFacts& letters = facts.paragraphs[i].letters;
+        const CLetterFacts& other = facts.paragraphs[beside].letters;
+        if (other.havePitch && other.face == EFace::Monospaced && HaveSameRoom(letters, other)) {
+            letters.face = EFace::Monospaced;
+            letters.havePitch = true;
+        }
+    });
 }
 
 /// A few letters don't tell it: then it is that of most others that are as bold and as high, since headings have a face
@@ -193,24 +242,29 @@ VObj::CArray<EFace> FindFaces(const CDocumentFacts& facts, const std::vector<cha
         }
     }
     const VObj::COptional<EFace> printed = FindPrintedFace(facts);
-    const EFace usual = known            ? *known
-                        : IsTyped(facts) ? EFace::Monospaced
-                                         : FindMost(ofAll[Count(ofAll[0]) > 0 ? 0 : 1]);
+    const CVotes& plain = ofAll[Count(ofAll[0]) > 0 ? 0 : 1];
+    const EFace usual = known ? *known : IsTyped(facts) ? EFace::Monospaced : FindMost(plain);
+    const bool areAllTyped = usual == EFace::Monospaced && !printed;
     std::array<double, 3> usualShapes{};
     std::ranges::transform(shapes, usualShapes.begin(),
                            [](auto& each) { return TextLayout::MedianOf(std::move(each)); });
     VObj::CArray<EFace> faces;
     for (std::size_t i = 0; i < facts.paragraphs.size(); ++i) {
         const CLetterFacts& letters = facts.paragraphs[i].letters;
-        const CVotes& beside = ofTexts[{texts[i], isBold[i]}];
-        const CVotes& otherBeside = ofTexts[{texts[i], !isBold[i]}];
-        const CVotes& alike = ofHeights[{GetHeight(letters), isBold[i]}];
+        constexpr int32_t few = 4;
+        const bool areFigures = std::ranges::none_of(facts.paragraphs[i].beginning, TextLayout::IsLetter);
+        const bool canBeTyped =
+            areAllTyped || areFigures || letters.fileSize != 0 || letters.havePitch || letters.count < few;
+        const auto choose = [=](const CVotes& votes) { return canBeTyped ? votes : WithoutTyped(votes); };
+        const CVotes beside = choose(ofTexts[{texts[i], isBold[i]}]);
+        const CVotes otherBeside = choose(ofTexts[{texts[i], !isBold[i]}]);
+        const CVotes alike = choose(ofHeights[{GetHeight(letters), isBold[i]}]);
         const CVotes& shaped = ofShapes[{GetHeight(letters), GetWidth(letters)}];
-        const CVotes& all = ofAll[isBold[i] ? 1 : 0];
+        const CVotes all = choose(ofAll[isBold[i] ? 1 : 0]);
         const bool haveLostFeet = usual == EFace::Serif && letters.fileSize == 0 && letters.face == EFace::Sans &&
                                   HaveSerifs(ofSisters[{texts[i], isBold[i], GetHeight(letters), GetWidth(letters)}]);
         // Some letters of typewriters have serifs, and some have none.
-        const bool isTyped = usual == EFace::Monospaced && CanBeTyped(letters, printed);
+        const bool isTyped = usual == EFace::Monospaced && canBeTyped && CanBeTyped(letters, printed);
         const bool isMeasured = AreTypewritten(letters) || (TellsFace(letters) && letters.tellingCount >= 5 * enough);
         const bool isAlone = isMeasured && *letters.face != EFace::Monospaced &&
                              std::ranges::max(shaped) > 4 * shaped[static_cast<std::size_t>(*letters.face)];
@@ -225,7 +279,8 @@ VObj::CArray<EFace> FindFaces(const CDocumentFacts& facts, const std::vector<cha
         const EFace found = 2 * std::ranges::max(alike) - Count(alike) >= enough    ? FindMost(alike)
                             : isBesideSure                                          ? FindMost(beside)
                             : 2 * std::ranges::max(all) - Count(all) >= enoughOfAll ? FindMost(all)
-                                                                                    : usual;
+                            : canBeTyped                                            ? usual
+                                                                                    : FindMost(choose(plain));
         const auto isFrom = [&](EFace face) {
             return std::abs(GetShape(letters) - usualShapes[static_cast<std::size_t>(face)]);
         };
@@ -238,6 +293,7 @@ VObj::CArray<EFace> FindFaces(const CDocumentFacts& facts, const std::vector<cha
                         : found == EFace::Serif && LeanInSans(letters, scale) ? EFace::Sans
                                                                               : found);
     }
+    FollowTypedNeighbours(facts, faces);
     return faces;
 }
 

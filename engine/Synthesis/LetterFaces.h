@@ -11,7 +11,8 @@ bool TellsFace(const CLetterFacts& letters);
 /// many each letter has the same.
 bool IsTyped(const CDocumentFacts& facts);
 
-/// In such a document, letters that were taken for others have the one face that it has, and so are measured alike.
+/// In such a document, letters that were taken for others have the one face that it has, and so are measured alike. In
+/// others, lines have that of typed ones beside them if their letters take the same room.
 void TakeTypedFaces(CDocumentFacts& facts);
 
 /// The kind of face of each paragraph, told which of them are bold. `known` is that of the document's usual text, if

@@ -1063,6 +1063,29 @@ TEST_F(Synthesis, TellsTitlesFromTheTypedLinesBelow) {
     }
 }
 
+/// Letters that are as high may stand above and below them, as in headings and at the foot of the page. Short lines
+/// don't tell that all letters take the same room.
+TEST_F(Synthesis, LinesOfProgramsHaveOneFace) {
+    Tests::CComposedPage& page = document->AddPage();
+    const Tests::CSetting text{.hasFeet = true};
+    const Tests::CSetting typed{.pitch = 0.6, .hasFeet = true};
+    const std::pair<VObj::CUnicodeStringView, bool> lines[] = {{Body, false},
+                                                           {u"Notes on the command", false},
+                                                           {u"open the file of all wheels", true},
+                                                           {u"sleep 2", true},
+                                                           {u"print the names of all wheels", true},
+                                                           {u"}", true},
+                                                           {u"close it, and open the next one", true},
+                                                           {u"On the old clocks", false}};
+    for (int block = 0; const auto& [line, isTyped] : lines) {
+        page.AddBlock(++block, line, isTyped ? typed : text);
+    }
+    Run();
+    for (int block = 0; const auto& [line, isTyped] : lines) {
+        EXPECT_EQ(Paragraph(1, ++block).params.At(0).fontName == u"Courier New", isTyped) << block;
+    }
+}
+
 /// A few letters tell it, as those of a command among the text that explains it. Slashes lean more than any letter.
 TEST_F(Synthesis, ShortTypedLinesHaveTheirOwnFace) {
     Tests::CComposedPage& page = document->AddPage();
