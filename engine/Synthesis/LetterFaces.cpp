@@ -18,13 +18,13 @@ double GetShape(const CLetterFacts& letters) {
 }
 
 /// Whether letters that all take the same room are as wide as only those of typewriters: a short title may look even,
-/// but no long text.
+/// but no long text other than in capitals.
 bool AreTypewritten(const CLetterFacts& letters) {
     constexpr int32_t enough = 10;
     constexpr int32_t many = 40;
     constexpr double wide = 1.6;
     return letters.fileSize == 0 && letters.havePitch && letters.face == EFace::Monospaced && letters.count >= enough &&
-           ((letters.heights.small > 0 && letters.width > wide * letters.heights.tall) || letters.count >= many);
+           letters.heights.small > 0 && (letters.width > wide * letters.heights.tall || letters.count >= many);
 }
 
 /// Whether small letters are higher against tall ones than those with serifs.

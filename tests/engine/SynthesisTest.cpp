@@ -1035,13 +1035,16 @@ TEST_F(Synthesis, KnowsTheLettersOfTills) {
     }
 }
 
-/// As in a name beside the address of a letter.
+/// As in a name beside the address of a letter, or in long titles of capitals, which take nearly the same room.
 TEST_F(Synthesis, AFewWideLettersAreNoTypewriters) {
     Tests::CComposedPage& page = document->AddPage();
     page.AddBlock(1, u"Paul Hall of Ely", {.isBold = true, .hasSerifs = false, .hasBows = true, .hasFeet = true});
     page.AddBlock(2, Body, {.hasSerifs = false, .hasFeet = true});
+    page.AddBlock(3, u"THE MINISTER OF CLOCKS AND THE CHILDREN OF THE OLD VILLAGE OF ELY",
+                  {.hasSerifs = false, .pitch = 0.5, .hasFeet = true});
     Run();
     EXPECT_EQ(Paragraph(1, 1).params.At(0).fontName, Paragraph(1, 2).params.At(0).fontName);
+    EXPECT_EQ(Paragraph(1, 3).params.At(0).fontName, Paragraph(1, 2).params.At(0).fontName);
 }
 
 /// The lines of a program may be as many as those of the text that explains it.
@@ -1070,13 +1073,13 @@ TEST_F(Synthesis, LinesOfProgramsHaveOneFace) {
     const Tests::CSetting text{.hasFeet = true};
     const Tests::CSetting typed{.pitch = 0.6, .hasFeet = true};
     const std::pair<VObj::CUnicodeStringView, bool> lines[] = {{Body, false},
-                                                           {u"Notes on the command", false},
-                                                           {u"open the file of all wheels", true},
-                                                           {u"sleep 2", true},
-                                                           {u"print the names of all wheels", true},
-                                                           {u"}", true},
-                                                           {u"close it, and open the next one", true},
-                                                           {u"On the old clocks", false}};
+                                                               {u"Notes on the command", false},
+                                                               {u"open the file of all wheels", true},
+                                                               {u"sleep 2", true},
+                                                               {u"print the names of all wheels", true},
+                                                               {u"}", true},
+                                                               {u"close it, and open the next one", true},
+                                                               {u"On the old clocks", false}};
     for (int block = 0; const auto& [line, isTyped] : lines) {
         page.AddBlock(++block, line, isTyped ? typed : text);
     }
