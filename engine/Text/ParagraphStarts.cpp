@@ -84,7 +84,7 @@ private:
         /// It names what it tells: "Date: 4 July".
         bool hasName = false;
         bool beginsWithName = false;
-        /// Dots that lead to a price or a page.
+        /// Dots that lead to a price or a page, which may stand in another column.
         bool hasLeader = false;
         /// One that refers to a note makes room for it above the line.
         bool hasRaised = false;
@@ -189,7 +189,7 @@ private:
             const bool isLink = letters.starts_with(u"www.") || letters.starts_with(u"http");
             line.isAddress = (line.hasAddress || isLink) && letters.find(u' ') == letters.npos && !line.endsSentence;
             line.hasBlank = letters.find(u"____") != letters.npos;
-            line.hasLeader = FindLeader(letters).has_value();
+            line.hasLeader = FindLeaderToCell(letters).has_value();
             line.wordsBehindGap = CountWordsBehindGap(text, found.begin, found.end, line.size);
             line.wordCount = static_cast<int32_t>(std::ranges::count(letters, u' ')) + 1;
             line.goesOn = IsSmallLetter(letters.back()) || letters.back() == u',';
@@ -640,7 +640,8 @@ private:
     }
     /// Where no sentence goes on in a second line, nothing tells what is usual. Few lines are set so far apart.
     bool IsFarBelowWhereUnsure(const CLine& above, const CLine& line) const {
-        return !isDistanceSure && (above.endsSentence || (above.wordCount < 3 && !line.beginsSmall)) &&
+        const bool mayEnd = above.wordCount < 3 || above.letters.ends_with(u')');
+        return !isDistanceSure && (above.endsSentence || (mayEnd && !line.beginsSmall)) &&
                line.baseline - above.baseline > 1.8 * line.size;
     }
     /// The column had room for the next word.
