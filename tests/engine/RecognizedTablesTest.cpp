@@ -801,6 +801,29 @@ void AddBlackGrains(Tests::CDrawnPage& page, const VObj::CRect& place, uint32_t 
     }
 }
 
+/// The grains of its head fill that from side to side, as the letters of a link in a line of text do its box.
+TEST(RecognizedTables, KeepsEmptyTablesWithAGrainyHead) {
+    Tests::CDrawnPage page({1800, 1800});
+    page.Write("www.post", 1420, 190);
+    AddBlackGrains(page, {150, 145, 1402, 205}, 1);
+    for (int y = 1000; y < 1600; y += 60) {  // there are more letters than grains
+        page.Write("Whatever was not paid in time costs more than before", 150, y);
+    }
+    page.Write("Day", 250, 190);
+    page.Write("Text", 700, 190);
+    page.Write("Sum", 1200, 190);
+    for (const int y : {145, 205, 900}) {
+        page.Fill({150, y, 1402, y + 3}, 0);
+    }
+    for (const int x : {150, 500, 1100, 1400}) {
+        page.Fill({x, 145, x + 3, 903}, 0);
+    }
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_TRUE(Describe(work).starts_with("Day|Text|Sum / ||")) << Describe(work);
+}
+
 /// A tint is grains, and a black ground has some light ones. Where these have eaten into the letters of a head, it
 /// stays as it looks.
 TEST(RecognizedTables, ReadsLightLettersAmongGrains) {

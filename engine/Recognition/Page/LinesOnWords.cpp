@@ -92,6 +92,7 @@ private:
     bool IsFilled(const VObj::CRect& frame) const;
     bool HasLetterBeside(const VObj::CRect& frame) const;
     bool IsInColumn(const VObj::CRect& frame) const;
+    bool IsHead(const VObj::CRect& frame) const;
     bool IsFrameOfWords(const VObj::CRect& frame) const;
     bool IsInLineOfText(const VObj::CRect& line) const;
     CInked FindLetters(const VObj::CRect& line, int32_t close) const;
@@ -240,6 +241,14 @@ bool CLineSeeker::IsInColumn(const VObj::CRect& frame) const {
     });
 }
 
+/// Whether both sides go on far below, as those of a head do. Grains of its tint may fill it.
+bool CLineSeeker::IsHead(const VObj::CRect& frame) const {
+    const auto goesOn = [&](int32_t x) { return HasUpright(x, frame.bottom, frame.bottom + 3 * Height(frame)); };
+    return std::ranges::all_of(std::array{frame.left, frame.right}, [&](int32_t side) {
+        return goesOn(side - 2 * near) || goesOn(side) || goesOn(side + 2 * near);
+    });
+}
+
 /// The lines of a table go on beyond its cells.
 bool CLineSeeker::IsFrameOfWords(const VObj::CRect& frame) const {
     const int32_t corner = inch / 25;
@@ -248,7 +257,7 @@ bool CLineSeeker::IsFrameOfWords(const VObj::CRect& frame) const {
         goingOn += CountFree(FindInked({frame.left - corner, y, frame.left, y + thickest})) == 0 ? 1 : 0;
         goingOn += CountFree(FindInked({frame.right, y, frame.right + corner, y + thickest})) == 0 ? 1 : 0;
     }
-    return goingOn <= 1 && IsFilled(frame) && (goingOn == 0 || !IsInColumn(frame));
+    return goingOn <= 1 && IsFilled(frame) && (goingOn == 0 || !IsInColumn(frame)) && !IsHead(frame);
 }
 
 /// A text that stands alone may be framed by itself, unless there are several frames within lines.
