@@ -1084,32 +1084,41 @@ TEST(RecognizedTables, FindsTablesWithASingleUprightLineAndHighRows) {
               "apropos|Finds commands by a word in their description.");
 }
 
-/// Between the lines of a head and the end there may be a list of names with their meanings, which may be longer.
-TEST(RecognizedTables, HasARowForEachNameBesideItsMeaning) {
-    Tests::CDrawnPage page({1500, 1000});
-    for (const int y : {145, 225, 720}) {
-        page.Fill({300, y, 1202, y + 3}, 0);
-    }
-    page.Fill({600, 145, 603, 720}, 0);
+/// A head with two names, and a list of others with their meanings, between which no lines are drawn.
+void WriteMeanings(Tests::CDrawnPage& page, const std::vector<std::pair<const char*, const char*>>& rows, int room) {
+    constexpr int step = 60;
     page.Write("Letters", 340, 200);
     page.Write("Unit", 800, 200);
-    const std::pair<const char*, const char*> rows[] = {
-        {"bar", "Bars"},
-        {"psi", "Pounds per square inch\n(where no other unit\nis given)"},
-        {"atm", "Atmospheres"},
-        {"mmh", "Millimeters of mercury"}};
     int y = 280;
     for (const auto& [name, meaning] : rows) {
         page.Write(name, 400, y);
         page.Write(meaning, 620, y);
-        y += std::string_view(meaning).find('\n') != std::string_view::npos ? 190 : 90;
+        y += room + step * static_cast<int>(1 + std::ranges::count(std::string_view(meaning), '\n'));
     }
-    CWork work(page);
-    work.Analyze();
-    work.Recognize();
-    EXPECT_EQ(Describe(work),
-              "Letters|Unit / bar|Bars / psi|Pounds per square inch (where no other unit is given) / "
-              "atm|Atmospheres / mmh|Millimeters of mercury");
+    const int bottom = y - step / 2;
+    for (const int line : {145, 225, bottom}) {
+        page.Fill({300, line, 1202, line + 3}, 0);
+    }
+    page.Fill({600, 145, 603, bottom}, 0);
+}
+
+/// However close the rows stand.
+TEST(RecognizedTables, HasARowForEachNameBesideItsMeaning) {
+    for (const int room : {30, 0}) {
+        Tests::CDrawnPage page({1500, 1000});
+        WriteMeanings(page,
+                      {{"bar", "Bars"},
+                       {"psi", "Pounds per square inch\n(where no other unit\nis given)"},
+                       {"atm", "Atmospheres"},
+                       {"mmh", "Millimeters of mercury"}},
+                      room);
+        CWork work(page);
+        work.Analyze();
+        work.Recognize();
+        EXPECT_EQ(Describe(work),
+                  "Letters|Unit / bar|Bars / psi|Pounds per square inch (where no other unit is given) / "
+                  "atm|Atmospheres / mmh|Millimeters of mercury");
+    }
 }
 
 /// The names of rows may stand further in than the heading above them, and an empty line before that.

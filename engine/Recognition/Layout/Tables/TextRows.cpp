@@ -187,20 +187,35 @@ bool BeginsText(const CPieces& lines, CPieces::const_iterator line) {
         return true;
     }
     const double step = line->baseline - (line - 1)->baseline;
-    return step > MostStep * line->size ||
+    return step > MostStep * std::max(line->size, (line - 1)->size) ||
            std::ranges::adjacent_find(lines, [=](const CPiece& one, const CPiece& next) {
                return next.baseline > one.baseline && wider * (next.baseline - one.baseline) < step;
            }) != lines.end();
 }
 
+/// Whether the lines of a cell are several words below each other.
+bool AreLoneWords(const CPieces& lines) {
+    constexpr std::size_t fewest = 3;
+    return lines.size() >= fewest &&
+           std::ranges::all_of(lines, [](const CPiece& line) { return line.words.size() < 2; });
+}
+
 /// Whether a name stands below a height, with a text beside it that begins there: a list of names and their meanings
-/// has no lines between its rows.
+/// has no lines between its rows. They may stand as close to each other as the lines of a text if each name is a word.
 bool BeginsEntry(const CTextsOfCell& names, const CTextsOfCell& texts, int32_t y) {
     const auto isBelow = [=](const CPiece& line) { return line.baseline > y; };
     const auto name = std::ranges::find_if(names.lines, isBelow);
     const auto text = std::ranges::find_if(texts.lines, isBelow);
-    return name != names.lines.end() && text != texts.lines.end() &&
-           std::abs(name->baseline - text->baseline) < 2 * SameLine * text->size && BeginsText(texts.lines, text);
+    if (name == names.lines.end() || text == texts.lines.end()) {
+        return false;
+    }
+    const int32_t middle = MiddleOf(name->rect).y;  // a "p" alone seems to stand on another line
+    if (middle <= text->rect.top || middle >= text->baseline) {
+        return false;
+    }
+    return BeginsText(texts.lines, text) ||
+           (AreLoneWords(names.lines) && !(name != names.lines.begin() && GoesOn(*(name - 1), *name, names.width) &&
+                                           GoesOn(*(text - 1), *text, texts.width)));
 }
 
 /// What the letters of each row take, from above to below.
@@ -274,13 +289,11 @@ private:
             return false;
         }
         const CPieces& names = cells.front().lines;
-        const auto beginsRow = [&](const CPiece& name) {
-            return std::ranges::any_of(rows, [&](const VObj::CRect& row) {
-                return name.baseline > row.top && name.baseline - row.top < name.size;
-            });
-        };
+        const bool areLoneWords = AreLoneWords(names);
         for (auto name = names.begin(); name != names.end(); ++name) {
-            if (BeginsText(names, name) && !beginsRow(*name)) {
+            const auto isAfter = [=](const VObj::CRect& row) { return row.top > name->baseline; };
+            const int32_t top = (std::ranges::find_if(rows, isAfter) - 1)->top;
+            if ((areLoneWords || BeginsText(names, name)) && name != names.begin() && (name - 1)->baseline > top) {
                 return false;
             }
         }
