@@ -1121,6 +1121,22 @@ TEST(RecognizedTables, HasARowForEachNameBesideItsMeaning) {
     }
 }
 
+/// A value may stand beside the end of its name.
+TEST(RecognizedTables, KeepsNamesOfTwoLinesInTheRowOfTheirValue) {
+    Tests::CDrawnPage page({1500, 800});
+    DrawGrid(page, {150, 900, 1200}, {145, 225, 385, 465});
+    page.Write("Program", 170, 200);
+    page.Write("Budget", 920, 200);
+    page.Write("Risk and authorization\nmanagement", 170, 280);
+    page.Write("300", 920, 340);
+    page.Write("Data", 170, 440);
+    page.Write("900", 920, 440);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_EQ(Describe(work), "Program|Budget / Risk and authorization management|300 / Data|900");
+}
+
 /// The names of rows may stand further in than the heading above them, and an empty line before that.
 TEST(RecognizedTables, KeepsHeadingsAboveIndentedRows) {
     Tests::CDrawnPage page({1500, 1100});

@@ -285,7 +285,7 @@ private:
     /// Whether two columns have several names with a text beside each: none of the names stands apart from the others
     /// without one.
     bool HasEntries() const {
-        if (rows.size() < 2) {
+        if (rows.size() < 2 || CountTexts(rows.front()) < 2) {  // a value may stand beside the end of its name
             return false;
         }
         const CPieces& names = cells.front().lines;
