@@ -380,6 +380,20 @@ TEST(RecognizedWords, KeepsFormulasAsPicturesInTheirLines) {
                 testing::EndsWith("The wheels of GRZWLK are brass\nThere are \uFFFC wheels in the clock"));
 }
 
+/// The engine takes small letters below their line for commas, or for others. What ends with a comma stays.
+TEST(RecognizedWords, KeepsSymbolsOfFormulasAsPictures) {
+    Tests::CDrawnPage page({1500, 1000});
+    page.Write(Story, 150, 150);
+    page.Write("The wheels at a, b, or n", 150, 660);
+    const int end = 150 + page.Measure("The wheels at a, b, or n");
+    page.Fill({end + 3, 655, end + 8, 675}, 0);
+    page.Write("in the old clock", end + 36, 660);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_THAT(work.GetText(), testing::EndsWith("The wheels at a, b, or \uFFFC in the old clock"));
+}
+
 /// The engine takes them for letters, and the numbers of telephones become longer then.
 TEST(RecognizedWords, KeepsSmallPicturesBeforeTheirWords) {
     const auto drawEnvelope = [](Tests::CDrawnPage& page, int x, int y) {

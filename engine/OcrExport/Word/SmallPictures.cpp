@@ -15,7 +15,7 @@ static int32_t FindDepth(const CLine& line, std::size_t character) {
         std::ranges::find_if(line.words, [=](const CWord& word) { return word.end > static_cast<int32_t>(character); });
     const VObj::CRect& rect = line.chars[character].rect;
     const int32_t depth = own != line.words.end() && line.words.size() > 1 ? rect.bottom - own->baseline : 0;
-    return depth * 5 < 2 * (rect.bottom - rect.top) ? std::max(depth, 0) : 0;
+    return depth * 5 < 3 * (rect.bottom - rect.top) ? std::max(depth, 0) : 0;
 }
 
 /// In the order of the text.

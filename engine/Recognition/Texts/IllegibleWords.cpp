@@ -3,6 +3,7 @@
 #include "Recognition/Page/Shapes.h"
 #include "Recognition/Texts/ReadText.h"
 #include "Recognition/Texts/ReadWord.h"
+#include "Recognition/Texts/Symbols.h"
 #include "Recognition/Texts/TextComparison.h"
 #include "Recognition/Texts/UnknownWords.h"
 
@@ -216,6 +217,48 @@ void PutPicture(const VObj::CRect& place, const CRun& run, TextLayout::CRecogniz
     text.chars[static_cast<std::size_t>(part.begin)] = {place, SeenConfidence, false};
 }
 
+/// Whether a word may be a symbol that was misread: one letter or two, with a small one below their line that isn't
+/// read as such.
+bool MayBeSymbol(const TextLayout::CRecognizedText& text, std::size_t word) {
+    constexpr std::ptrdiff_t longest = 3;
+    constexpr std::ptrdiff_t longestUnsure = 2;
+    const VObj::CUnicodeStringView letters = GetRunText(text, {word, word});
+    const auto length = std::ranges::count_if(letters, [](char16_t unit) { return IsLetterOrDigit(unit); });
+    const bool isKnown = std::ranges::binary_search(text.knownWords, text.words[word].begin);
+    return length > 0 && length <= (isKnown ? longestUnsure : longest) &&
+           letters.find(TextLayout::SmallPicture) == letters.npos;
+}
+
+/// Puts pictures in the place of symbols with letters below their line, unless these were read by themselves.
+void KeepSymbols(PIX* page, TextLayout::CRecognizedText& text) {
+    VObj::CRect place;
+    for (const TextLayout::CRecognizedLine& line : text.lines) {
+        place = place.IsEmpty() ? line.rect : Joined(place, line.rect);
+    }
+    place = Common(Widened(place, 0, Height(text.lines.front().rect)), BoundsOf(page));
+    VObj::CArray<VObj::CRect> shapes = FindShapes(Checked(pixConvertTo1(Cut(page, place).get(), 128)).get());
+    for (VObj::CRect& shape : shapes) {
+        shape = Moved(shape, place.left, place.top);
+    }
+    const CSymbolFinder finder(std::move(shapes));
+    for (std::size_t word = text.words.size(); word-- > 0;) {  // what stands before a picture stays where it is
+        const auto symbol = MayBeSymbol(text, word) ? finder.Find(GetPlace(text, word)) : std::nullopt;
+        if (!symbol) {
+            continue;
+        }
+        bool isRead = false;
+        for (int32_t i = text.words[word].begin; i < text.words[word].end; ++i) {
+            const auto position = static_cast<std::size_t>(i);
+            const TextLayout::CRecognizedChar& letter = text.chars[position];
+            isRead = isRead || (CoversMost(symbol->lowered, letter.rect) &&
+                                (TextLayout::IsDigit(text.text[position]) || letter.confidence == SeenConfidence));
+        }
+        if (!isRead) {
+            PutPicture(symbol->rect, {word, word}, text);
+        }
+    }
+}
+
 /// Whether most words are sure, so that the others aren't only faint or dirty.
 bool IsLegible(const TextLayout::CRecognizedText& text) {
     constexpr std::ptrdiff_t fewest = 3;
@@ -230,6 +273,7 @@ bool KeepIllegibleWords(PIX* page, const CReadPixels& read, TextLayout::CRecogni
     if (!IsLegible(text)) {
         return true;
     }
+    KeepSymbols(page, text);
     VObj::CArray<CRun> runs;
     for (const TextLayout::CRecognizedLine& line : text.lines) {
         std::ranges::move(FindUnsureRuns(text, GetWords(text, line)), std::back_inserter(runs));
