@@ -866,6 +866,23 @@ TEST(RecognizedPictures, KeepsSlantedStampsAsPictures) {
     EXPECT_TRUE(picture->region->IncludesRect({810, 680, 1190, 900}));
 }
 
+/// Alone they have no word, and stand close together.
+TEST(RecognizedPictures, ReadsTheColoredPageNumbersOfContents) {
+    Tests::CDrawnPage page({1500, 1000});
+    const std::pair<const char*, const char*> entries[] = {
+        {"The clock on the wall", "10"}, {"Wheels of brass", "10"}, {"A stranger with a box", "12"}};
+    for (int y = 200; const auto& [title, number] : entries) {
+        page.Write(title, 150, y);
+        page.Write(number, 1200, y);
+        y += 45;
+    }
+    page.Color({1150, 150, 1400, 400}, Kavari::CBlockColor::FromChannels(220, 30, 40));
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_FALSE(work.Find<IRasterPictureBlock>());
+}
+
 TEST(RecognizedPictures, ReadsShortTitlesOnBandsAcrossThePage) {
     const VObj::CRect band{0, 0, 1600, 480};
     for (const bool isDark : {false, true}) {

@@ -150,6 +150,16 @@ static bool IsPrintedInLine(PIX* binary, const VObj::CRect& mark, const VObj::CA
            });
 }
 
+/// Whether there are numbers below each other, which have no word: those of pages in a table of contents.
+bool CLayoutFinder::HasRowsOfNumbers(const VObj::CRect& mark) const {
+    const CPieces rows = JoinRows(FindSeenWords(GetShapesIn(mark), straight.resolution));
+    const auto isNumber = [this](const CPiece& row) {
+        const VObj::CUnicodeString text = reader.Read({row.rect}).text;
+        return std::ranges::any_of(text, TextLayout::IsDigit) && std::ranges::none_of(text, TextLayout::IsLetter);
+    };
+    return rows.size() > 1 && std::ranges::count_if(rows, isNumber) * 3 >= std::ssize(rows) * 2;
+}
+
 /// Slanted stamps, ticks and signatures on free paper, which would become some letters or other.
 VObj::CArray<VObj::CRect> CLayoutFinder::FindIllegibleMarks() const {
     constexpr std::size_t most = 12;  // more are printed in several colours
@@ -167,7 +177,8 @@ VObj::CArray<VObj::CRect> CLayoutFinder::FindIllegibleMarks() const {
         if (std::min(Width(mark), Height(mark)) > straight.resolution / 8 && std::ranges::none_of(solids, isOver) &&
             std::ranges::none_of(grounds, isGround) &&  // that is what shows between the letters there
             !IsPrintedInLine(straight.pix.binary.get(), mark, shapes) &&
-            reader.MeasureReading(mark, 0) < LegibleConfidence && !reader.HasSureWord({mark})) {
+            reader.MeasureReading(mark, 0) < LegibleConfidence && !reader.HasSureWord({mark}) &&
+            !HasRowsOfNumbers(mark)) {
             illegible.push_back(mark);
         }
     }

@@ -79,6 +79,7 @@ private:
     void FindSolids(const VObj::CRect& part, const Image::IRegion* excluded);
     VObj::CArray<VObj::CRect> FindPicturedFormulas(const VObj::CRect& part) const;
     VObj::CArray<VObj::CRect> GetShapesIn(const VObj::CRect& place) const;
+    bool HasRowsOfNumbers(const VObj::CRect& mark) const;
     VObj::CArray<VObj::CRect> FindIllegibleMarks() const;
     CLinedTables FindDrawnTables() const;
     bool IsInPhoto(const VObj::CRect& shape) const;
