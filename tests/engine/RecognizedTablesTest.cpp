@@ -962,6 +962,33 @@ TEST(RecognizedTables, FindsFormsWhoseLinesAreDots) {
     EXPECT_THAT(Describe(work), testing::EndsWith("; Date|Reason|Amount / ||"));
 }
 
+/// The scan has lost a piece of all upright lines at the same height, with half of the row's line each, and one line
+/// within a column.
+TEST(RecognizedTables, KeepsTablesWholeWhosePaleLinesAreBroken) {
+    Tests::CDrawnPage page({1500, 1100});
+    page.Write(Story, 150, 150);
+    VObj::CString expected;
+    for (int row = 0; row <= 8; ++row) {
+        const int y = 500 + 70 * row;
+        page.Fill({150, y, row == 4 ? 600 : row == 2 ? 900 : 1302, y + 2}, 190);
+        if (row < 8) {
+            page.Write("Top", 180, y + 48);
+            page.Write("Relay", 540, y + 48);
+            page.Write("Supply of power", 930, y + 48);
+            expected += VObj::CString(row > 0 ? " / " : "") + "Top|Relay|Supply of power";
+        }
+    }
+    page.Fill({640, 786, 1302, 788}, 190);
+    for (const int x : {150, 500, 900, 1300}) {
+        page.Fill({x, 500, x + 2, x < 600 ? 780 : 764}, 190);
+        page.Fill({x, x < 600 ? 802 : 786, x + 2, 1062}, 190);
+    }
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_THAT(Describe(work), testing::EndsWith("; " + expected));
+}
+
 /// The figures of a column may stand so far from the middle of its head that texts alone would part the two.
 TEST(RecognizedTables, KeepsColumnsThatOnlyTheHeadHasLinesBetween) {
     Tests::CDrawnPage page({1500, 900});

@@ -128,15 +128,19 @@ private:
                texts.GetRoom() >= gap;
     }
     /// Whether a row ends there though the scan has lost its pale line: its text stands further from the next one than
-    /// the lines of one text do.
+    /// the lines of one text do, or each in the middle of its row.
     bool AreRowsApart(const VObj::CRect& cell, int32_t line) const {
         const int32_t edge = gap / 4;
         const int32_t left = X(cell.left) + edge;
         const int32_t right = X(cell.right) - edge;
         const VObj::CRect above = FindInked(text, {left, Y(line - 1) + edge, right, Y(line) - edge});
         const VObj::CRect below = FindInked(text, {left, Y(line) + edge, right, Y(line + 1) - edge});
+        const auto isAtMiddle = [&](const VObj::CRect& found, int32_t row) {
+            return std::abs(found.top + found.bottom - Y(row) - Y(row + 1)) < gap / 2;
+        };
+        const bool areAtMiddle = isAtMiddle(above, line - 1) && isAtMiddle(below, line);
         return !above.IsEmpty() && !below.IsEmpty() &&
-               below.top - above.bottom > std::max(gap, std::min(Height(above), Height(below)));
+               below.top - above.bottom > (areAtMiddle ? gap : std::max(gap, std::min(Height(above), Height(below))));
     }
     /// Whether a high cell is several, as the names of rows are that stand beside the lines of a table: each has a text
     /// of its own, and most of these are short. The lines of one text stand anywhere, and fill it.

@@ -282,6 +282,23 @@ void DivideByWords(CTableGrid& grid, const VObj::CArray<VObj::CRect>& words, int
     }
 }
 
+/// Pale lines may be broken at the same height, so that one table seems to be two: the second begins where the first
+/// ends, and has the same sides.
+void JoinPartsOfTables(VObj::CArray<VObj::CRect>& places, int32_t nearest) {
+    std::ranges::sort(places, {}, &VObj::CRect::top);
+    for (auto place = places.begin(); place != places.end(); ++place) {
+        const auto goesOn = [&](const VObj::CRect& next) {
+            return std::abs(next.top - place->bottom) < nearest && std::abs(next.left - place->left) < nearest &&
+                   std::abs(next.right - place->right) < nearest;
+        };
+        for (auto next = std::find_if(place + 1, places.end(), goesOn); next != places.end();
+             next = std::find_if(place + 1, places.end(), goesOn)) {
+            *place = Joined(*place, *next);
+            places.erase(next);
+        }
+    }
+}
+
 /// Where the lines of a page meet, they may be those of a table.
 class CLinedTableFinder {
 public:
@@ -345,6 +362,7 @@ private:
         std::erase_if(places, [this](const VObj::CRect& place) {
             return Width(place) < resolution / 2 || Height(place) < resolution / 5;
         });
+        JoinPartsOfTables(places, resolution / 20);
         return places;
     }
 
