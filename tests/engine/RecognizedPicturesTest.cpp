@@ -1448,5 +1448,25 @@ TEST(RecognizedPictures, KeepsWindowsWholeThatAreFigures) {
     }
 }
 
+/// A few strokes with labels all around are one if a caption says so.
+TEST(RecognizedPictures, KeepsDrawingsWholeThatAreFigures) {
+    Tests::CDrawnPage page({1700, 1400});
+    page.DrawRing({600, 250, 760, 410}, 5);
+    page.Fill({755, 328, 1200, 333}, 0);
+    page.Fill({1195, 328, 1200, 700}, 0);
+    page.Fill({678, 695, 1200, 700}, 0);
+    page.Fill({678, 405, 683, 700}, 0);
+    page.Write("The clock", 380, 340);
+    page.Write("drives the\nwheels", 900, 400);
+    page.Write("The house", 1220, 520);
+    page.Write("The tower", 850, 760);
+    page.Write("Figure 4.1: The church", 700, 870);
+    page.Write(Story, 150, 1000);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_TRUE(work.GetText().starts_with("Figure 4.1: The church")) << work.GetText();
+}
+
 }  // namespace
 }  // namespace DocumentProcessing

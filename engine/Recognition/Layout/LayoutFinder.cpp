@@ -472,7 +472,11 @@ VObj::CArray<CLayoutFinder::CSolid> CLayoutFinder::FindTablesAndPictures() {
     }
     CKnownPlaces known = filePictures ? CKnownPlaces() : FindPhotos(straight);
     if (!filePictures && !params.page.suppressPictures && reader.CanSeeWords()) {
-        known.AddWordless(FindFigures(straight, shapes, reader));
+        const CFigures figures = FindFigures(straight, shapes, reader);
+        known.AddWordless(figures.boxes);
+        for (VObj::CArray<VObj::CRect>* const drawn : {&known.drawn, &known.uneven}) {
+            drawn->insert(drawn->end(), figures.drawings.begin(), figures.drawings.end());
+        }
     }
     photos = known.wordless;
     CLinedTables lined;

@@ -100,22 +100,54 @@ bool HasCaption(const VObj::CRect& box, const VObj::CArray<VObj::CRect>& shapes,
     });
 }
 
+/// Whether there is a text within a drawing, or all of it is one: labels are shorter than lines.
+bool HoldsText(const VObj::CRect& drawing, const VObj::CArray<VObj::CRect>& shapes, int32_t resolution) {
+    constexpr int32_t longestLabel = 25;
+    constexpr int32_t mostLong = 2;
+    VObj::CArray<VObj::CRect> letters;
+    std::ranges::copy_if(shapes, std::back_inserter(letters),
+                         [&](const VObj::CRect& shape) { return CoversMost(drawing, shape); });
+    const CPieces lines = JoinWords(FindSeenWords(std::move(letters), resolution));
+    return std::ranges::count_if(lines, [](const CPiece& line) { return line.letterCount > longestLabel; }) > mostLong;
+}
+
+/// Whether the caption of a figure stands below a drawing, with a few labels between them at most.
+bool HasCaptionBelowLabels(const VObj::CRect& drawing, const VObj::CArray<VObj::CRect>& shapes,
+                           const CPlaceReader& reader, int32_t resolution) {
+    constexpr std::size_t mostLabels = 3;
+    const int32_t edge = resolution / 50;
+    VObj::CArray<VObj::CRect> lines = FindLinesBeside(drawing, true, shapes, resolution);
+    std::ranges::sort(lines, {}, &VObj::CRect::top);
+    const auto isLong = [&](const VObj::CRect& line) { return 2 * Width(line) > Width(drawing); };
+    const auto next = std::ranges::find_if(lines, isLong);
+    const auto end = lines.begin() + std::min<std::ptrdiff_t>(next - lines.begin(), mostLabels) + 1;
+    return std::any_of(lines.begin(), std::min(end, lines.end()), [&](const VObj::CRect& line) {
+        return IsCaption(reader.Read({Widened(line, edge, edge)}).text);
+    });
+}
+
 }  // namespace
 
-VObj::CArray<VObj::CRect> FindFigures(const CStraightPage& page, const VObj::CArray<VObj::CRect>& shapes,
-                                      const CPlaceReader& reader) {
+CFigures FindFigures(const CStraightPage& page, const VObj::CArray<VObj::CRect>& shapes, const CPlaceReader& reader) {
     constexpr float full = 0.84f;  // frames on black-and-white scans have gaps
+    constexpr float drawn = 0.3f;  // with the places that strokes enclose
     const CPix covered = FindCovered(page);
-    VObj::CArray<VObj::CRect> figures;
+    CFigures figures;
     for (const VObj::CRect& found : covered ? FindShapes(covered.get()) : VObj::CArray<VObj::CRect>()) {
-        if (Width(found) * Scale < page.resolution || Height(found) * Scale < page.resolution / 4) {
+        const float share = GetBlackShare(Cut(covered.get(), found).get());
+        const VObj::CRect drawing = Common(Enlarged(found, Scale), BoundsOf(page.pix.gray.get()));
+        if (Width(drawing) < page.resolution || Height(drawing) < page.resolution / 4) {
             continue;
         }
         const VObj::CRect shape = WithoutText(covered.get(), found);
         const VObj::CRect box = Common(Enlarged(shape, Scale), BoundsOf(page.pix.gray.get()));
-        if (Height(box) >= page.resolution / 4 && GetBlackShare(Cut(covered.get(), shape).get()) > full &&
-            HoldsMoreThanText(page, box) && HasCaption(box, shapes, reader, page.resolution)) {
-            figures.push_back(box);
+        if (Height(box) >= page.resolution / 4 && GetBlackShare(Cut(covered.get(), shape).get()) > full) {
+            if (HoldsMoreThanText(page, box) && HasCaption(box, shapes, reader, page.resolution)) {
+                figures.boxes.push_back(box);
+            }
+        } else if (Height(drawing) > page.resolution && share > drawn && !HoldsText(drawing, shapes, page.resolution) &&
+                   HasCaptionBelowLabels(drawing, shapes, reader, page.resolution)) {
+            figures.drawings.push_back(drawing);
         }
     }
     return figures;

@@ -4,9 +4,15 @@
 
 namespace Recognition {
 
-/// Boxes on a scan of which a line above or below says that they are figures, as windows of programs, drawings and
-/// plans in a frame: what is written in them are labels. Those with nothing but a text, as that of a program, are none.
-VObj::CArray<VObj::CRect> FindFigures(const CStraightPage& page, const VObj::CArray<VObj::CRect>& shapes,
-                                      const CPlaceReader& reader);
+struct CFigures {
+    /// Whole with all that is written in them, as windows of programs, and plans in a frame.
+    VObj::CArray<VObj::CRect> boxes;
+    /// Those without a frame, whose labels may stand beside them.
+    VObj::CArray<VObj::CRect> drawings;
+};
+
+/// What is drawn on a scan, and called a figure by a line above or below it. Boxes and
+/// places with nothing but a text, as that of a program, are none.
+CFigures FindFigures(const CStraightPage& page, const VObj::CArray<VObj::CRect>& shapes, const CPlaceReader& reader);
 
 }  // namespace Recognition
