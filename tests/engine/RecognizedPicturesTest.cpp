@@ -1448,6 +1448,32 @@ TEST(RecognizedPictures, KeepsWindowsWholeThatAreFigures) {
     }
 }
 
+/// Icons on a ground before paragraphs are no letters, but a word there is one.
+TEST(RecognizedPictures, KeepsIconsBesideParagraphs) {
+    const VObj::CString story =
+        "The old clock strikes seven in the morning and wakes the children.\n"
+        "Their father is in the kitchen and makes some tea for everybody.\n"
+        "The dog waits at the door.";
+    Tests::CDrawnPage page({1700, 800});
+    page.Fill({150, 150, 214, 214}, 90);
+    page.Fill({154, 154, 210, 210}, 200);
+    page.DrawRing({164, 164, 190, 190}, 4);
+    page.Fill({176, 188, 204, 200}, 0);
+    page.Write(story, 240, 175);
+    page.Fill({150, 450, 214, 514}, 200);
+    page.Write("Tip", 160, 490);
+    page.Write(story, 240, 475);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    const auto picture = work.Find<IRasterPictureBlock>();
+    ASSERT_TRUE(picture);
+    EXPECT_TRUE(picture->region->GetBoundingRect().IncludesRect({152, 152, 212, 212}));
+    const VObj::CString text = work.GetText();
+    EXPECT_TRUE(text.starts_with(story)) << text;
+    EXPECT_NE(text.find("Tip"), text.npos) << text;
+}
+
 /// A few strokes with labels all around are one if a caption says so.
 TEST(RecognizedPictures, KeepsDrawingsWholeThatAreFigures) {
     Tests::CDrawnPage page({1700, 1400});

@@ -126,16 +126,58 @@ bool HasCaptionBelowLabels(const VObj::CRect& drawing, const VObj::CArray<VObj::
     });
 }
 
+/// Whether a box has a ground between the white of paper and the black of letters.
+bool IsTinted(const CStraightPage& page, const VObj::CRect& box) {
+    l_uint32 ground = 0;
+    const int32_t paper = MeasurePaper(page.pix.gray.get());
+    return pixGetRankValue(Cut(page.pix.gray.get(), box).get(), 1, 0.5f, &ground) == 0 &&
+           static_cast<int32_t>(ground) * 20 < paper * 19 && static_cast<int32_t>(ground) * 2 > paper;
+}
+
+/// Whether several lines of a text stand right behind a small box, and are smaller.
+bool HasLinesBehind(const VObj::CRect& box, const VObj::CArray<VObj::CRect>& shapes, int32_t resolution) {
+    constexpr std::ptrdiff_t fewest = 2;
+    const VObj::CRect behind{box.right, box.top - Height(box), box.right + 2 * resolution, box.bottom + Height(box)};
+    VObj::CArray<VObj::CRect> letters;
+    std::ranges::copy_if(shapes, std::back_inserter(letters),
+                         [&](const VObj::CRect& shape) { return CoversMost(behind, shape); });
+    const CPieces lines = JoinWords(FindSeenWords(std::move(letters), resolution));
+    return std::ranges::count_if(lines, [&](const CPiece& line) {
+               return line.rect.left < box.right + resolution / 3 && Width(line.rect) > resolution &&
+                      line.rect.top < box.bottom && line.rect.bottom > box.top &&
+                      3 * Height(line.rect) < 2 * Height(box);
+           }) >= fewest;
+}
+
+/// Whether a small box is the icon of a paragraph. What stands on white may be a letter or number in a frame, and what
+/// can be read a word. Some icons look like a letter.
+bool IsIcon(const VObj::CRect& box, const CStraightPage& page, const VObj::CArray<VObj::CRect>& shapes,
+            const CPlaceReader& reader) {
+    constexpr float leastInk = 0.03f;
+    const auto [shorter, longer] = std::minmax({Width(box), Height(box)});
+    if (shorter < page.resolution / 5 || longer > page.resolution * 2 / 3 || longer * 2 > shorter * 3) {
+        return false;
+    }
+    const int32_t edge = page.resolution / 30;
+    return GetBlackShare(Cut(page.pix.binary.get(), Widened(box, -edge, -edge)).get()) > leastInk &&
+           IsTinted(page, box) && HasLinesBehind(box, shapes, page.resolution) && reader.CountSureLetters(box) <= 1 &&
+           !reader.HasSureWord({box});
+}
+
 }  // namespace
 
 CFigures FindFigures(const CStraightPage& page, const VObj::CArray<VObj::CRect>& shapes, const CPlaceReader& reader) {
     constexpr float full = 0.84f;  // frames on black-and-white scans have gaps
     constexpr float drawn = 0.3f;  // with the places that strokes enclose
+    constexpr float square = 0.9f;
     const CPix covered = FindCovered(page);
     CFigures figures;
     for (const VObj::CRect& found : covered ? FindShapes(covered.get()) : VObj::CArray<VObj::CRect>()) {
         const float share = GetBlackShare(Cut(covered.get(), found).get());
         const VObj::CRect drawing = Common(Enlarged(found, Scale), BoundsOf(page.pix.gray.get()));
+        if (share > square && IsIcon(drawing, page, shapes, reader)) {
+            figures.boxes.push_back(drawing);
+        }
         if (Width(drawing) < page.resolution || Height(drawing) < page.resolution / 4) {
             continue;
         }
