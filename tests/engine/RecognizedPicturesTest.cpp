@@ -1474,6 +1474,24 @@ TEST(RecognizedPictures, KeepsIconsBesideParagraphs) {
     EXPECT_NE(text.find("Tip"), text.npos) << text;
 }
 
+/// The letters in a round seal are none to read, and those beside it are.
+TEST(RecognizedPictures, KeepsRoundSealsWhole) {
+    Tests::CDrawnPage page({1700, 800});
+    page.DrawRing({150, 100, 350, 300}, 3);
+    page.DrawRing({185, 135, 315, 265}, 2);
+    page.Write("CITY", 222, 195);
+    page.Write("1859", 220, 230);
+    page.Write("The harbour office\nHarbour street 12", 390, 190);
+    page.Write(Story, 150, 450);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    const auto picture = work.Find<IRasterPictureBlock>();
+    ASSERT_TRUE(picture);
+    EXPECT_TRUE(picture->region->GetBoundingRect().IncludesRect({152, 102, 348, 298}));
+    EXPECT_TRUE(work.GetText().starts_with("The harbour office\nHarbour street 12\n")) << work.GetText();
+}
+
 /// A few strokes with labels all around are one if a caption says so.
 TEST(RecognizedPictures, KeepsDrawingsWholeThatAreFigures) {
     Tests::CDrawnPage page({1700, 1400});

@@ -1,5 +1,6 @@
 #include "Recognition/Layout/Pictures/Figures.h"
 
+#include "Recognition/Layout/Pictures/LettersInLine.h"
 #include "Recognition/Layout/Words/JoinedWords.h"
 #include "Recognition/Layout/Words/SeenWords.h"
 #include "Recognition/Page/CleanPage.h"
@@ -126,6 +127,23 @@ bool HasCaptionBelowLabels(const VObj::CRect& drawing, const VObj::CArray<VObj::
     });
 }
 
+/// Whether a drawing is the round seal of an authority or a company, rather than a large letter or an empty ring.
+bool IsSeal(const VObj::CRect& drawing, PIX* covered, PIX* ink, const VObj::CArray<VObj::CRect>& shapes) {
+    constexpr float least = 0.7f;  // a circle fills 79 % of its square
+    constexpr float leastInk = 0.03f;
+    const VObj::CRect all = BoundsOf(covered);
+    const int32_t width = all.right / 9;
+    const int32_t height = all.bottom / 9;
+    const auto isFree = [&](int32_t x, int32_t y) {
+        return GetBlackShare(Cut(covered, {x, y, x + width, y + height}).get()) == 0;
+    };
+    return 5 * all.right > 4 * all.bottom && 5 * all.bottom > 4 * all.right && GetBlackShare(covered) > least &&
+           isFree(0, 0) && isFree(all.right - width, 0) && isFree(0, all.bottom - height) &&
+           isFree(all.right - width, all.bottom - height) &&
+           GetBlackShare(Cut(ink, Widened(drawing, -Width(drawing) / 4, -Height(drawing) / 4)).get()) > leastInk &&
+           !StandsInLine(ink, drawing, shapes);
+}
+
 /// Whether a box has a ground between the white of paper and the black of letters.
 bool IsTinted(const CStraightPage& page, const VObj::CRect& box) {
     l_uint32 ground = 0;
@@ -173,9 +191,11 @@ CFigures FindFigures(const CStraightPage& page, const VObj::CArray<VObj::CRect>&
     const CPix covered = FindCovered(page);
     CFigures figures;
     for (const VObj::CRect& found : covered ? FindShapes(covered.get()) : VObj::CArray<VObj::CRect>()) {
-        const float share = GetBlackShare(Cut(covered.get(), found).get());
+        const CPix own = Cut(covered.get(), found);
+        const float share = GetBlackShare(own.get());
         const VObj::CRect drawing = Common(Enlarged(found, Scale), BoundsOf(page.pix.gray.get()));
-        if (share > square && IsIcon(drawing, page, shapes, reader)) {
+        if ((share > square && IsIcon(drawing, page, shapes, reader)) ||
+            (2 * Width(drawing) > page.resolution && IsSeal(drawing, own.get(), page.pix.binary.get(), shapes))) {
             figures.boxes.push_back(drawing);
         }
         if (Width(drawing) < page.resolution || Height(drawing) < page.resolution / 4) {
