@@ -1431,6 +1431,7 @@ TEST(RecognizedPictures, KeepsWindowsWholeThatAreFigures) {
     const VObj::CString inside = "The old clock\nThe summer house\nThe church tower";
     const std::pair<VObj::CString, bool> lines[] = {{"Figure 7. The old clock", true},
                                                     {"Figure 7 The old clock", true},
+                                                    {"Afbeelding 7: The old clock", true},
                                                     {"Figure 7 shows the old clock", false},
                                                     {"Table 7. The old clock", false}};
     for (const auto& [line, isFigure] : lines) {
