@@ -1038,6 +1038,31 @@ TEST(Recognition, ReadsContentsWithFramesAroundTheirEntries) {
     }
 }
 
+/// A scan leaves only pieces of thin lines, which stand as close to the letters as their own strokes.
+TEST(Recognition, ReadsWordsInBrokenFrames) {
+    Tests::CDrawnPage page({1500, 1300});
+    page.Write(Story, 150, 150);
+    VObj::CString expected;
+    for (int number = 11; number < 23; ++number) {
+        const int y = 50 * number + 50;
+        const VObj::CString entry = "Link to page " + std::to_string(number);
+        const int right = 203 + page.Measure(entry);
+        const bool isFaint = number % 3 == 0;
+        page.Fill({198, y - 38, 290, y - 36}, 0);
+        page.Fill({isFaint ? 340 : 290, y - 38, right, y - 36}, 0);
+        for (const int x : {198, right}) {
+            page.Fill({x, y - 36, x + 2, isFaint ? y - 4 : y + 12}, 0);
+        }
+        page.Write(entry + ".", 204, y);
+        expected += entry + ".\n";
+    }
+    page.Fill({198, 1162, 490, 1164}, 0);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_THAT(work.GetText() + "\n", testing::HasSubstr(expected));
+}
+
 /// They touch each other, some of them only here and there, and nothing stands beside them.
 TEST(Recognition, ReadsLinksInColoredBoxes) {
     constexpr Kavari::CBlockColor cyan{0xFFFF00};

@@ -88,12 +88,14 @@ private:
     CInked FindInked(const VObj::CRect& place, bool areRows = false) const;
     bool HasUpright(int32_t x, int32_t top, int32_t bottom, double share = 0.85) const;
     bool IsCorner(int32_t x, const VObj::CRect& line, int32_t height) const;
-    VObj::COptional<VObj::CRect> FindFrame(const CLine& top, const CLine& bottom) const;
+    VObj::COptional<VObj::CRect> FindFrame(const CLine& top, const CLine& bottom, bool mayBeInPieces) const;
+    VObj::CArray<VObj::CRect> FindFrames(bool mayBeInPieces) const;
     bool IsFilled(const VObj::CRect& frame) const;
     bool HasLetterBeside(const VObj::CRect& frame) const;
     bool IsInColumn(const VObj::CRect& frame) const;
     bool IsHead(const VObj::CRect& frame) const;
     bool IsFrameOfWords(const VObj::CRect& frame) const;
+    CPix GetSides(PIX* part, int32_t height) const;
     bool IsInLineOfText(const VObj::CRect& line) const;
     CInked FindLetters(const VObj::CRect& line, int32_t close) const;
     bool IsStrike(const VObj::CRect& line) const;
@@ -163,24 +165,26 @@ VObj::CArray<CLine> CLineSeeker::Join(VObj::CArray<VObj::CRect> pieces) const {
 
 /// The box between two lines, if it has sides. They may go on beyond it, as where one frame touches the next, or end
 /// before the corners where they are in pieces; then the sides may be so, too.
-VObj::COptional<VObj::CRect> CLineSeeker::FindFrame(const CLine& top, const CLine& bottom) const {
+VObj::COptional<VObj::CRect> CLineSeeker::FindFrame(const CLine& top, const CLine& bottom, bool mayBeInPieces) const {
     VObj::CRect frame{std::max(top.rect.left, bottom.rect.left), top.rect.top,
                       std::min(top.rect.right, bottom.rect.right),
                       std::min(bottom.rect.bottom, bottom.rect.top + thickest)};
+    const double leastOfSide = mayBeInPieces ? 0.65 : 0.85;  // more than a letter has
     const auto findSide = [&](int32_t nearest, int32_t furthest, int32_t way) -> VObj::COptional<int32_t> {
-        for (int32_t x = nearest; std::abs(x - nearest) < inch / 5; x += way * near) {
-            if (HasUpright(x - way * near, frame.top, frame.bottom)) {
+        for (int32_t x = nearest; std::abs(x - nearest) < inch / (mayBeInPieces ? 4 : 5); x += way * near) {
+            if (HasUpright(x - way * near, frame.top, frame.bottom, leastOfSide)) {
                 return x;
             }
         }
-        return HasUpright(furthest - way * near, frame.top, frame.bottom, 0.3) ? VObj::COptional<int32_t>(furthest)
-                                                                               : std::nullopt;
+        return !mayBeInPieces && HasUpright(furthest - way * near, frame.top, frame.bottom, 0.3)
+                   ? VObj::COptional<int32_t>(furthest)
+                   : std::nullopt;
     };
     const auto isSide = [&](const CLine& line) {  // the tops of letters in a row are shorter
         return 2 * line.inked > Width(frame) && 10 * line.longest > 9 * Height(frame);
     };
     if (Height(frame) < inch / 10 || Width(frame) < Height(frame) || !isSide(top) || !isSide(bottom) ||
-        5 * std::max(top.longest, bottom.longest) < 3 * Width(frame)) {
+        (!mayBeInPieces && 5 * std::max(top.longest, bottom.longest) < 3 * Width(frame))) {
         return std::nullopt;
     }
     const auto left = findSide(frame.left, std::min(top.rect.left, bottom.rect.left), -1);
@@ -241,12 +245,16 @@ bool CLineSeeker::IsInColumn(const VObj::CRect& frame) const {
     });
 }
 
-/// Whether both sides go on far below, as those of a head do. Grains of its tint may fill it.
+/// Whether both sides go on far below, as those of a head do, and not around the next text. Grains of its tint may fill
+/// it.
 bool CLineSeeker::IsHead(const VObj::CRect& frame) const {
     const auto goesOn = [&](int32_t x) { return HasUpright(x, frame.bottom, frame.bottom + 3 * Height(frame)); };
-    return std::ranges::all_of(std::array{frame.left, frame.right}, [&](int32_t side) {
-        return goesOn(side - 2 * near) || goesOn(side) || goesOn(side + 2 * near);
-    });
+    const CInked below = FindInked(Widened({frame.left, frame.bottom, frame.right, frame.bottom + Height(frame)},
+                                           -2 * thickest, -Height(frame) / 4));
+    return 2 * CountFree(below) > std::ssize(below) &&
+           std::ranges::all_of(std::array{frame.left, frame.right}, [&](int32_t side) {
+               return goesOn(side - 2 * near) || goesOn(side) || goesOn(side + 2 * near);
+           });
 }
 
 /// The lines of a table go on beyond its cells.
@@ -260,22 +268,35 @@ bool CLineSeeker::IsFrameOfWords(const VObj::CRect& frame) const {
     return goingOn <= 1 && IsFilled(frame) && (goingOn == 0 || !IsInColumn(frame)) && !IsHead(frame);
 }
 
-/// A text that stands alone may be framed by itself, unless there are several frames within lines.
-VObj::CArray<VObj::CRect> CLineSeeker::FindFrames() const {
-    constexpr std::ptrdiff_t several = 3;
+VObj::CArray<VObj::CRect> CLineSeeker::FindFrames(bool mayBeInPieces) const {
     VObj::CArray<VObj::CRect> frames;
     for (auto top = lines.begin(); top != lines.end(); ++top) {
         for (auto next = top + 1; next != lines.end() && next->rect.top - top->rect.top <= inch * 3 / 10; ++next) {
-            const VObj::COptional<VObj::CRect> frame = FindFrame(*top, *next);
+            const VObj::COptional<VObj::CRect> frame = FindFrame(*top, *next, mayBeInPieces);
             if (frame && IsFrameOfWords(*frame)) {
                 frames.push_back(*frame);
             }
         }
     }
+    return frames;
+}
+
+/// A text that stands alone may be framed by itself, unless there are several frames within lines. Beside these, a scan
+/// may have left only pieces of others.
+VObj::CArray<VObj::CRect> CLineSeeker::FindFrames() const {
+    constexpr std::ptrdiff_t several = 3;
+    VObj::CArray<VObj::CRect> frames = FindFrames(false);
     const auto alone =
         std::ranges::stable_partition(frames, [this](const VObj::CRect& frame) { return HasLetterBeside(frame); });
     if (alone.begin() - frames.begin() < several) {
         frames.erase(alone.begin(), alone.end());
+        return frames;
+    }
+    for (const VObj::CRect& broken : FindFrames(true)) {
+        if (std::ranges::none_of(
+                frames, [&](const VObj::CRect& known) { return 2 * Height(Common(known, broken)) > Height(broken); })) {
+            frames.push_back(broken);
+        }
     }
     return frames;
 }
@@ -380,13 +401,29 @@ VObj::CArray<VObj::CRect> CLineSeeker::FindStrikes() const {
     return strikes;
 }
 
+/// The upright lines at the ends of a part. Where a scan has broken one, its pieces are still thinner than letters.
+CPix CLineSeeker::GetSides(PIX* part, int32_t height) const {
+    CPix sides = FindBricks(part, 1, height * 4 / 5);
+    const VObj::CRect whole = BoundsOf(part);
+    Fill(sides.get(), Widened(whole, -2 * thickest, 0), PIX_CLR);
+    const CPix pieces = Checked(pixSubtract(nullptr, part, FindBricks(part, near + 1, 1).get()));
+    pixCloseSafeBrick(pieces.get(), pieces.get(), 1, inch / 40);
+    const CPix thin = FindBricks(pieces.get(), 1, inch / 20);
+    for (const int32_t left : {0, whole.right - 2 * thickest}) {
+        const VObj::CRect end{left, 0, left + 2 * thickest, whole.bottom};
+        if (const CPix found = Cut(sides.get(), end); found != nullptr && GetBlackShare(found.get()) == 0) {
+            pixRasterop(sides.get(), end.left, 0, Width(end), Height(end), PIX_SRC, thin.get(), end.left, 0);
+        }
+    }
+    return sides;
+}
+
 CPix CLineSeeker::GetLines(const VObj::CRect& frame, const VObj::CRect& around) const {
     const CPix part = Cut(ink, around);
     CPix found = FindBricks(part.get(), inch / 12, 1);
-    const CPix uprights = FindBricks(part.get(), 1, Height(frame) * 4 / 5);
+    const CPix uprights = GetSides(part.get(), Height(frame));
     const VObj::CRect whole = BoundsOf(part.get());
     Fill(found.get(), Widened(whole, 0, -2 * thickest), PIX_CLR);
-    Fill(uprights.get(), Widened(whole, -2 * thickest, 0), PIX_CLR);
     Fill(found.get(), {0, 0, frame.left - around.left, Height(whole)}, PIX_CLR);
     Fill(found.get(), {frame.right - around.left, 0, Width(whole), Height(whole)}, PIX_CLR);
     pixOr(found.get(), found.get(), uprights.get());
