@@ -1691,6 +1691,26 @@ TEST(WordExport, FramedPagesBeginWithBoxes) {
     EXPECT_EQ(docx.FindAll("w:pBdr")[0]->children.size(), 4u);
 }
 
+TEST(WordExport, BoxesKeepPaleGroundsWithinTheirLines) {
+    constexpr int thick = 10;
+    constexpr VObj::CRect frame{300, 600, 1500, 800};
+    Tests::CDrawnPage drawn({2480, 3508});
+    drawn.Fill(frame, 235);
+    const auto document = VObj::Make<CExportedDocument>();
+    auto& page = document->AddPage({2480, 3508});
+    for (const int y : {frame.top, frame.bottom - thick}) {
+        drawn.Fill({frame.left, y, frame.right, y + thick}, 0);
+        page.AddBlock(u"DocumentProcessing.SeparatorBlock", y, {frame.left, y, frame.right, y + thick});
+    }
+    drawn.Fill({frame.left, frame.top, frame.left + thick, frame.bottom}, 0);
+    drawn.Fill({frame.right - thick, frame.top, frame.right, frame.bottom}, 0);
+    page.AddParagraph(1, {{u"a notice", 340, 680}});
+    page.picture = drawn.MakeDocument();
+    const CXmlElement docx = WriteDocx(*document);
+    ASSERT_EQ(docx.FindAll("w:shd").size(), 1u);
+    EXPECT_EQ(docx.FindAll("w:shd")[0]->Get("w:fill"), "EBEBEB");
+}
+
 TEST(WordExport, FramesAroundTextsSideBySideAreWhole) {
     for (const bool isTable : {true, false}) {
         constexpr int thick = 4;

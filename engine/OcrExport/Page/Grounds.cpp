@@ -145,8 +145,9 @@ private:
                 const int32_t top = y + down * distance;
                 return colors.GetUsual({left - 2, top - 2, left + 3, top + 3}, 5, 5);
             };
-            const CBlockColor inside = get(-near);
-            // Shadows end little by little. Boxes may have a darker line around them.
+            // Shadows end little by little. Boxes may have a darker line around them, and also end on it.
+            const CBlockColor first = get(-near);
+            const CBlockColor inside = IsGround(first, ground, paper) ? first : get(-2 * near);
             const int32_t change = std::max(GetDistance(inside, get(near)), GetDistance(inside, get(3 * near)));
             return IsGround(inside, ground, paper) && 2 * change > GetDistance(ground, paper);
         };
