@@ -139,10 +139,12 @@ bool HaveSameRoom(const CLetterFacts& letters, const CLetterFacts& beside) {
            isNear(letters.heights.GetTall(), beside.heights.GetTall(), 0.1);
 }
 
-/// Calls `follow` with each paragraph and one beside it on its page, in both directions.
+/// Calls `follow` with each paragraph and one beside it on its page, in both directions. The cells of a table are left
+/// out: commands stand beside what they do there.
 void ForEachNeighbour(const CDocumentFacts& facts, const auto& follow) {
+    const auto isCell = [&](std::size_t i) { return IsInTable(facts.TextOf(facts.paragraphs[i]).place); };
     const auto visit = [&](std::size_t i, std::size_t beside) {
-        if (facts.paragraphs[i].page == facts.paragraphs[beside].page) {
+        if (facts.paragraphs[i].page == facts.paragraphs[beside].page && !isCell(i) && !isCell(beside)) {
             follow(i, beside);
         }
     };

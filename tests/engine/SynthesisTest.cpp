@@ -1089,6 +1089,23 @@ TEST_F(Synthesis, LinesOfProgramsHaveOneFace) {
     }
 }
 
+/// On average, the letters of a text may take as much room as typed ones.
+TEST_F(Synthesis, CommandsStandBesideWhatTheyDo) {
+    Tests::CComposedPage& page = document->AddPage();
+    const Tests::CSetting typed{.pitch = 0.6, .hasFeet = true};
+    const Tests::CSetting text{.width = 1.15, .hasFeet = true};
+    const VObj::CUnicodeStringView commands[] = {u"open the file of all wheels", u"print the names of wheels"};
+    for (int block = 0; const VObj::CUnicodeStringView command : commands) {
+        page.AddBlock(++block, command, typed);
+        page.AddBlock(++block, u"Opens what has the names of wheels", text);
+    }
+    PutIntoTable(page, 2);
+    Run();
+    for (int block = 1; block <= 4; ++block) {
+        EXPECT_EQ(Paragraph(1, block).params.At(0).fontName == u"Courier New", block % 2 == 1) << block;
+    }
+}
+
 /// A few letters tell it, as those of a command among the text that explains it. Slashes lean more than any letter.
 TEST_F(Synthesis, ShortTypedLinesHaveTheirOwnFace) {
     Tests::CComposedPage& page = document->AddPage();
