@@ -717,8 +717,11 @@ static bool MayBeMisreadNumber(VObj::CUnicodeStringView text) {
     return text.size() <= LongestPageNumber && (IsNumberOrWord(text) || MayBeNumber(text));
 }
 
-/// The "1" of a page's number, which stands alone, may be a plain stroke.
+/// The "1" of a page's number, which stands alone, may be a plain stroke, and the dots of "iii" may touch each other.
 static void TellPageNumber(VObj::CUnicodeString& text) {
+    if (text == u"iti" || text == u"tii" || text == u"iit") {
+        text = u"iii";
+    }
     if (text.size() <= LongestPageNumber && CountDigits(text) > 0 && MayBeNumber(text)) {
         std::ranges::replace_if(
             text, [](char16_t unit) { return !TextLayout::IsDigit(unit); }, u'1');

@@ -1454,6 +1454,19 @@ TEST(RecognizedWords, ReadsThePointsThatBeginNumbers) {
     }
 }
 
+/// The engine takes the last letter for the sign of a currency.
+TEST(RecognizedWords, ReadsNamesThatEndWithSingleLetters) {
+    constexpr const char* names = "Names as Species-Y and Model-Y are known";
+    Tests::CDrawnPage page({1500, 1000});
+    page.Write(Story, 150, 150);
+    page.Write(names, 150, 600);
+    page.Scale(0.7f);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_THAT(work.GetText(), testing::EndsWith(names));
+}
+
 /// The "2" of some fonts is as low as small letters, and looks like a sign of comparison then.
 TEST(RecognizedWords, ReadsLowFiguresWithinNames) {
     Tests::CDrawnPage page({1500, 1000});

@@ -146,9 +146,17 @@ static void RestoreFirstI(CReadWord& word, const CDictionary& dictionary) {
     }
 }
 
+/// Whether the engine also finds each letter of the "rn" in the place of an "m", as in "turn", which it takes for
+/// "tum". It hardly ever does where there is an "m".
+static bool AreBothSeen(const CReadLetter& letter) {
+    constexpr uint8_t likely = 50;
+    return letter.text == u"m" && letter.MayBe(u"r", likely) && letter.MayBe(u"n", likely);
+}
+
 void RestoreKnownWord(CReadWord& word, const CDictionary& dictionary) {
     constexpr std::size_t fewest = 2;
     constexpr std::size_t fewestOfJoined = 4;  // nearly every shorter one is a word or an abbreviation
+    constexpr std::size_t fewestOfSeen = 3;
     RestoreLeaningI(word, dictionary);
     RestoreFirstI(word, dictionary);
     const CCore core(word);
@@ -157,10 +165,11 @@ void RestoreKnownWord(CReadWord& word, const CDictionary& dictionary) {
     }
     const auto isUnknown = [&](const CChange& change) { return !IsKnown(core.GetText(change), dictionary); };
     const bool isKnown = word.isKnown || !isUnknown({});
-    VObj::CArray<CChange> changes = core.GetLength() < fewestOfJoined ? VObj::CArray<CChange>() : core.FindJoined();
+    VObj::CArray<CChange> changes = core.GetLength() < fewestOfSeen ? VObj::CArray<CChange>() : core.FindJoined();
     std::erase_if(changes, [&](const CChange& change) {  // "comers" is a word, too, but has one shape less
         const bool isWhole = word.letters.size() + change.text.size() - change.count == word.shapes.size();
-        return (isKnown && !isWhole) || isUnknown(change);
+        const bool mayStay = core.GetLength() >= fewestOfJoined && (!isKnown || isWhole);
+        return !(mayStay || AreBothSeen(word.letters[change.begin])) || isUnknown(change);
     });
     if (changes.empty() && !isKnown) {
         changes = core.FindOthers();

@@ -127,14 +127,23 @@ static void TellBraces(CReadWord& word) {
     }
 }
 
-/// The one of "1-year" and "file-1.txt" is taken for a letter.
+/// Whether a word begins with a letter that is divided by another one, as the "1/n" of a formula. "I/O" isn't.
+static bool BeginsWithFraction(const VObj::CArray<CReadLetter>& letters, std::size_t first) {
+    const auto isLetter = [](const CReadLetter& letter) { return TextLayout::IsLetter(letter.text[0]); };
+    return letters.size() > first + 2 && (first == 0 || letters[first - 1].text == u"(") &&
+           letters[first + 1].text == u"/" && TextLayout::IsSmallLetter(letters[first + 2].text[0]) &&
+           std::ranges::none_of(letters | std::views::drop(first + 3), isLetter);
+}
+
+/// The one of "1-year", "file-1.txt" and "(1/n)" is taken for a letter.
 static void TellNumberOne(CReadWord& word) {
     constexpr uint8_t leastQuality = 50;
     VObj::CArray<CReadLetter>& letters = word.letters;
     for (std::size_t i = 0; i + 1 < letters.size() && letters.size() > 2; ++i) {
         const bool isAlone =
             i == 0 ? letters[1].text == u"-" : letters[i - 1].text == u"-" && letters[i + 1].text == u".";
-        if (isAlone && letters[i].IsOneOf(u"lI") && letters[i].MayBe(u"1", leastQuality)) {
+        if ((isAlone || BeginsWithFraction(letters, i)) && letters[i].IsOneOf(u"lI") &&
+            letters[i].MayBe(u"1", leastQuality)) {
             letters[i].text = u"1";
         }
     }
@@ -318,6 +327,50 @@ static void TellRange(CReadWord& word) {
     }
 }
 
+/// Of the signs that look like an italic "t", none is as low. The engine prefers them where no dictionary has the word,
+/// as in "trans.inp".
+static void TellLowCrosses(CReadWord& word) {
+    constexpr uint8_t leastQuality = 50;
+    for (std::size_t i = 0; i + 1 < word.letters.size(); ++i) {
+        CReadLetter& letter = word.letters[i];
+        const VObj::CRect& sign = letter.found.rect;
+        const bool mayBeCross =
+            letter.IsOneOf(u"\u2020\u2021") ||
+            (letter.text == u"f" && (letter.MayBe(u"\u2020", leastQuality) || letter.MayBe(u"\u2021", leastQuality)));
+        if (mayBeCross && TextLayout::IsSmallLetter(word.letters[i + 1].text[0]) &&
+            !IsLonger(word.baseline - sign.top, word, 1.3f) && !IsLonger(sign.bottom - word.baseline, word, 0.15f) &&
+            !IsLonger(word.baseline - sign.bottom, word, 0.15f)) {
+            letter.text = u"t";
+        }
+    }
+}
+
+/// The one of "Model-Y" is taken for a sign that only stands beside numbers.
+static void TellLastY(CReadWord& word) {
+    VObj::CArray<CReadLetter>& letters = word.letters;
+    for (std::size_t i = 1; i < letters.size(); ++i) {
+        const bool endsName = letters[i - 1].text == u"-" || TextLayout::IsLetter(letters[i - 1].text[0]);
+        if (letters[i].text == u"\u00A5" && endsName && (i + 1 == letters.size() || !IsFigure(letters[i + 1]))) {
+            letters[i].text = u"Y";
+        }
+    }
+}
+
+/// An "O" that stands alone or before a figure, as in "H 2 O" and "O2", is taken for a zero, though it is nearly round.
+static void TellRoundLetters(CReadWord& word) {
+    constexpr uint8_t leastQuality = 40;
+    VObj::CArray<CReadLetter>& letters = word.letters;
+    for (std::size_t i = 0; i < letters.size() && !word.isAloneInLine; ++i) {
+        const VObj::CRect& sign = letters[i].found.rect;
+        const bool isInNumber = (i > 0 && (IsFigure(letters[i - 1]) || letters[i - 1].IsOneOf(u".,"))) ||
+                                (i + 1 < letters.size() && !IsFigure(letters[i + 1]));
+        if (letters[i].text == u"0" && letters[i].MayBe(u"O", leastQuality) && !isInNumber &&
+            Width(sign) * 20 >= Height(sign) * 17 && IsLonger(Height(sign), word, 1.1f)) {
+            letters[i].text = u"O";
+        }
+    }
+}
+
 /// In fonts whose "t" is as high as an "f", only the hook of the latter tells them apart. A line may have cut that off,
 /// so the dictionary has the last word.
 static void TellCrosses(CReadWord& word) {
@@ -382,7 +435,7 @@ private:
 
     bool IsOf(const CReadLetter& sign, const CReadLetter& letter) const {
         const bool isAccented = sign.text[0] >= u'\u00C0' && sign.text[0] < u'\u0180' && sign.MayBe(letter.text, 1);
-        return (isAccented || sign.IsOneOf(u"\u2265\u2264\u00B1\u00D7\u00B5")) && !shape.IsEmpty() &&
+        return (isAccented || sign.IsOneOf(u"\u2265\u2264\u00B1\u00D7\u00B5\u00A5")) && !shape.IsEmpty() &&
                !IsLonger(Width(shape), word, 1.4f);  // else they touch each other
     }
     /// Which has no tail.
@@ -709,7 +762,10 @@ void CorrectWord(CReadWord& word, bool isTypewritten) {
     TellCapitals(word);
     TellStems(word);
     TellRange(word);
+    TellLowCrosses(word);
     TellCrosses(word);
+    TellLastY(word);
+    TellRoundLetters(word);
     TellPunctuation(word);
     TellGrams(word);
     TellPercent(word);
