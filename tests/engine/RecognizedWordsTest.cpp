@@ -1114,6 +1114,37 @@ TEST(RecognizedWords, ReadsWhatIsRaisedBehindWords) {
     EXPECT_THAT(work.GetText(), testing::EndsWith("On the 24th was gone\nthe clock2 was gone\nthe clock4, too"));
 }
 
+TEST(RecognizedWords, ReadsTheFiguresOfFormulas) {
+    Tests::CDrawnPage page({1500, 1000});
+    page.Write(Story, 150, 150);
+    L_BMF* small = bmfCreate(nullptr, 6);
+    int x = 150;
+    const auto write = [&](const VObj::CString& text) {
+        page.Write(text, x, 700);
+        x += page.Measure(text) + 1;
+    };
+    const auto writeSmall = [&](const char* figure, int higher) {
+        pixSetTextline(page.Get(), small, figure, 0, x, 700 - higher, nullptr, nullptr);
+        x += 15;
+    };
+    write("Neither H");
+    writeSmall("2", -10);
+    write("O nor Fe");
+    writeSmall("2", -10);
+    write("O");
+    writeSmall("3", -10);
+    write(" had more than 10");
+    page.Fill({x + 1, 680, x + 11, 682}, 0);
+    x += 14;
+    writeSmall("6", 13);
+    write(" of them.");
+    bmfDestroy(&small);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_THAT(work.GetText(), testing::EndsWith("Neither H2O nor Fe2O3 had more than 10\u22126 of them."));
+}
+
 /// A thin figure may have fallen into pieces, or be pale.
 TEST(RecognizedWords, ReadsTheRaisedNumbersBeforeNotes) {
     for (const char* const kind : {"whole", "broken", "pale"}) {

@@ -104,12 +104,14 @@ bool IsShifted(const VObj::CRect& shape, bool isRaised, const CLineBeside& line)
     }
     const double height = line.GetHeight(shape);
     const double rise = line.GetRise(shape);
+    const double top = height + rise;
+    const double highest = height < 0.68 ? 0.62 : 0.45;  // of lowered ones; small letters that reach below are higher
     const bool isWide = Width(shape) * 5 > Height(shape) * 4 && height > 0.37 && rise < 0.65;
     const bool isTall = isRaised && IsTallMark(shape, line);
-    return (height > 0.48 || isWide) && (height < (isRaised ? 0.8 : 0.68) || isTall) &&
+    return (height > 0.48 || isWide) && (height < (isRaised ? 0.8 : 0.86) || isTall) &&
            Width(shape) < 2 * Height(shape) &&
            (isRaised ? (rise > 0.33 || isTall) && rise < 0.95
-                     : rise < -0.1 && rise > -0.5 && height + rise > 0.28 && height + rise < 0.62) &&
+                     : rise < -0.1 && rise > -0.5 && top > 0.25 && top < highest) &&
            HasColumnForItself(shape, isRaised, line);
 }
 
@@ -122,7 +124,8 @@ VObj::CRect FindMark(VObj::CRect mark, bool isRaised, const CLineBeside& line) {
             const bool isAlike = isRaised ? IsAbove(shape, line) : IsBelow(shape, line);
             const double height = line.GetHeight(shape);
             const bool isComma = isRaised && shape.left >= mark.right && shape.bottom > mark.bottom;
-            const int32_t close = height > 0.45             ? line.capital * 2 / 3
+            const int32_t close = !isRaised                 ? line.capital / 4  // letters may stand between two
+                                  : height > 0.45           ? line.capital * 2 / 3
                                   : height > 0.3 || isComma ? line.capital * 2 / 5
                                                             : 1;
             if (isAlike && shape.left < mark.right + close && shape.right > mark.left - close &&
@@ -135,12 +138,14 @@ VObj::CRect FindMark(VObj::CRect mark, bool isRaised, const CLineBeside& line) {
     return mark;
 }
 
-/// Whether letters beside a mark stand at another height: those of another column all seem to be shifted.
-bool StandsApart(const VObj::CRect& mark, const CLineBeside& line) {
+/// Whether letters beside a mark stand at another height: those of another column all seem to be shifted. Lowered ones
+/// may stand around a single letter.
+bool StandsApart(const VObj::CRect& mark, bool isRaised, const CLineBeside& line) {
+    const int32_t near = isRaised ? line.capital : line.capital / 2;
     return std::ranges::none_of(line.shapes, [&](const VObj::CRect& shape) {
         const int32_t room = std::max(shape.left - mark.right, mark.left - shape.right);
         const bool isBracket = Width(shape) * 3 < Height(shape);
-        return !isBracket && line.GetHeight(shape) > 0.35 && room >= 0 && room < line.capital &&
+        return !isBracket && line.GetHeight(shape) > 0.35 && room >= 0 && room < near &&
                std::abs(shape.bottom - mark.bottom) * 5 < line.capital;
     });
 }
@@ -151,9 +156,10 @@ struct CCandidate {
     /// How much paper there is beside it.
     int32_t room = 0;
     bool beginsLine = false;
+    bool isInWord = false;
 };
 
-/// It stands behind a word that it ends, or apart before the first one of its line.
+/// It stands behind a word that it ends, or apart before the first one of its line. Lowered ones may stand in a word.
 VObj::COptional<CCandidate> FindCandidate(const VObj::CRect& shape, bool isRaised, const CShapes& shapes) {
     const CLineBeside line = FindLineBeside(shape, isRaised, shapes);
     if (!IsShifted(shape, isRaised, line)) {
@@ -173,9 +179,11 @@ VObj::COptional<CCandidate> FindCandidate(const VObj::CRect& shape, bool isRaise
     }
     const bool beginsLine = before > 3 * line.capital / 2 && behind < 5 * line.capital / 2;
     const bool endsWord = before >= 0 && before < line.capital && behind > line.capital / 4;
-    const bool isSmall = Width(rect) < 3 * line.capital && (line.GetHeight(rect) < 0.8 || IsTallMark(rect, line));
-    return (beginsLine || endsWord) && isSmall && StandsApart(rect, line)
-               ? VObj::COptional<CCandidate>({rect, std::min({before, behind, line.capital / 2}), beginsLine})
+    const bool isInWord = !isRaised && before >= 0 && before < line.capital / 4 && behind <= line.capital / 4;
+    const bool isSmall =
+        Width(rect) < 3 * line.capital && (line.GetHeight(rect) < (isRaised ? 0.8 : 0.86) || IsTallMark(rect, line));
+    return (beginsLine || endsWord || isInWord) && isSmall && StandsApart(rect, isRaised, line)
+               ? VObj::COptional<CCandidate>({rect, std::min({before, behind, line.capital / 2}), beginsLine, isInWord})
                : std::nullopt;
 }
 
@@ -285,9 +293,31 @@ bool IsQuotationMark(PIX* page, const VObj::CRect& mark) {
            });
 }
 
-/// The large one of a typewriter looks like a lowered "y", but is filled.
-bool IsComma(PIX* ink, const VObj::CRect& mark) {
-    return GetBlackShare(Cut(ink, mark).get()) > 0.5f;
+/// Large ones look like a lowered "y", "7" or "9", but are filled.
+bool IsComma(VObj::CUnicodeStringView text, PIX* ink, const VObj::CRect& mark) {
+    const float share = GetBlackShare(Cut(ink, mark).get());
+    return (text == u"y" && share > 0.5f) || ((text == u"7" || text == u"9") && share > 0.7f);
+}
+
+/// Where the minus of a power begins, as in "10-6": it is as thin as a speck, but close before the figure, at half its
+/// height, or touches it.
+VObj::COptional<int32_t> FindMinus(const VObj::CRect& figures, std::size_t count, const CShapes& shapes, PIX* ink) {
+    const int32_t height = Height(figures);
+    const auto isMinus = [&](const VObj::CRect& shape) {
+        return Width(shape) > 2 * Height(shape) && Width(shape) * 3 > height && Width(shape) * 3 < 4 * height &&
+               std::abs(MiddleOf(shape).y - MiddleOf(figures).y) * 4 < height;
+    };
+    const VObj::CRect begin{figures.left, figures.top, figures.left + height / 2, figures.bottom};
+    if (Width(figures) > static_cast<int32_t>(count) * height && isMinus(FindInked(ink, begin))) {
+        return figures.left;
+    }
+    for (auto shape = std::ranges::lower_bound(shapes, figures.left - 2 * height, {}, &VObj::CRect::left);
+         shape != shapes.end() && shape->left < figures.left; ++shape) {
+        if (isMinus(*shape) && std::abs(figures.left - shape->right) * 3 < height) {
+            return shape->left;
+        }
+    }
+    return std::nullopt;
 }
 
 }  // namespace
@@ -329,9 +359,17 @@ VObj::CArray<CShiftedMark> FindShiftedMarks(PIX* page, PIX* pale, VObj::CArray<V
                                             ? Read(*found, shapes, page, pale, read)
                                             : VObj::CUnicodeString();
             if (!text.empty() && IsUsual(text, isRaised, found->beginsLine) &&
-                !(text == u"y" && !isRaised && IsComma(pale, shape)) &&
+                (!found->isInWord || TextLayout::IsDigit(text[0])) && (isRaised || !IsComma(text, pale, shape)) &&
                 !(text == u"9" && isRaised && IsQuotationMark(page, found->rect))) {
-                marks.push_back({JoinPale(*found, paleShapes, pale), std::move(text), found->beginsLine});
+                VObj::CRect rect = JoinPale(*found, paleShapes, pale);
+                const VObj::COptional<int32_t> minus = isRaised && !found->beginsLine && TextLayout::IsDigit(text[0])
+                                                           ? FindMinus(rect, text.size(), shapes, pale)
+                                                           : std::nullopt;
+                if (minus) {
+                    rect.left = *minus;
+                    text.insert(0, 1, u'\u2212');
+                }
+                marks.push_back({rect, std::move(text), found->beginsLine, false, !isRaised});
             }
         }
     }
@@ -392,7 +430,8 @@ VObj::CArray<CReadLetter> GetLetters(const CShiftedMark& mark) {
 /// Whether a mark stands at the height of a line.
 static bool IsInLine(const CShiftedMark& mark, int32_t baseline) {
     const int32_t height = Height(mark.rect);
-    return mark.rect.top < baseline && mark.rect.bottom + (mark.isFraction ? height / 2 : 2 * height) > baseline;
+    const int32_t above = mark.isLowered ? 0 : mark.isFraction ? height / 2 : 2 * height;
+    return mark.rect.top < baseline && mark.rect.bottom + above > baseline;
 }
 
 void RestoreMarks(CReadWord& word, const VObj::CArray<CShiftedMark>& marks) {

@@ -16,6 +16,8 @@ struct CShiftedMark {
     bool beginsLine = false;
     /// Whether it is none of these, but as high as its line: a fraction, which is made of such figures.
     bool isFraction = false;
+    /// Whether it stands below its line. Its word may go on right behind it, as in "H2O".
+    bool isLowered = false;
 };
 
 /// Reads the grey picture of a mark; empty where that is not sure.

@@ -265,12 +265,16 @@ bool CTextReader::BelongsToLastWord(const CReadWord& word, const CReadPlace& pla
     const auto endsHere = [&](const CShiftedMark& mark) {  // and left a gap when it was taken out
         return mark.rect.top == end.top && mark.rect.right == end.right && word.rect.left - end.right < Height(end);
     };
+    const auto isLoweredHere = [&](const CShiftedMark& mark) {
+        return mark.isLowered && endsHere(mark) && (word.rect.left - end.right) * 3 < Height(end);
+    };
     // Tills leave much room behind a point, but less than a blank has.
     const bool isNear = (first.found.rect.left - end.right) * 2 < Height(first.found.rect);
     const bool isDashed =
         (last == u'\u2014' || last == u'_') && (first.found.rect.left - end.right) * 2 < word.smallLetterHeight;
     return isDashed || (mayBeTypewritten && IsInTypewrittenWord(word, end, spacing)) ||
            (first.IsOneOf(u".,;:!?)") && (last == u'_' || std::ranges::any_of(signs.marks, endsHere))) ||
+           std::ranges::any_of(signs.marks, isLoweredHere) ||
            ((hasWideMarks || isNear) && IsRestOfNumber(word, text)) || IsRestOfThousands(word, text) ||
            IsRestOfAddress(word, place, text) ||
            (TextLayout::IsWithoutBlanks(last) && TextLayout::IsWithoutBlanks(first.text[0])) ||

@@ -277,7 +277,7 @@ void FollowNeighbours(VObj::CArray<CSeenLine>& lines) {
 bool StandAmong(const CSeenLine& few, const CSeenLine& line) {
     constexpr double close = 0.25;
     const auto isWithin = [&](const VObj::CRect& letter) {
-        return letter.top > line.baseline - 0.9 * line.size && letter.bottom < line.baseline + 0.3 * line.size;
+        return letter.top > line.baseline - 0.9 * line.size && letter.bottom < line.baseline + 0.4 * line.size;
     };
     const auto isClose = [&](const VObj::CRect& letter) {
         const auto next = std::ranges::upper_bound(line.letters, letter.left, {}, &VObj::CRect::left);
@@ -287,7 +287,8 @@ bool StandAmong(const CSeenLine& few, const CSeenLine& line) {
     return std::ranges::all_of(few.letters, isWithin) && (isClose(few.letters.front()) || isClose(few.letters.back()));
 }
 
-/// Digits and letters whose feet are broken off seem to stand higher than their line, and so are apart from it.
+/// Digits and letters whose feet are broken off seem to stand higher than their line, and so are apart from it, as are
+/// lowered ones.
 void JoinBroken(VObj::CArray<CSeenLine>& lines) {
     constexpr std::size_t few = 4;
     constexpr std::size_t many = 12;
