@@ -1449,6 +1449,21 @@ TEST(RecognizedPictures, KeepsWindowsWholeThatAreFigures) {
     }
 }
 
+/// Where the lower part of a window is as white as paper, only its sides tell that it goes on.
+TEST(RecognizedPictures, KeepsWindowsWholeThatEndInAWhiteList) {
+    Tests::CDrawnPage page({1700, 1100});
+    page.Fill({350, 210, 1350, 650}, 200);
+    page.Write("The old clock\nThe summer house\nThe church tower", 400, 300);
+    page.Fill({350, 650, 353, 800}, 0);
+    page.Fill({1347, 650, 1350, 800}, 0);
+    page.Write("The harbour", 400, 730);
+    page.Write("Figure 7. The old clock", 350, 870);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_EQ(work.GetText(), "Figure 7. The old clock");
+}
+
 /// Icons on a ground before paragraphs are no letters, but a word there is one.
 TEST(RecognizedPictures, KeepsIconsBesideParagraphs) {
     const VObj::CString story =

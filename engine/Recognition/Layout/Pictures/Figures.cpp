@@ -101,7 +101,7 @@ bool HasCaption(const VObj::CRect& box, const VObj::CArray<VObj::CRect>& shapes,
     });
 }
 
-/// Whether there is a text within a drawing, or all of it is one: labels are shorter than lines.
+/// Whether there is a text within a drawing, or all of it is one: labels are shorter than lines, and narrow.
 bool HoldsText(const VObj::CRect& drawing, const VObj::CArray<VObj::CRect>& shapes, int32_t resolution) {
     constexpr int32_t longestLabel = 25;
     constexpr int32_t mostLong = 2;
@@ -109,7 +109,10 @@ bool HoldsText(const VObj::CRect& drawing, const VObj::CArray<VObj::CRect>& shap
     std::ranges::copy_if(shapes, std::back_inserter(letters),
                          [&](const VObj::CRect& shape) { return CoversMost(drawing, shape); });
     const CPieces lines = JoinWords(FindSeenWords(std::move(letters), resolution));
-    return std::ranges::count_if(lines, [](const CPiece& line) { return line.letterCount > longestLabel; }) > mostLong;
+    const auto isLong = [&](const CPiece& line) {
+        return line.letterCount > longestLabel && 2 * Width(line.rect) > Width(drawing);
+    };
+    return std::ranges::count_if(lines, isLong) > mostLong;
 }
 
 /// Whether the caption of a figure stands below a drawing, with a few labels between them at most.
@@ -204,8 +207,10 @@ CFigures FindFigures(const CStraightPage& page, const VObj::CArray<VObj::CRect>&
         const VObj::CRect shape = WithoutText(covered.get(), found);
         const VObj::CRect box = Common(Enlarged(shape, Scale), BoundsOf(page.pix.gray.get()));
         if (Height(box) >= page.resolution / 4 && GetBlackShare(Cut(covered.get(), shape).get()) > full) {
-            if (HoldsMoreThanText(page, box) && HasCaption(box, shapes, reader, page.resolution)) {
-                figures.boxes.push_back(box);
+            const bool isMost = 3 * Area(box) > 2 * Area(drawing);  // the rest of a window may be as white as paper
+            const VObj::CRect whole = isMost && !HasCaption(box, shapes, reader, page.resolution) ? drawing : box;
+            if (HoldsMoreThanText(page, box) && HasCaption(whole, shapes, reader, page.resolution)) {
+                figures.boxes.push_back(whole);
             }
         } else if (Height(drawing) > page.resolution && share > drawn && !HoldsText(drawing, shapes, page.resolution) &&
                    HasCaptionBelowLabels(drawing, shapes, reader, page.resolution)) {
