@@ -1485,6 +1485,19 @@ TEST(RecognizedWords, ReadsThePointsThatBeginNumbers) {
     }
 }
 
+/// No dictionary has them, and the engine leaves out their points.
+TEST(RecognizedWords, ReadsNamesOfFiles) {
+    constexpr const char* names = "The files trans.inp and thermo.lib are here";
+    Tests::CDrawnPage page({1500, 1000});
+    page.Write(Story, 150, 150);
+    page.Write(names, 150, 600);
+    page.Scale(0.8f);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_THAT(work.GetText(), testing::EndsWith(names));
+}
+
 /// The engine takes the last letter for the sign of a currency.
 TEST(RecognizedWords, ReadsNamesThatEndWithSingleLetters) {
     constexpr const char* names = "Names as Species-Y and Model-Y are known";

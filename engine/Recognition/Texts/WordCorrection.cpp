@@ -37,6 +37,34 @@ static void AddLostPoint(CReadWord& word) {
     }
 }
 
+/// The point of a name that no dictionary has, as "clock.txt", is left out. Pieces of broken letters are less even.
+static void AddInnerPoint(CReadWord& word) {
+    constexpr int32_t least = 3;
+    constexpr float filled = 0.7f;
+    VObj::CArray<CReadLetter>& letters = word.letters;
+    if (word.isKnown || word.shapes.size() != letters.size() + 1) {
+        return;
+    }
+    const auto isPoint = [&](const VObj::CRect& shape) {
+        const int32_t width = Width(shape);
+        const int32_t height = Height(shape);
+        return std::min(width, height) >= least && std::abs(width - height) * 4 <= std::max(width, height) + 3 &&
+               !IsLonger(std::max(width, height), word, 0.4f) &&
+               !IsLonger(std::abs(shape.bottom - word.baseline), word, 0.1f) &&
+               GetBlackShare(Cut(word.ink, shape).get()) > filled;
+    };
+    const auto point = std::ranges::find_if(word.shapes, isPoint);
+    const std::ptrdiff_t place = point - word.shapes.begin();
+    const auto isLetter = [&](std::ptrdiff_t i) {
+        return i >= 0 && i < std::ssize(letters) &&
+               TextLayout::IsSmallLetter(letters[static_cast<std::size_t>(i)].text[0]);
+    };
+    if (std::ranges::count_if(word.shapes, isPoint) == 1 && isLetter(place - 1) && isLetter(place)) {
+        letters.insert(letters.begin() + place, MakeSeenLetter(u".", *point));
+        PlaceLetters(word);
+    }
+}
+
 /// Whether a shape before a figure can hardly be dirt: it is as broad as high, right on the line, and near.
 static bool IsClearPoint(const VObj::CRect& shape, const VObj::CRect& figure) {
     constexpr int32_t least = 3;
@@ -773,6 +801,7 @@ void CorrectWord(CReadWord& word, bool isTypewritten) {
     TellBraces(word);
     TellApostrophes(word);
     AddLostPoint(word);
+    AddInnerPoint(word);
     AddTakenPoint(word);
     AddOuterDashes(word);
     // Letters that touch each other may be typewritten, too, where nothing tells it.
