@@ -256,6 +256,31 @@ TEST(RecognizedWords, TellsUnderlinedWords) {
     EXPECT_EQ(underlined, u"clock on the wall ");
 }
 
+/// The lines below them are no frame around the lower ones.
+TEST(RecognizedWords, TellsUnderlinedWordsBelowEachOther) {
+    Tests::CDrawnPage page({1500, 1000});
+    page.Write(Story, 150, 150);
+    int y = 510;
+    for (const auto& [before, words, behind] : {std::array{"They saw ", "half a small hill", " of sand and stone"},
+                                                std::array{"There is ", "had a mean mill", " as old as the tower"}}) {
+        const int left = 150 + page.Measure(before);
+        page.Write(VObj::CString(before) + words + behind, 150, y);
+        page.Fill({left, y, left + page.Measure(words), y + 3}, 0);
+        y += 56;
+    }
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    const auto text = work.data->texts->GetRecognizedText(work.Find<ITextBlock>()->id);
+    VObj::CUnicodeString underlined;
+    for (const TextLayout::CRecognizedWord& word : text->words) {
+        const auto begin = static_cast<std::size_t>(word.begin);
+        underlined +=
+            word.look.isUnderlined ? text->text.substr(begin, static_cast<std::size_t>(word.end) - begin) + u" " : u"";
+    }
+    EXPECT_TRUE(underlined.ends_with(u"had a mean mill "));
+}
+
 TEST(RecognizedWords, TellsTheColorsOfWords) {
     constexpr Kavari::CBlockColor red{0x2010C0};
     Tests::CDrawnPage page({1500, 1000});

@@ -94,6 +94,7 @@ private:
     bool HasLetterBeside(const VObj::CRect& frame) const;
     bool IsInColumn(const VObj::CRect& frame) const;
     bool IsHead(const VObj::CRect& frame) const;
+    bool HangsFromLetters(const VObj::CRect& frame) const;
     bool IsFrameOfWords(const VObj::CRect& frame) const;
     CPix GetSides(PIX* part, int32_t height) const;
     bool IsInLineOfText(const VObj::CRect& line) const;
@@ -257,6 +258,21 @@ bool CLineSeeker::IsHead(const VObj::CRect& frame) const {
            });
 }
 
+/// Whether many letters stand on the top of a frame: it is the line below underlined words, or the feet of small
+/// letters that touch each other.
+bool CLineSeeker::HangsFromLetters(const VObj::CRect& frame) const {
+    constexpr std::ptrdiff_t many = 8;
+    const int32_t height = inch / 25;
+    const CPix above = Cut(ink, {frame.left, frame.top - height, frame.right, frame.top});
+    if (above == nullptr) {
+        return false;
+    }
+    const auto isStem = [=](const VObj::CRect& stroke) { return Width(stroke) < height; };
+    const VObj::CArray<VObj::CRect> strokes = FindShapes(FindBricks(above.get(), 1, height).get());
+    const std::ptrdiff_t count = std::ranges::count_if(strokes, isStem);
+    return count >= many && count * Height(frame) > Width(frame);
+}
+
 /// The lines of a table go on beyond its cells.
 bool CLineSeeker::IsFrameOfWords(const VObj::CRect& frame) const {
     const int32_t corner = inch / 25;
@@ -265,7 +281,8 @@ bool CLineSeeker::IsFrameOfWords(const VObj::CRect& frame) const {
         goingOn += CountFree(FindInked({frame.left - corner, y, frame.left, y + thickest})) == 0 ? 1 : 0;
         goingOn += CountFree(FindInked({frame.right, y, frame.right + corner, y + thickest})) == 0 ? 1 : 0;
     }
-    return goingOn <= 1 && IsFilled(frame) && (goingOn == 0 || !IsInColumn(frame)) && !IsHead(frame);
+    return goingOn <= 1 && IsFilled(frame) && (goingOn == 0 || !IsInColumn(frame)) && !IsHead(frame) &&
+           !HangsFromLetters(frame);
 }
 
 VObj::CArray<VObj::CRect> CLineSeeker::FindFrames(bool mayBeInPieces) const {
