@@ -153,7 +153,7 @@ VObj::CUnicodeString ReadInitial(PIX* letter, const CEngineSetup& setup) {
 /// Whether a box has the letter of an answer inside, or a figure, and no tick.
 bool HoldsLetter(const CTickBox& box, PIX* page, const CEngineSetup& setup) {
     constexpr VObj::CUnicodeStringView ticks = u"017KVXY";
-    if (!box.isTicked || Height(box.inside) * 2 < Height(box.rect)) {
+    if (!box.isTicked || Height(box.inside) * 5 < Height(box.rect) * 2) {
         return false;
     }
     VObj::CUnicodeString text;
@@ -162,6 +162,17 @@ bool HoldsLetter(const CTickBox& box, PIX* page, const CEngineSetup& setup) {
     }
     return text.size() == 1 && ((text[0] >= u'A' && text[0] <= u'Z') || TextLayout::IsDigit(text[0])) &&
            ticks.find(text[0]) == ticks.npos;
+}
+
+/// Whether what stands in a box is as high as the letter in the box beside it, and on its line: the "V" before an "F"
+/// is no tick.
+bool IsBesideLetter(const CTickBox& box, const VObj::CArray<CTickBox>& lettered) {
+    return box.isTicked && std::ranges::any_of(lettered, [&](const CTickBox& other) {
+               const int32_t uneven = Height(other.inside) / 8 + 1;
+               const int32_t room = std::max(other.rect.left - box.rect.right, box.rect.left - other.rect.right);
+               return room < Width(other.rect) && std::abs(box.inside.top - other.inside.top) <= uneven &&
+                      std::abs(box.inside.bottom - other.inside.bottom) <= uneven;
+           });
 }
 
 /// The frames of boxes are thin, and often pale. The scale tells how much larger the page is than it was.
@@ -177,6 +188,10 @@ CSigns FindSigns(PIX* page, PIX* ink, int32_t resolution, int32_t scale, const C
             boxes, [&](const CTickBox& box) { return !HoldsLetter(box, page, reading.setup); });
         frames.assign(lettered.begin(), lettered.end());
         boxes.erase(lettered.begin(), lettered.end());
+        const auto beside =
+            std::ranges::stable_partition(boxes, [&](const CTickBox& box) { return !IsBesideLetter(box, frames); });
+        frames.insert(frames.end(), beside.begin(), beside.end());
+        boxes.erase(beside.begin(), beside.end());
     }
     VObj::CArray<VObj::CRect> shapes = FindShapes(ink);
     const int32_t longestDash = resolution / 4;  // it is as long as its letters are large: 18 points

@@ -940,6 +940,41 @@ TEST(Recognition, KeepsAllLettersFarBehindBoxesWithWornCorners) {
                                                   "\u2610 Planned\n\u2610 Other"));
 }
 
+TEST(Recognition, KeepsBoxesWithShadowsEmpty) {
+    Tests::CDrawnPage page({1500, 1000});
+    page.Write("What do you want to order?", 150, 250);
+    int y = 400;
+    for (const char* const name : {"Screening", "Attempted", "Planned"}) {
+        page.Fill({150, y - 32, 186, y + 4}, 0);
+        page.Fill({152, y - 30, 188, y + 6}, 0);
+        page.Fill({152, y - 30, 180, y - 2}, 255);
+        page.Write(name, 220, y);
+        y += 60;
+    }
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_THAT(work.GetText(), testing::EndsWith("\u2610 Screening\n\u2610 Attempted\n\u2610 Planned"));
+}
+
+/// The "V" for "vero" in an Italian one looks like a tick.
+TEST(Recognition, KeepsTheLettersOfAnswersBesideEachOther) {
+    Tests::CDrawnPage page({1500, 1000});
+    page.Write("What is the capital of Egypt?", 150, 250);
+    page.Write("Is it true that Cairo is?", 150, 400);
+    int x = 150 + page.Measure("Is it true that Cairo is?") + 40;
+    for (const char* const letter : {"V", "F"}) {
+        page.Fill({x, 360, x + 50, 410}, 0);
+        page.Fill({x + 2, 362, x + 48, 408}, 255);
+        page.Write(letter, x + 12, 400);
+        x += 64;
+    }
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_THAT(work.GetText(), testing::EndsWith("Is it true that Cairo is? V F"));
+}
+
 /// As in tests that machines mark.
 TEST(Recognition, KeepsFilledBoxesAndTheLettersInOthers) {
     Tests::CDrawnPage page({1500, 1000});

@@ -79,6 +79,23 @@ void TakeFilledForTicked(VObj::CArray<CTickBox>& boxes) {
     std::ranges::for_each(boxes, [](CTickBox& box) { box.isFilled &= !box.isTicked; });
 }
 
+/// What lies within the sides of a frame. Some boxes have a shadow, which makes two of these thick.
+VObj::CRect GetRoom(PIX* part, const VObj::CRect& frame) {
+    constexpr float solid = 0.8f;
+    const VObj::CRect usual = Widened(frame, -Width(frame) / 5, -Height(frame) / 5);
+    VObj::CRect room = usual;
+    const auto isSolid = [&](const VObj::CRect& side) { return GetBlackShare(Cut(part, side).get()) > solid; };
+    while ((room.right - usual.left) * 2 > Width(usual) &&
+           isSolid({room.right - 1, usual.top, room.right, usual.bottom - Height(usual) / 5})) {
+        --room.right;
+    }
+    while ((room.bottom - usual.top) * 2 > Height(usual) &&
+           isSolid({usual.left, room.bottom - 1, room.right, room.bottom})) {
+        --room.bottom;
+    }
+    return room;
+}
+
 /// Nothing when it touches the frame, or fills all of it.
 VObj::CRect FindInside(const VObj::CRect& frame, const VObj::CArray<VObj::CRect>& shapes) {
     const VObj::CRect inner = Widened(frame, -Width(frame) / 20, -Height(frame) / 20);
@@ -138,7 +155,7 @@ VObj::CArray<CTickBox> FindTickBoxes(PIX* ink, const VObj::CArray<VObj::CRect>& 
             continue;
         }
         for (const VObj::CRect& frame : FindCheckmarkFrames(part.get(), resolution, true)) {
-            const CPix inside = Cut(part.get(), Widened(frame, -Width(frame) / 5, -Height(frame) / 5));
+            const CPix inside = Cut(part.get(), GetRoom(part.get(), frame));
             const VObj::CRect place = Moved(frame, shape.left, shape.top);
             boxes.push_back({.rect = place,
                              .isTicked = GetBlackShare(inside.get()) > leastInk,
@@ -150,7 +167,8 @@ VObj::CArray<CTickBox> FindTickBoxes(PIX* ink, const VObj::CArray<VObj::CRect>& 
 }
 
 void RemoveFrame(const CTickBox& box, PIX* page) {
-    const auto [left, top, right, bottom] = Widened(box.rect, 3, 3);
+    const int32_t uneven = std::max(Height(box.rect) / 10, 3);
+    const auto [left, top, right, bottom] = Widened(box.rect, uneven, uneven);
     const VObj::CRect inside = Widened(box.inside, 1, 1);
     for (const VObj::CRect& side :
          {VObj::CRect{left, top, right, inside.top}, VObj::CRect{left, top, inside.left, bottom},
