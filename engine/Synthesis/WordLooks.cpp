@@ -113,11 +113,16 @@ void DecideBold(VObj::CArray<CWord>& words, double leastBoldness, bool isExpecte
     Decide(words, &CWord::bold, isExpected, 2.4);
 }
 
-/// From where on words are bold in a text with a label before it, such as "Keywords": nearer to the label than to the
-/// rest. Nothing where its first words don't all stand out.
-VObj::COptional<double> FindBoldnessOfLabel(const VObj::CArray<CWord>& words, double leastDifference) {
+/// From where on words are bold in a text with a label before it, such as "Keywords".
+struct CBoldLabel {
+    double leastBoldness = HUGE_VAL;
+    bool hasColon = false;
+};
+
+/// Bold words are nearer to the label than to the rest. Nothing where the first ones don't all stand out. Few letters
+/// are enough before a colon.
+CBoldLabel FindBoldLabel(const VObj::CArray<CWord>& words, VObj::CUnicodeStringView text, double leastDifference) {
     constexpr std::size_t longest = 6;
-    constexpr int32_t fewestLetters = 5;
     constexpr double leastOfLabel = 1.3;
     const auto measure = [&](std::size_t begin, std::size_t end) {
         CEvidence sum;
@@ -131,6 +136,8 @@ VObj::COptional<double> FindBoldnessOfLabel(const VObj::CArray<CWord>& words, do
     for (std::size_t end = 1; end < std::min(words.size(), longest + 1); ++end) {
         const CEvidence label = measure(0, end);
         const CEvidence rest = measure(end, words.size());
+        const bool hasColon = text[static_cast<std::size_t>(words[end - 1].end) - 1] == u':';
+        const int32_t fewestLetters = hasColon ? 3 : 5;
         const double limit = 0.6 * label.measured + 0.4 * rest.measured;
         const auto standsOut = [=](const CWord& word) {
             return word.bold.letterCount == 0 || word.bold.measured > limit;
@@ -138,10 +145,10 @@ VObj::COptional<double> FindBoldnessOfLabel(const VObj::CArray<CWord>& words, do
         if (std::min(label.letterCount, rest.letterCount) >= fewestLetters && label.measured > leastOfLabel &&
             label.measured - rest.measured > leastDifference && !standsOut(words[end]) &&
             std::all_of(words.begin(), words.begin() + static_cast<std::ptrdiff_t>(end), standsOut)) {
-            return limit;
+            return {limit, hasColon};
         }
     }
-    return std::nullopt;
+    return {};
 }
 
 /// Where the words hardly differ, all look as the paragraph does.
@@ -394,21 +401,22 @@ CWordLooks FindWordLooks(const TextLayout::CParagraph& paragraph, const CParagra
              {hasMark ? std::min(leaning, littleEvidence) : leaning, static_cast<double>(slant), uprights}});
     });
     const double leastOfLabel = isAfterBold ? 0.15 : 0.22;
-    const VObj::COptional<double> ofLabel = own.isBold ? std::nullopt : FindBoldnessOfLabel(words, leastOfLabel);
-    DecideBold(words, std::min(classes.GetLeastBoldness(), ofLabel.value_or(HUGE_VAL)), own.isBold || isAfterBold);
+    const CBoldLabel label = own.isBold ? CBoldLabel() : FindBoldLabel(words, paragraph.text, leastOfLabel);
+    const bool beginsBold = own.isBold || isAfterBold || label.hasColon;
+    DecideBold(words, std::min(classes.GetLeastBoldness(), label.leastBoldness), beginsBold);
     if (own.isBold || std::ranges::any_of(words, [](const CWord& word) { return word.bold.isMarked; })) {
         // What is bold against the texts around it stays so.
         constexpr double enough = 0.15;
         const double usual = classes.GetBoldness(facts.letters.stroke, own.GetSeenSize(), own.face, facts.page);
-        const double least = std::min(classes.GetLeastBoldness(own.face), ofLabel.value_or(HUGE_VAL));
-        DecideBold(words, own.isBold && usual > 0 ? std::min(least, usual - enough) : least, own.isBold || isAfterBold);
+        const double least = std::min(classes.GetLeastBoldness(own.face), label.leastBoldness);
+        DecideBold(words, own.isBold && usual > 0 ? std::min(least, usual - enough) : least, beginsBold);
     }
     JoinLeaning(words, paragraph.text);
     Decide(words, &CWord::italic, own.isItalic, 2);
     if (facts.letters.stroke > 0) {
         const bool isAllBold =
             words.size() > 1 && std::ranges::all_of(words, [](const CWord& word) { return word.bold.isMarked; });
-        Even(words, &CWord::bold, own.isBold || isAllBold, ofLabel ? leastOfLabel : 0.25);
+        Even(words, &CWord::bold, own.isBold || isAllBold, label.leastBoldness < HUGE_VAL ? leastOfLabel : 0.25);
     }
     Even(words, &CWord::italic, own.isItalic, 5);
     return {Spread(words, &CWord::bold, paragraph.GetLength()), Spread(words, &CWord::italic, paragraph.GetLength())};

@@ -1667,6 +1667,16 @@ TEST_F(Synthesis, WordsOfWornPapersAreNotBoldAtRandom) {
     }
 }
 
+TEST_F(Synthesis, KeepsShortNamesBeforeColonsBold) {
+    Tests::CComposedPage& page = document->AddPage();
+    page.AddBlock(1, Body);
+    page.AddBlock(2, u"*FBI:* all of the foxes that live behind the village hall were fed.", {.boldWeight = 0.187});
+    Run();
+    const CParagraph paragraph = Paragraph(1, 2);
+    EXPECT_TRUE(paragraph.params.At(0).isBold);
+    EXPECT_FALSE(paragraph.params.At(8).isBold);
+}
+
 TEST_F(Synthesis, FindsAShortBoldWordInASentence) {
     document->AddPage().AddBlock(1, u"Please do *not* feed the foxes that live behind the village hall.");
     Run();
