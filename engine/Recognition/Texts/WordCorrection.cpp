@@ -384,21 +384,6 @@ static void TellLastY(CReadWord& word) {
     }
 }
 
-/// An "O" that stands alone or before a figure, as in "H 2 O" and "O2", is taken for a zero, though it is nearly round.
-static void TellRoundLetters(CReadWord& word) {
-    constexpr uint8_t leastQuality = 40;
-    VObj::CArray<CReadLetter>& letters = word.letters;
-    for (std::size_t i = 0; i < letters.size() && !word.isAloneInLine; ++i) {
-        const VObj::CRect& sign = letters[i].found.rect;
-        const bool isInNumber = (i > 0 && (IsFigure(letters[i - 1]) || letters[i - 1].IsOneOf(u".,"))) ||
-                                (i + 1 < letters.size() && !IsFigure(letters[i + 1]));
-        if (letters[i].text == u"0" && letters[i].MayBe(u"O", leastQuality) && !isInNumber &&
-            Width(sign) * 20 >= Height(sign) * 17 && IsLonger(Height(sign), word, 1.1f)) {
-            letters[i].text = u"O";
-        }
-    }
-}
-
 /// In fonts whose "t" is as high as an "f", only the hook of the latter tells them apart. A line may have cut that off,
 /// so the dictionary has the last word.
 static void TellCrosses(CReadWord& word) {
@@ -793,7 +778,6 @@ void CorrectWord(CReadWord& word, bool isTypewritten) {
     TellLowCrosses(word);
     TellCrosses(word);
     TellLastY(word);
-    TellRoundLetters(word);
     TellPunctuation(word);
     TellGrams(word);
     TellPercent(word);
