@@ -1086,6 +1086,35 @@ TEST(RecognizedTables, FindsTablesWithASingleUprightLine) {
     EXPECT_EQ(Describe(work), "Weights|2006 / Training| / Work|40 / Studies|15 / Exams|11");
 }
 
+/// Only some rows have a value in each column, and a minus stands apart from its number.
+TEST(RecognizedTables, FindsAllColumnsBesideASingleUprightLine) {
+    Tests::CDrawnPage page({1500, 1100});
+    const char* const rows[][5] = {
+        {"Matter", "Phase", "Heat", "Steam", "Weight"}, {"Acetone", "L", "192.35", "", "0.79"},
+        {"Benzene", "S", "- 45.94", "2.042", ""},       {"", "L", "- 71.55", "", "0.68"},
+        {"Chlorine", "S", "228.20", "4.187", ""},       {"", "L", "207.59", "", "0.72"},
+        {"Ethane", "S", "- 83.85", "5.267", ""},        {"", "L", "- 98.81", "", "0.54"},
+        {"Fluorine", "S", "- 13.09", "6.353", ""},      {"", "L", "- 24.35", "", "1.50"},
+        {"Hydrogen", "S", "- 52.63", "8.043", ""},      {"", "L", "- 78.84", "", "0.88"}};
+    VObj::CString expected;
+    int y = 200;
+    for (const auto& row : rows) {
+        for (int column = 0; column < 5; ++column) {
+            page.Write(row[column], 170 + 250 * column, y);
+            expected += (column > 0 ? "|" : y > 200 ? " / " : "") + VObj::CString(row[column]);
+        }
+        y += y == 200 ? 80 : 50;
+    }
+    for (const int line : {145, 225, 810}) {
+        page.Fill({150, line, 1402, line + 3}, 0);
+    }
+    page.Fill({390, 145, 393, 810}, 0);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_EQ(Describe(work), expected);
+}
+
 /// As on a card of commands, whose last row ends without a line. Letters that touch each other are no drawing.
 TEST(RecognizedTables, FindsTablesWithASingleUprightLineAndHighRows) {
     Tests::CDrawnPage page({1500, 1100});

@@ -72,6 +72,7 @@ bool HasLinesAcross(const VObj::CArray<int32_t>& rows, PIX* across) {
 }
 
 /// Whether texts stand in more columns than lines divide, as the highest row tells: then their places tell the table.
+/// Where many rows stand between two lines, these show the columns between the lines as well.
 bool HasOpenColumns(const CTableGrid& grid, PIX* text, int32_t resolution) {
     VObj::CInterval highest;
     for (std::size_t i = 1; i < grid.rows.size(); ++i) {
@@ -80,6 +81,10 @@ bool HasOpenColumns(const CTableGrid& grid, PIX* text, int32_t resolution) {
     }
     const CPix row = Cut(text, {0, highest.begin, pixGetWidth(text), highest.end});
     const VObj::CArray<VObj::CRect> letters = FindShapes(row.get());
+    constexpr int32_t manyLetters = 16;  // with the room between rows
+    if (highest.end - highest.begin > manyLetters * MeasureLetters(letters)) {
+        return false;
+    }
     VObj::CArray<int32_t> sides = grid.columns;
     sides.push_back(pixGetWidth(text));
     int32_t left = 0;

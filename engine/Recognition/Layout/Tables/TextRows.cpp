@@ -66,6 +66,11 @@ bool HasWordsApart(const CPiece& line) {
            }) != line.words.end();
 }
 
+/// A sign may stand apart from its number, as a minus does.
+bool IsOneWord(const CPiece& line) {
+    return line.words.size() < 2 || (line.words.size() == 2 && line.words.front().letterCount < 2);
+}
+
 /// A cell between two lines, with its lines of text.
 struct CTextsOfCell {
     /// How long its lines may be.
@@ -75,7 +80,7 @@ struct CTextsOfCell {
     /// Whether each line is a text of its own: most are a single word, or stand apart, as no text that goes on does.
     bool HasEntries() const {
         constexpr std::ptrdiff_t fewest = 5;
-        const auto areClose = [](const CPiece& line) { return line.words.size() > 1 && !HasWordsApart(line); };
+        const auto areClose = [](const CPiece& line) { return !IsOneWord(line) && !HasWordsApart(line); };
         return std::ssize(lines) >= fewest && std::ranges::count_if(lines, areClose) * 5 <= std::ssize(lines);
     }
 };
@@ -137,8 +142,7 @@ bool DividesTexts(const VObj::CArray<CTextsOfCell>& cells, bool areDigitsKnown, 
         return std::ranges::find_if(cell.lines, [=](const CPiece& line) { return line.baseline > y; });
     };
     const auto isNumber = [=](const CPiece& line) {  // or a dash in its place; on a scan, any word alone may be one
-        return line.letterCount == 1 ||
-               (line.digitCount > 0 ? IsNumber(line) : !areDigitsKnown && line.words.size() < 2);
+        return line.letterCount == 1 || (line.digitCount > 0 ? IsNumber(line) : !areDigitsKnown && IsOneWord(line));
     };
     return std::ranges::none_of(cells, [&](const CTextsOfCell& cell) {
         const auto next = findNext(cell);
@@ -379,7 +383,8 @@ bool AddRooms(const VObj::CInterval& column, const CRow& row, CRooms& rooms) {
 }
 
 /// Where most rows of a column have room for a line between their texts: few lines are drawn between groups of columns
-/// only. The texts of some rows may go over it.
+/// only. The texts of some rows may go over it. A column between two lines has several texts, but most rows may have
+/// none there.
 VObj::CArray<int32_t> FindColumnsIn(const VObj::CInterval& column, const VObj::CArray<CRow>& rows, int32_t fewest) {
     CRooms rooms;
     const auto rowCount = static_cast<int32_t>(
@@ -388,18 +393,32 @@ VObj::CArray<int32_t> FindColumnsIn(const VObj::CInterval& column, const VObj::C
     CRoomCounts counts;
     int32_t most = 0;
     int32_t line = 0;
+    VObj::COptional<int32_t> leastBehind;  // what is free in the column behind the last line
+    const auto addLine = [&] {
+        if (most > 0 && (rowCount - most) * 5 <= rowCount) {
+            lines.push_back(line);
+        }
+        most = 0;
+    };
     for (auto room = rooms.begin(); room != rooms.end(); ++room) {
         counts.free += room->second.free;
         counts.divided += room->second.divided;
-        const bool isDivided = counts.divided >= std::max(fewest, rowCount / 2);
-        if (isDivided && counts.free > most) {
+        if (counts.divided < std::max(fewest, rowCount / 2)) {
+            addLine();
+            leastBehind.reset();
+            continue;
+        }
+        if (leastBehind && counts.free < *leastBehind + fewest) {
+            leastBehind = std::min(*leastBehind, counts.free);
+            continue;
+        }
+        leastBehind.reset();
+        if (counts.free > most) {
             most = counts.free;
             line = (room->first + std::next(room)->first) / 2;
-        } else if (!isDivided && most > 0) {
-            if ((rowCount - most) * 5 <= rowCount) {
-                lines.push_back(line);
-            }
-            most = 0;
+        } else if (counts.free <= most - fewest) {
+            addLine();
+            leastBehind = counts.free;
         }
     }
     return lines;
