@@ -237,6 +237,45 @@ TEST(WordExport, ShortTextsSideBySideStandInCells) {
     EXPECT_EQ(docx.FindAll("w:pBdr").size(), 0u);
 }
 
+/// As in a CV: a line more in one column would part all that follow from their names.
+TEST(WordExport, NamesWithTextsBesideThemAreRowsOfATable) {
+    const auto addTo = [](Tests::CExportedPage& page, int id, const std::vector<Tests::CSampleLine>& lines,
+                          auto alignment) {
+        const auto text = page.AddText(id, lines);
+        auto paragraphs = text->GetParagraphs();
+        VObj::CArray<std::shared_ptr<const TextLayout::CParagraph>> changed;
+        for (const auto& paragraph : paragraphs) {
+            auto copy = std::make_shared<TextLayout::CParagraph>(*paragraph);
+            copy->format.alignment = alignment;
+            changed.push_back(std::move(copy));
+        }
+        text->SetParagraphs(std::move(changed));
+    };
+    using TextLayout::EAlignment;
+    for (const bool areNames : {true, false}) {
+        const auto document = VObj::Make<CExportedDocument>();
+        auto& page = document->AddPage();
+        addTo(page, 1,
+              {{u"Gender", 480, 400},
+               {u"Work", 520, 500},
+               {u"Dates", 500, 600},
+               {u"Place", 500, 700},
+               {u"Employer", 440, 800}},
+              areNames ? EAlignment::Right : EAlignment::Left);
+        addTo(page, 2,
+              {{u"Female", 800, 400}, {u"Since the summer", 800, 600}, {u"London", 800, 700}, {u"A shop", 800, 800}},
+              EAlignment::Left);
+        const CXmlElement docx = WriteDocx(*document);
+        const auto tables = docx.FindAll("w:tbl");
+        ASSERT_EQ(tables.size(), areNames ? 1u : 0u);
+        if (areNames) {
+            EXPECT_THAT(GetTexts(tables[0]->FindAll("w:tc")),
+                        ElementsAre("Gender", "Female", "Work", "", "Dates", "Since the summer", "Place", "London",
+                                    "Employer", "A shop"));
+        }
+    }
+}
+
 static std::vector<Tests::CSampleLine> RepeatLine(const char16_t* line, int left, int top, int count) {
     std::vector<Tests::CSampleLine> lines;
     for (int i = 0; i < count; ++i) {

@@ -1,5 +1,6 @@
 #include "OcrExport/Page/Directions.h"
 #include "OcrExport/Page/Grounds.h"
+#include "OcrExport/Page/NamedEntries.h"
 #include "OcrExport/Page/Paper.h"
 #include "OcrExport/Page/SideBySide.h"
 #include "OcrExport/Word/WordWriter.h"
@@ -320,6 +321,7 @@ void CWordWriter::AddColumns(const CPage& writtenPage) {
     JoinBlocks(page);
     pageTurn.Mark(page);
     SeparateTextsAboveColumns(page);
+    PutNamedEntriesIntoCells(page, GetGroundOfDoubts(params));
     PutSideBySideIntoCells(page, GetGroundOfDoubts(params));
     JoinLines(page);
     const VObj::CArray<CBlock> beside = TakeBesideHeadings(page);
