@@ -253,17 +253,17 @@ VObj::COptional<CSeenFormula> CFormulaFinder::FindFormula(const VObj::CRect& sig
     CShapes inside = FindIn(line);
     std::erase_if(inside, [&](const VObj::CRect& shape) { return CoversMost(number, shape); });
     const int32_t end = std::ranges::max(inside, {}, &VObj::CRect::right).right;
-    const bool isHigh = std::ranges::any_of(inside, [this](const VObj::CRect& shape) {
-        return IsFractionBar(shape) || IsHighSign(shape) || !FindSum(shape).IsEmpty();
-    });
-    const bool reachesEdge = line.left < column.begin + usual || end > column.end - usual;
-    const bool isSum =
+    const bool hasSum =
         std::ranges::any_of(inside, [this](const VObj::CRect& shape) { return !FindSum(shape).IsEmpty(); });
+    const bool isHigh = hasSum || std::ranges::any_of(inside, [this](const VObj::CRect& shape) {
+                            return IsFractionBar(shape) || IsHighSign(shape);
+                        });
+    const bool reachesEdge = line.left < column.begin + usual || end > column.end - usual;
     const auto isRule = [this](const VObj::CRect& shape) {  // of a table or a chart
         return IsStroke(shape) && Width(shape) > 6 * usual && !IsFractionBar(shape);
     };
     const auto isAround = [&](const VObj::CRect& frame) { return frame.IncludesRect(line); };
-    if ((reachesEdge && (!isSum || HasWords(inside))) || std::ranges::any_of(inside, isRule) ||
+    if ((reachesEdge && (!hasSum || HasWords(inside))) || std::ranges::any_of(inside, isRule) ||
         std::ranges::any_of(frames, isAround)) {
         return std::nullopt;
     }
