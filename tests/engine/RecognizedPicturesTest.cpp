@@ -1508,6 +1508,24 @@ TEST(RecognizedPictures, KeepsRoundSealsWhole) {
     EXPECT_TRUE(work.GetText().starts_with("The harbour office\nHarbour street 12\n")) << work.GetText();
 }
 
+/// The last letters of lines that run up to the frame of a picture may touch it.
+TEST(RecognizedPictures, LeavesLinesTheLettersThatTouchItsFrame) {
+    constexpr int frame = 1150;
+    const VObj::CString story = Story;
+    Tests::CDrawnPage page({2000, 1100});
+    int y = 250;
+    for (std::size_t begin = 0; begin < story.size(); y += 60) {
+        const std::size_t end = std::min(story.find('\n', begin), story.size());
+        page.WriteBefore(story.substr(begin, end - begin), frame + 1, y);
+        begin = end + 1;
+    }
+    page.Fill({frame, 200, 1850, 800}, 0);
+    page.Fill({frame + 3, 203, 1847, 797}, 255);
+    page.DrawRing({1250, 300, 1650, 700}, 6);
+    page.DrawRing({1350, 350, 1750, 750}, 6);
+    ExpectPicture(page, story, {frame + 1, 201, 1849, 799});
+}
+
 /// A few strokes with labels all around are one if a caption says so.
 TEST(RecognizedPictures, KeepsDrawingsWholeThatAreFigures) {
     Tests::CDrawnPage page({1700, 1400});

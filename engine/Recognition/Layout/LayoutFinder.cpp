@@ -369,6 +369,10 @@ VObj::CArray<VObj::CRect> CLayoutFinder::FindSeenPictures(CKnownPlaces known, CL
                              [this](const VObj::CRect& line) { return !reader.HasSureWord({line}); });
     }
     AddCodes(codes, pictures);
+    for (VObj::CRect& picture : pictures) {
+        std::ranges::copy(TakeLettersAtFrame(straight.pix.binary.get(), shapes, straight.resolution, picture),
+                          std::back_inserter(lettersAtFrames));
+    }
     return pictures;
 }
 

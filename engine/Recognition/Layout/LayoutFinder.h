@@ -70,6 +70,8 @@ private:
     VObj::CArray<VObj::CRect> sides;
     /// Of a scan: the bars before headings, which are pictures in their lines.
     VObj::CArray<VObj::CRect> barsInLines;
+    /// Of a scan: letters of texts that touch the frame of a picture, and are one shape with it.
+    VObj::CArray<VObj::CRect> lettersAtFrames;
     /// Those that the page's file tells. Then there are no others.
     VObj::COptional<VObj::CArray<VObj::CRect>> filePictures;
     CBlocks blocks;

@@ -153,6 +153,7 @@ VObj::CArray<VObj::CRect> CLayoutFinder::FindLetters(const CThings& things, cons
     }
     const int32_t edge = straight.resolution / 15;
     VObj::CArray<VObj::CRect> letters = FindShapesBetweenLines(straight.pix.binary.get(), shapes, straight.resolution);
+    letters.insert(letters.end(), lettersAtFrames.begin(), lettersAtFrames.end());
     std::erase_if(letters, [&](const VObj::CRect& letter) {
         const auto isWanted = [&](const VObj::CRect& rect) { return CoversMost(rect, letter); };
         const auto isScribble = [&](const CSolid& solid) {

@@ -39,4 +39,65 @@ VObj::CArray<VObj::CRect> FindCloseNames(const VObj::CArray<VObj::CRect>& pictur
     return names;
 }
 
+/// The left side of the frame around a picture, close to where that begins. Empty without one.
+static VObj::CRect FindLeftSide(PIX* binary, const VObj::CRect& picture, int32_t resolution) {
+    const VObj::CRect begin{picture.left, picture.top, picture.left + resolution / 4, picture.bottom};
+    if (std::min(Width(picture), Height(picture)) < resolution) {
+        return {};
+    }
+    const CPix ink = Cut(binary, begin);
+    VObj::CRect side;
+    for (const VObj::CRect& line :
+         ink ? FindShapes(FindBricks(ink.get(), 1, resolution / 3).get()) : VObj::CArray<VObj::CRect>()) {
+        if (Height(line) * 10 > Height(picture) * 9 && (side.IsEmpty() || line.left < side.left - begin.left)) {
+            side = Moved(line, begin.left, begin.top);
+        }
+    }
+    return side;
+}
+
+VObj::CArray<VObj::CRect> TakeLettersAtFrame(PIX* binary, const VObj::CArray<VObj::CRect>& shapes, int32_t resolution,
+                                             VObj::CRect& picture) {
+    const int32_t thinnest = resolution / 100;  // the edge of the frame isn't quite straight
+    const int32_t highest = resolution / 4;
+    constexpr int32_t soft = 2;  // the edge of a line
+    const VObj::CRect side = FindLeftSide(binary, picture, resolution);
+    const VObj::CRect before{picture.left, picture.top, side.left - soft, picture.bottom};
+    if (side.IsEmpty() || Width(before) <= thinnest) {
+        return {};
+    }
+    VObj::CArray<VObj::CRect> letters;
+    for (const VObj::CRect& shape : FindShapes(Cut(binary, before).get())) {
+        if (std::min(Width(shape), Height(shape)) > thinnest) {
+            letters.push_back(Moved(shape, before.left, before.top));
+        }
+    }
+    const auto endsLine = [&](const VObj::CRect& letter) {
+        const VObj::CRect line{letter.left - resolution / 6, letter.top, letter.right, letter.bottom};
+        return Height(letter) < highest && std::ranges::any_of(shapes, [&](const VObj::CRect& other) {
+                   return other.left < picture.left && Height(other) < highest && 2 * Height(other) > Height(letter) &&
+                          2 * Height(Common(line, other)) > std::min(Height(letter), Height(other));
+               });
+    };
+    if (letters.empty() || !std::ranges::all_of(letters, endsLine)) {
+        return {};
+    }
+    const auto touchesFrame = [&](const VObj::CRect& letter) {  // else it is a shape already
+        return std::ranges::none_of(
+            shapes, [&](const VObj::CRect& other) { return Height(other) < highest && CoversMost(other, letter); });
+    };
+    const auto others = std::ranges::stable_partition(letters, touchesFrame);
+    const auto isWhole = [&](const VObj::CRect& letter) {
+        return std::ranges::any_of(
+            shapes, [&](const VObj::CRect& other) { return other.left >= picture.left && CoversMost(letter, other); });
+    };
+    const std::ptrdiff_t touching = others.begin() - letters.begin();
+    if (touching == 0 || std::ranges::count_if(others, isWhole) > 2 * touching) {  // the numbers of a scale
+        return {};
+    }
+    letters.erase(others.begin(), others.end());
+    picture.left = side.left;
+    return letters;
+}
+
 }  // namespace Recognition

@@ -2,11 +2,16 @@
 
 #include "Recognition/Page/StraightPage.h"
 
-/// What belongs to pictures of which only parts were seen.
+/// What belongs to pictures of which only parts were seen, and what doesn't though it touches them.
 namespace Recognition {
 
 /// Words so close above or below small pictures that no text stands there, as a name at the foot of a figure.
 VObj::CArray<VObj::CRect> FindCloseNames(const VObj::CArray<VObj::CRect>& pictures,
                                          const VObj::CArray<VObj::CRect>& shapes, int32_t resolution);
+
+/// Takes the last letters of the lines before a picture that touch its frame, and seemed to be a part of it. The
+/// picture begins with its frame then.
+VObj::CArray<VObj::CRect> TakeLettersAtFrame(PIX* binary, const VObj::CArray<VObj::CRect>& shapes, int32_t resolution,
+                                             VObj::CRect& picture);
 
 }  // namespace Recognition
