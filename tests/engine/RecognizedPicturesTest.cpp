@@ -1464,6 +1464,21 @@ TEST(RecognizedPictures, KeepsWindowsWholeThatEndInAWhiteList) {
     EXPECT_EQ(work.GetText(), "Figure 7. The old clock");
 }
 
+/// A note may stand so close below a figure that they seem to be one.
+TEST(RecognizedPictures, KeepsNotesRightBelowFigures) {
+    constexpr const char* note = "The clocks were counted in the summer and in the winter of both years";
+    Tests::CDrawnPage page({1900, 1100});
+    page.Write("Figure 7", 350, 190);
+    page.Fill({350, 210, 1500, 800}, 200);
+    page.Fill({400, 500, 1450, 504}, 0);
+    page.Write("The old clock\nThe summer house", 400, 300);
+    page.Write(note, 350, 833);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_THAT(work.GetText(), testing::EndsWith(note));
+}
+
 /// Icons on a ground before paragraphs are no letters, but a word there is one.
 TEST(RecognizedPictures, KeepsIconsBesideParagraphs) {
     const VObj::CString story =

@@ -101,18 +101,30 @@ bool HasCaption(const VObj::CRect& box, const VObj::CArray<VObj::CRect>& shapes,
     });
 }
 
-/// Whether there is a text within a drawing, or all of it is one: labels are shorter than lines, and narrow.
-bool HoldsText(const VObj::CRect& drawing, const VObj::CArray<VObj::CRect>& shapes, int32_t resolution) {
+/// The lines of a text within a drawing: labels are shorter, and narrow.
+CPieces FindLongLines(const VObj::CRect& drawing, const VObj::CArray<VObj::CRect>& shapes, int32_t resolution) {
     constexpr int32_t longestLabel = 25;
-    constexpr int32_t mostLong = 2;
     VObj::CArray<VObj::CRect> letters;
     std::ranges::copy_if(shapes, std::back_inserter(letters),
                          [&](const VObj::CRect& shape) { return CoversMost(drawing, shape); });
-    const CPieces lines = JoinWords(FindSeenWords(std::move(letters), resolution));
-    const auto isLong = [&](const CPiece& line) {
-        return line.letterCount > longestLabel && 2 * Width(line.rect) > Width(drawing);
-    };
-    return std::ranges::count_if(lines, isLong) > mostLong;
+    CPieces lines = JoinWords(FindSeenWords(std::move(letters), resolution));
+    std::erase_if(lines, [&](const CPiece& line) {
+        return line.letterCount <= longestLabel || 2 * Width(line.rect) <= Width(drawing);
+    });
+    return lines;
+}
+
+/// Whether there is a text within a drawing, or all of it is one.
+bool HoldsText(const VObj::CRect& drawing, const VObj::CArray<VObj::CRect>& shapes, int32_t resolution) {
+    constexpr std::size_t mostLong = 2;
+    return FindLongLines(drawing, shapes, resolution).size() > mostLong;
+}
+
+/// Whether a box ends with a line of text: a note that stands close below it has grown together with it.
+bool EndsWithNote(const VObj::CRect& box, const VObj::CArray<VObj::CRect>& shapes, int32_t resolution) {
+    const int32_t height = resolution / 6;
+    return !FindLongLines({box.left, box.bottom - height, box.right, box.bottom + height / 4}, shapes, resolution)
+                .empty();
 }
 
 /// Whether the caption of a figure stands below a drawing, with a few labels between them at most.
@@ -209,7 +221,8 @@ CFigures FindFigures(const CStraightPage& page, const VObj::CArray<VObj::CRect>&
         if (Height(box) >= page.resolution / 4 && GetBlackShare(Cut(covered.get(), shape).get()) > full) {
             const bool isMost = 3 * Area(box) > 2 * Area(drawing);  // the rest of a window may be as white as paper
             const VObj::CRect whole = isMost && !HasCaption(box, shapes, reader, page.resolution) ? drawing : box;
-            if (HoldsMoreThanText(page, box) && HasCaption(whole, shapes, reader, page.resolution)) {
+            if (HoldsMoreThanText(page, box) && HasCaption(whole, shapes, reader, page.resolution) &&
+                !EndsWithNote(whole, shapes, page.resolution)) {
                 figures.boxes.push_back(whole);
             }
         } else if (Height(drawing) > page.resolution && share > drawn && !HoldsText(drawing, shapes, page.resolution) &&
