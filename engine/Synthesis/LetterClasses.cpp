@@ -127,7 +127,8 @@ void CLetterClasses::MeasureUsualWeight(const VObj::CArray<EFace>& faces) {
     }
     const double lightest = FindUsual(weights, 10).first;
     const bool areAllBold = lightest > 1.36 * heaviest && AreWide(facts, faces);
-    const double plain = areAllBold ? heaviest : std::max(lightest, heaviest);
+    const bool isMuchInk = lightest > 1.06 * heaviest;  // scans differ a little in any case
+    const double plain = isMuchInk && !areAllBold ? lightest : heaviest;
     usualWeight = heaviest;
     if (const auto [weight, paragraph] = FindUsual(std::move(weights), 50); paragraph != nullptr) {
         const double scale = facts.pages[static_cast<std::size_t>(paragraph->page)].scale;
