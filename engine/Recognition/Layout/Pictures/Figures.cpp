@@ -220,10 +220,13 @@ CFigures FindFigures(const CStraightPage& page, const VObj::CArray<VObj::CRect>&
         const VObj::CRect box = Common(Enlarged(shape, Scale), BoundsOf(page.pix.gray.get()));
         if (Height(box) >= page.resolution / 4 && GetBlackShare(Cut(covered.get(), shape).get()) > full) {
             const bool isMost = 3 * Area(box) > 2 * Area(drawing);  // the rest of a window may be as white as paper
-            const VObj::CRect whole = isMost && !HasCaption(box, shapes, reader, page.resolution) ? drawing : box;
-            if (HoldsMoreThanText(page, box) && HasCaption(whole, shapes, reader, page.resolution) &&
-                !EndsWithNote(whole, shapes, page.resolution)) {
-                figures.boxes.push_back(whole);
+            if (HoldsMoreThanText(page, box)) {
+                const bool isNamed = HasCaption(box, shapes, reader, page.resolution);
+                const VObj::CRect& whole = isNamed || !isMost ? box : drawing;
+                if ((isNamed || (isMost && HasCaption(drawing, shapes, reader, page.resolution))) &&
+                    !EndsWithNote(whole, shapes, page.resolution)) {
+                    figures.boxes.push_back(whole);
+                }
             }
         } else if (Height(drawing) > page.resolution && share > drawn && !HoldsText(drawing, shapes, page.resolution) &&
                    HasCaptionBelowLabels(drawing, shapes, reader, page.resolution)) {
