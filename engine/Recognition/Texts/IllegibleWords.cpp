@@ -132,6 +132,15 @@ VObj::CArray<CRun> FindUnsureRuns(const TextLayout::CRecognizedText& text, const
     return runs;
 }
 
+/// What the ink in a part of a page is made of.
+VObj::CArray<VObj::CRect> FindShapesIn(const VObj::CRect& part, PIX* page) {
+    VObj::CArray<VObj::CRect> shapes = FindShapes(Checked(pixConvertTo1(Cut(page, part).get(), 128)).get());
+    for (VObj::CRect& shape : shapes) {
+        shape = Moved(shape, part.left, part.top);
+    }
+    return shapes;
+}
+
 /// The frame of all letters that mostly stand in a place, and of those that nearly touch them: the recogniser may have
 /// lost the last ones. Empty without any.
 VObj::CRect FindLetters(const VObj::CRect& place, PIX* page) {
@@ -139,10 +148,7 @@ VObj::CRect FindLetters(const VObj::CRect& place, PIX* page) {
     if (around.IsEmpty()) {
         return {};
     }
-    VObj::CArray<VObj::CRect> letters = FindShapes(Checked(pixConvertTo1(Cut(page, around).get(), 128)).get());
-    for (VObj::CRect& letter : letters) {
-        letter = Moved(letter, around.left, around.top);
-    }
+    VObj::CArray<VObj::CRect> letters = FindShapesIn(around, page);
     const auto others =
         std::ranges::partition(letters, [&](const VObj::CRect& letter) { return CoversMost(place, letter); });
     if (others.begin() == letters.begin()) {
@@ -236,11 +242,7 @@ void KeepSymbols(PIX* page, TextLayout::CRecognizedText& text) {
         place = place.IsEmpty() ? line.rect : Joined(place, line.rect);
     }
     place = Common(Widened(place, 0, Height(text.lines.front().rect)), BoundsOf(page));
-    VObj::CArray<VObj::CRect> shapes = FindShapes(Checked(pixConvertTo1(Cut(page, place).get(), 128)).get());
-    for (VObj::CRect& shape : shapes) {
-        shape = Moved(shape, place.left, place.top);
-    }
-    const CSymbolFinder finder(std::move(shapes));
+    const CSymbolFinder finder(FindShapesIn(place, page));
     for (std::size_t word = text.words.size(); word-- > 0;) {  // what stands before a picture stays where it is
         const auto symbol = MayBeSymbol(text, word) ? finder.Find(GetPlace(text, word)) : std::nullopt;
         if (!symbol) {
