@@ -1616,20 +1616,25 @@ TEST(RecognizedWords, ReadsHyphensAtTheEndOfWornLines) {
 
 /// They are so thin that little of them is as dark as ink.
 TEST(RecognizedWords, ReadsPaleDashesBetweenWords) {
+    constexpr int room = 18;
     Tests::CDrawnPage page({1500, 1000});
     page.Write(Story, 150, 150);
-    for (const int y : {600, 660}) {
-        page.Write("Library", 150, y);
-        const int end = 168 + page.Measure("Library");
-        page.Fill({end, y - 12, end + 44, y - 11}, 0);
-        page.Write("The books are gone", end + 62, y);
+    const std::tuple<VObj::CString, int, VObj::CString, int> lines[] = {{"Library", 44, "The books are gone", 600},
+                                                                        {"Library", 44, "The books are gone", 660},
+                                                                        {"from 1600", 22, "2160 there is none", 720}};
+    for (const auto& [before, length, behind, y] : lines) {
+        page.Write(before, 150, y);
+        const int end = 150 + page.Measure(before) + room;
+        page.Fill({end, y - 12, end + length, y - 11}, 0);
+        page.Write(behind, end + length + room, y);
     }
     page.Scale(0.6f);
     CWork work(page);
     work.Analyze();
     work.Recognize();
     EXPECT_THAT(work.GetText(),
-                testing::EndsWith("Library \u2014 The books are gone\nLibrary \u2014 The books are gone"));
+                testing::EndsWith("Library \u2014 The books are gone\nLibrary \u2014 The books are gone\n"
+                                  "from 1600 \u2013 2160 there is none"));
 }
 
 /// The engine takes a lone "0" for an "@", and a cross for two.

@@ -17,7 +17,7 @@ static bool IsBehindWord(const VObj::CRect& dash, PIX* binary, int32_t resolutio
 }
 
 void DarkenPaleDashes(PIX* even, PIX* binary, int32_t level, int32_t paper, int32_t resolution) {
-    const int32_t shortest = resolution / 10;
+    const int32_t shortest = resolution / 16;
     const int32_t longest = resolution / 4;
     const int32_t thickest = resolution / 60;
     const CPix pale = Checked(pixThresholdToBinary(even, level + (paper - level) * 2 / 5));
