@@ -1637,6 +1637,23 @@ TEST(RecognizedWords, ReadsPaleDashesBetweenWords) {
                                   "from 1600 \u2013 2160 there is none"));
 }
 
+/// As a blank between sentences is wider than others, and lines are stretched to the margin.
+TEST(RecognizedWords, KeepsLinesWholeWithMuchRoomBeforeAnEqualsSign) {
+    Tests::CDrawnPage page({1500, 1000});
+    page.Write(Story, 150, 150);
+    const VObj::CString before = "The last day is 11 Jan 17000 CE Greg.";
+    page.Write(before, 150, 600);
+    const int sign = 150 + page.Measure(before) + 42;
+    page.Fill({sign, 580, sign + 24, 583}, 0);
+    page.Fill({sign, 589, sign + 24, 592}, 0);
+    page.Write("JD", sign + 42, 600);
+    page.Write("7930192.5", 150, 645);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_THAT(work.GetText(), testing::EndsWith("Greg. = JD\n7930192.5"));
+}
+
 /// The engine takes a lone "0" for an "@", and a cross for two.
 TEST(RecognizedWords, ReadsLoneSignsInHighCells) {
     Tests::CDrawnPage page({1500, 900});

@@ -101,11 +101,15 @@ bool IsOfColon(const VObj::CRect& mark, const CLetters& marks) {
     });
 }
 
-/// Whether a mark is a dash or a colon between two words, which stand equally far from it.
+/// Whether a mark is a dash or a colon between two words, which stand equally far from it, or a stroke of "=", which
+/// has more room before it where a sentence seems to end: "Greg.  = JD".
 bool IsBetweenWords(const VObj::CRect& mark, const CLetters& marks, double size, int32_t roomBefore,
                     int32_t roomBehind) {
     constexpr double farthest = 1.5;
     const bool isDash = Width(mark) * 2 > Height(mark) * 3 && Width(mark) > 0.2 * size;
+    if (isDash && IsOfColon(mark, marks)) {
+        return std::max(roomBefore, roomBehind) < farthest * size;
+    }
     return roomBefore < farthest * size && std::abs(roomBefore - roomBehind) < 0.3 * size &&
            (isDash || (roomBefore < WideRoom * size && IsOfColon(mark, marks)));
 }
