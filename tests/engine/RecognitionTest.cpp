@@ -315,6 +315,26 @@ TEST(Recognition, ReadsLettersThatTouchTheNextLine) {
     EXPECT_EQ(work.GetText(), all);
 }
 
+TEST(Recognition, ReadsBothOfTwoCloseLinesAmongOthersThatStandFurtherApart) {
+    constexpr int32_t close = 34;
+    constexpr int32_t apart = 80;
+    const std::pair<VObj::CString, int32_t> lines[] = {{"Nobody in the village knew how to mend it, and", close},
+                                                       {"so the children learned to read the time from it.", apart},
+                                                       {"1 - The old clock on the wall.", apart},
+                                                       {"2 - The shadow of the church tower.", apart},
+                                                       {"3 - A box of small brass wheels.", apart}};
+    Tests::CDrawnPage page({1500, 1000});
+    for (int32_t y = 200; const auto& [line, step] : lines) {
+        page.Write(line, 150, y);
+        y += step;
+    }
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_THAT(work.GetText(),
+                testing::StartsWith("Nobody in the village knew how to mend it, and\nso the children "));
+}
+
 TEST(Recognition, TellsFadedLettersFromThoseThatShowThrough) {
     constexpr uint8_t light = 170;
     Tests::CDrawnPage page({1500, 1000});

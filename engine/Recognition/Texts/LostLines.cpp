@@ -6,8 +6,45 @@
 #include "Text/LineLooks.h"
 
 #include <algorithm>
+#include <ranges>
 
 namespace Recognition {
+
+/// Where two lines meet that the engine has taken for one, of which it then reads hardly more than the letters of one:
+/// where the fewest letters cross. Nothing if it has read most letters, or if there are no two lines.
+static VObj::COptional<int32_t> FindMeetingLines(const TextLayout::CRecognizedText& text,
+                                                 const TextLayout::CRecognizedLine& line,
+                                                 const VObj::CArray<VObj::CRect>& letters) {
+    constexpr std::ptrdiff_t fewest = 10;
+    VObj::CArray<VObj::CRect> own;
+    std::ranges::copy_if(letters, std::back_inserter(own), [&](const VObj::CRect& letter) {
+        const auto hasLetter = [&](const TextLayout::CRecognizedLine& each) { return CoversMost(each.rect, letter); };
+        return hasLetter(line) && std::ranges::count_if(text.lines, hasLetter) == 1;  // lines that slope share some
+    });
+    const auto readCount = std::count_if(text.text.begin() + line.begin, text.text.begin() + line.end,
+                                         [](char16_t letter) { return letter > u' '; });
+    if (std::ssize(own) < 2 * fewest || std::ssize(own) * 2 < readCount * 3) {
+        return std::nullopt;
+    }
+    const auto countCrossing = [&](int32_t y) {
+        return std::ranges::count_if(own, [=](const VObj::CRect& each) { return each.top < y && each.bottom > y; });
+    };
+    const int32_t quarter = Height(line.rect) / 4;
+    const auto heights = std::views::iota(line.rect.top + quarter, line.rect.bottom - quarter + 1);
+    const int32_t cut = *std::ranges::min_element(heights, {}, countCrossing);
+    VObj::CArray<VObj::CRect> above;
+    VObj::CArray<VObj::CRect> below;
+    std::ranges::copy_if(own, std::back_inserter(above), [=](const VObj::CRect& each) { return each.bottom <= cut; });
+    std::ranges::copy_if(own, std::back_inserter(below), [=](const VObj::CRect& each) { return each.top >= cut; });
+    if (std::min(std::ssize(above), std::ssize(below)) < fewest || countCrossing(cut) * 8 > std::ssize(own)) {
+        return std::nullopt;
+    }
+    // One line that slopes has its beginning below its end.
+    const int32_t common =
+        std::min(FrameOf(above).right, FrameOf(below).right) - std::max(FrameOf(above).left, FrameOf(below).left);
+    const bool areLines = common * 3 > Width(line.rect) * 2;
+    return areLines ? VObj::COptional<int32_t>(cut) : std::nullopt;
+}
 
 VObj::CArray<int32_t> DivideAtLostLines(PIX* ink, const TextLayout::CRecognizedText& text, int32_t resolution) {
     constexpr int32_t fewestLetters = 4;
@@ -16,19 +53,21 @@ VObj::CArray<int32_t> DivideAtLostLines(PIX* ink, const TextLayout::CRecognizedT
     std::ranges::sort(lines, {}, &VObj::CRect::top);
     const int32_t height = pixGetHeight(ink);
     lines.push_back({0, height, 0, height});
-    const VObj::CArray<VObj::CRect> shapes = FindShapes(ink);
+    VObj::CArray<VObj::CRect> letters = FindShapes(ink);
+    std::erase_if(letters, [=](const VObj::CRect& shape) {
+        return Height(shape) < LeastLetterHeight(resolution) || Width(shape) >= 3 * Height(shape);
+    });
     VObj::CArray<int32_t> cuts;
     int32_t above = 0;  // where the lines above end
     for (const VObj::CRect& line : lines) {
         int32_t count = 0;
         int32_t top = height;
         int32_t bottom = 0;
-        for (const VObj::CRect& shape : shapes) {
-            const bool isLetter = Height(shape) >= LeastLetterHeight(resolution) && Width(shape) < 3 * Height(shape);
-            if (isLetter && shape.top >= above && shape.bottom <= line.top) {
+        for (const VObj::CRect& letter : letters) {
+            if (letter.top >= above && letter.bottom <= line.top) {
                 ++count;
-                top = std::min(top, shape.top);
-                bottom = std::max(bottom, shape.bottom);
+                top = std::min(top, letter.top);
+                bottom = std::max(bottom, letter.bottom);
             }
         }
         if (count >= fewestLetters && above > 0) {
@@ -39,6 +78,12 @@ VObj::CArray<int32_t> DivideAtLostLines(PIX* ink, const TextLayout::CRecognizedT
         }
         above = std::max(above, line.bottom);
     }
+    for (const TextLayout::CRecognizedLine& line : text.lines) {
+        if (const VObj::COptional<int32_t> cut = FindMeetingLines(text, line, letters)) {
+            cuts.push_back(*cut);
+        }
+    }
+    std::ranges::sort(cuts);
     return cuts;
 }
 

@@ -9,7 +9,8 @@
 /// a notice. It reads them when they stand alone. It also takes lines for dirt that only have a sign or two.
 namespace Recognition {
 
-/// Heights that divide the lines that were read from those that were left out; none when all were read.
+/// Heights that divide the lines that were read from those that were left out, or that were taken for one line with
+/// them; none when all were read.
 VObj::CArray<int32_t> DivideAtLostLines(PIX* ink, const TextLayout::CRecognizedText& text, int32_t resolution);
 
 /// The lines of a block that the engine hasn't read, and that have nothing but three points, or a few signs as large as
