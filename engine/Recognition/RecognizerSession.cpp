@@ -209,21 +209,22 @@ CSigns FindSigns(PIX* page, PIX* ink, int32_t resolution, int32_t scale, const C
         std::ranges::move(FindShiftedMarks(page, all.get(), shapes, resolution, ReadMark), std::back_inserter(marks));
     }
     VObj::CArray<CInitial> initials;
-    VObj::CArray<VObj::CRect> bullets;
+    VObj::CArray<CSeenBullet> bullets;
     VObj::CArray<VObj::CRect> pictures;
     if (reading.HasPlainLetters()) {
         initials =
             FindInitials(page, shapes, resolution, [&](PIX* letter) { return ReadInitial(letter, reading.setup); });
         bullets = FindBullets(ink, shapes, resolution);
         std::ranges::move(FindPaleBullets(ink, all.get(), resolution), std::back_inserter(bullets));
-        std::erase_if(bullets, [&](const VObj::CRect& bullet) {
-            return std::ranges::any_of(boxes, [&](const CTickBox& box) { return CoversMost(box.rect, bullet); });
+        std::erase_if(bullets, [&](const CSeenBullet& bullet) {
+            return std::ranges::any_of(boxes, [&](const CTickBox& box) { return CoversMost(box.rect, bullet.rect); });
         });
         if (HasNetworksForSigns()) {
             pictures = FindSmallPictures(page, all.get(), shapes, resolution * scale, MeasurePicture);
             std::erase_if(pictures, [&](const VObj::CRect& picture) {
                 const auto isKnown = [&](const VObj::CRect& other) { return !Common(picture, other).IsEmpty(); };
-                return std::ranges::any_of(bullets, isKnown) || std::ranges::any_of(boxes, isKnown, &CTickBox::rect) ||
+                return std::ranges::any_of(bullets, isKnown, &CSeenBullet::rect) ||
+                       std::ranges::any_of(boxes, isKnown, &CTickBox::rect) ||
                        std::ranges::any_of(frames, isKnown, &CTickBox::rect);
             });
         }
@@ -253,9 +254,9 @@ void Hide(const CSigns& signs, PIX* ink, PIX* page) {
         Fill(page, Widened(initial.rect, 1, 1), PIX_SET);
         Fill(ink, initial.rect, PIX_CLR);
     }
-    for (const VObj::CRect& bullet : signs.bullets) {
-        Fill(page, Widened(bullet, 2, 2), PIX_SET);
-        Fill(ink, bullet, PIX_CLR);
+    for (const CSeenBullet& bullet : signs.bullets) {
+        Fill(page, Widened(bullet.rect, 2, 2), PIX_SET);
+        Fill(ink, bullet.rect, PIX_CLR);
     }
     for (const VObj::CRect& picture : signs.pictures) {
         Fill(page, Widened(picture, 2, 2), PIX_SET);

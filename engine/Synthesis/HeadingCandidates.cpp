@@ -67,7 +67,8 @@ bool CHeadings::ReadsLikeHeading(std::size_t index, const CLetterClass& usual) c
     const CParagraphFacts& paragraph = facts.paragraphs[index];
     const CLetterClass* const own = classes.Find(index);
     if (own == nullptr || paragraph.beginning.size() < 3 || paragraph.beginning.front() == u'\u2022' ||
-        IsRemark(paragraph.beginning) || (own->size < 1.4 * usual.size && BeginsSmall(paragraph.beginning)) ||
+        paragraph.beginning.front() == u'\u25E6' || IsRemark(paragraph.beginning) ||
+        (own->size < 1.4 * usual.size && BeginsSmall(paragraph.beginning)) ||
         static_cast<double>(paragraph.lines.size()) > 2 * std::max(own->size / usual.size, 1.0)) {
         return false;
     }

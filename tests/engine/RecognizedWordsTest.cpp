@@ -342,6 +342,7 @@ TEST(RecognizedWords, ReadsBulletsOfItemsBesideEachOther) {
 /// The engine takes them for letters and signs, or leaves them out.
 TEST(RecognizedWords, ReadsRingsTrianglesAndDiamondsAsBullets) {
     const auto drawRing = [](Tests::CDrawnPage& page, int y) { page.DrawRing({142, y - 17, 160, y + 1}, 3); };
+    const auto drawTinyRing = [](Tests::CDrawnPage& page, int y) { page.DrawRing({179, y - 17, 189, y - 7}, 3); };
     const auto drawDiamonds = [](Tests::CDrawnPage& page, int y) {
         for (const auto& [x, middle] : {std::pair(150, y - 18), {150, y - 4}, {143, y - 11}, {157, y - 11}}) {
             for (int row = -5; row <= 5; ++row) {
@@ -357,8 +358,13 @@ TEST(RecognizedWords, ReadsRingsTrianglesAndDiamondsAsBullets) {
             page.Fill({145, y - 20 + row, end - 5, y - 19 + row}, 255);
         }
     };
-    for (const std::function<void(Tests::CDrawnPage&, int)>& draw :
-         {std::function(+drawRing), {+drawTriangle}, {+drawDiamonds}}) {
+    const auto drawSquare = [](Tests::CDrawnPage& page, int y) { page.Fill({160, y - 20, 180, y}, 0); };
+    const std::pair<std::string, std::function<void(Tests::CDrawnPage&, int)>> bullets[] = {{"\u25E6 ", drawRing},
+                                                                                            {"\u25E6 ", drawTinyRing},
+                                                                                            {"\u2022 ", drawTriangle},
+                                                                                            {"\u2022 ", drawDiamonds},
+                                                                                            {"\u2022 ", drawSquare}};
+    for (const auto& [bullet, draw] : bullets) {
         Tests::CDrawnPage page({1500, 1000});
         for (int line = 0; line < 3; ++line) {
             const char* const texts[] = {"The old clock", "had stopped long ago", "and nobody knew why"};
@@ -368,7 +374,8 @@ TEST(RecognizedWords, ReadsRingsTrianglesAndDiamondsAsBullets) {
         CWork work(page);
         work.Analyze();
         work.Recognize();
-        EXPECT_EQ(work.GetText(), "\u2022 The old clock\n\u2022 had stopped long ago\n\u2022 and nobody knew why");
+        EXPECT_EQ(work.GetText(),
+                  bullet + "The old clock\n" + bullet + "had stopped long ago\n" + bullet + "and nobody knew why");
     }
 }
 
@@ -1452,6 +1459,8 @@ TEST(RecognizedWords, ReadsSmallSignsThatStandAlone) {
     EXPECT_EQ(ReadCells("Done", drawSmallDash), "Work|Done / Walls|- / Floors|- / Doors|-");
     const auto drawBullet = [](Tests::CDrawnPage& page, int y) { page.DrawRing({510, y - 20, 524, y - 6}, 7); };
     EXPECT_EQ(ReadCells("Done", drawBullet), "Work|Done / Walls|\u2022 / Floors|\u2022 / Doors|\u2022");
+    const auto drawSquare = [](Tests::CDrawnPage& page, int y) { page.Fill({510, y - 22, 530, y - 2}, 0); };
+    EXPECT_EQ(ReadCells("Done", drawSquare), "Work|Done / Walls|\u25A0 / Floors|\u25A0 / Doors|\u25A0");
     const auto drawColon = [](Tests::CDrawnPage& page, int y) {
         page.Fill({510, y - 20, 514, y - 16}, 0);
         page.Fill({510, y - 4, 514, y}, 0);

@@ -421,7 +421,8 @@ void CLayoutFinder::DivideSeen(const VObj::CRect& searched, const Image::IRegion
     CPieces words;
     if (reader.CanSeeWords()) {
         VObj::CArray<VObj::CRect> letters = FindLetters(things, part);
-        for (const VObj::CRect& bullet : FindPaleBullets(straight.pix.binary.get(), pale.get(), straight.resolution)) {
+        for (const auto& [bullet, isRing] :
+             FindPaleBullets(straight.pix.binary.get(), pale.get(), straight.resolution)) {
             if (!things.Hold(bullet)) {
                 std::erase_if(letters, [&](const VObj::CRect& piece) { return CoversMost(bullet, piece); });
                 letters.push_back(bullet);

@@ -39,6 +39,35 @@ bool IsTriangle(PIX* sign) {
     return wrong * 10 <= height;
 }
 
+/// The nearest pixel of the sign tells for places beyond its edges.
+bool IsBlackNear(PIX* sign, int32_t x, int32_t y) {
+    l_uint32 pixel = 0;
+    pixGetPixel(sign, std::clamp(x, 0, pixGetWidth(sign) - 1), std::clamp(y, 0, pixGetHeight(sign) - 1), &pixel);
+    return pixel != 0;
+}
+
+/// Of tiny ones, only the middle is sure to be white.
+bool IsRing(PIX* sign) {
+    constexpr int32_t tiny = 12;
+    const int32_t width = pixGetWidth(sign);
+    const int32_t height = pixGetHeight(sign);
+    const auto isBlack = [&](int32_t x, int32_t y) { return IsBlackNear(sign, x, y); };
+    const VObj::CRect middle =
+        std::max(width, height) < tiny
+            ? VObj::CRect{(width - 1) / 2, (height - 1) / 2, width / 2 + 1, height / 2 + 1}
+            : VObj::CRect{width * 2 / 5, height * 2 / 5, width - width * 2 / 5, height - height * 2 / 5};
+    const bool isRound = !isBlack(0, 0) && !isBlack(width, 0) && !isBlack(0, height) && !isBlack(width, height);
+    const bool isClosed = isBlack(1, height / 2) && isBlack(width - 2, height / 2) && isBlack(width / 2, 1) &&
+                          isBlack(width / 2, height - 2);
+    return isRound && isClosed && GetBlackShare(Cut(sign, middle).get()) == 0;
+}
+
+/// Whether a piece is none of four diamonds.
+bool IsWhole(PIX* piece) {
+    constexpr float solid = 0.88f;
+    return IsTriangle(piece) || IsRing(piece) || GetBlackShare(piece) > solid;
+}
+
 /// Discs, squares, triangles and four diamonds, between which two crossing lines are white, are filled. Letters are
 /// lighter.
 ESign FindKind(PIX* sign) {
@@ -46,43 +75,39 @@ ESign FindKind(PIX* sign) {
     constexpr float filledInPieces = 0.35f;
     const int32_t width = pixGetWidth(sign);
     const int32_t height = pixGetHeight(sign);
-    const auto isBlack = [&](int32_t x, int32_t y) {
-        l_uint32 pixel = 0;
-        pixGetPixel(sign, std::clamp(x, 0, width - 1), std::clamp(y, 0, height - 1), &pixel);
-        return pixel != 0;
-    };
     const auto [shorter, longer] = std::minmax(width, height);
     const float ink = GetBlackShare(sign);
     if (IsTriangle(sign)) {
         return ESign::Filled;
     }
-    if (longer * 4 > shorter * 5 || ink >= filled) {
-        return longer * 4 > shorter * 5 ? ESign::Other : ESign::Filled;
+    if (longer * 4 > shorter * 5) {
+        return ESign::Other;
+    }
+    if (IsRing(sign)) {
+        return ESign::Ring;
+    }
+    if (ink >= filled) {
+        return ESign::Filled;
     }
     int32_t crossed = 0;
     for (int32_t x = 0; x < width; ++x) {
         const int32_t y = x * height / width;
-        crossed += (isBlack(x, y) ? 1 : 0) + (isBlack(x, height - 1 - y) ? 1 : 0);
+        crossed += (IsBlackNear(sign, x, y) ? 1 : 0) + (IsBlackNear(sign, x, height - 1 - y) ? 1 : 0);
     }
-    if (crossed * 8 < width) {
-        return ink > filledInPieces ? ESign::Filled : ESign::Other;
-    }
-    const VObj::CRect middle{width / 3, height / 3, width - width / 3, height - height / 3};
-    const bool isRound = !isBlack(0, 0) && !isBlack(width, 0) && !isBlack(0, height) && !isBlack(width, height);
-    const bool isClosed = isBlack(1, height / 2) && isBlack(width - 2, height / 2) && isBlack(width / 2, 1) &&
-                          isBlack(width / 2, height - 2);
-    return isRound && isClosed && GetBlackShare(Cut(sign, middle).get()) == 0 ? ESign::Ring : ESign::Other;
+    return crossed * 8 < width && ink > filledInPieces ? ESign::Filled : ESign::Other;
 }
 
 /// Whether a sign stands alone before a line, above its baseline. Only rings may be a word, which has less room behind
-/// it.
+/// it, but stands on the baseline.
 bool BeginsLine(const VObj::CRect& sign, ESign kind, const VObj::CArray<VObj::CRect>& shapes, int32_t resolution) {
     const VObj::COptional<CPlaceInLine> place = FindPlaceInLine(sign, shapes, resolution);
     if (!place) {
         return false;
     }
     const auto [before, behind, capital, rise] = *place;
-    return before > 3 * capital && behind * 3 > (kind == ESign::Ring ? 3 : 1) * capital && behind < 6 * capital &&
+    const bool isFloatingRing = kind == ESign::Ring && (2 * rise - Height(sign)) * 4 > capital;
+    const int32_t closest = isFloatingRing ? 3 : kind == ESign::Ring ? 12 : 4;  // in twelfths of a capital
+    return before > 3 * capital && behind * 12 > closest * capital && behind < 6 * capital &&
            Height(sign) * 5 > capital && Height(sign) * 5 < 6 * capital && rise * 4 > capital && rise * 3 < 2 * capital;
 }
 
@@ -133,39 +158,41 @@ VObj::COptional<CPlaceInLine> FindPlaceInLine(const VObj::CRect& sign, const VOb
     return place;
 }
 
-VObj::CArray<VObj::CRect> FindBullets(PIX* ink, VObj::CArray<VObj::CRect> shapes, int32_t resolution) {
+VObj::CArray<CSeenBullet> FindBullets(PIX* ink, VObj::CArray<VObj::CRect> shapes, int32_t resolution) {
     const int32_t least = std::max(resolution / 60, 4);
     std::erase_if(shapes, [=](const VObj::CRect& shape) { return Area(shape) < 4 || Height(shape) > resolution; });
     std::ranges::sort(shapes, {}, &VObj::CRect::left);
-    VObj::CArray<VObj::CRect> bullets;
+    VObj::CArray<CSeenBullet> bullets;
     for (const VObj::CRect& shape : shapes) {
-        const auto isPart = [&](const VObj::CRect& bullet) { return bullet.IncludesRect(shape); };
+        const auto isPart = [&](const CSeenBullet& bullet) { return bullet.rect.IncludesRect(shape); };
         if (IsDashOfItem(shape, shapes, resolution)) {
-            bullets.push_back(shape);
+            bullets.push_back({shape});
             continue;
         }
         if (std::min(Width(shape), Height(shape)) < least || Height(shape) > resolution / 6 ||
             std::ranges::any_of(bullets, isPart)) {
             continue;
         }
-        const VObj::CRect sign = IsTriangle(Cut(ink, shape).get()) ? shape : JoinPieces(shape, shapes);
+        const VObj::CRect sign = IsWhole(Cut(ink, shape).get()) ? shape : JoinPieces(shape, shapes);
         const ESign kind = FindKind(Cut(ink, sign).get());
         if (kind != ESign::Other && BeginsLine(sign, kind, shapes, resolution)) {
-            bullets.push_back(sign);
+            bullets.push_back({sign, kind == ESign::Ring});
         }
     }
     return bullets;
 }
 
-VObj::CArray<VObj::CRect> FindPaleBullets(PIX* ink, PIX* pale, int32_t resolution) {
+VObj::CArray<CSeenBullet> FindPaleBullets(PIX* ink, PIX* pale, int32_t resolution) {
     constexpr std::size_t most = 20'000;  // more are a pattern
     VObj::CArray<VObj::CRect> shapes = FindShapes(pale);
     if (shapes.size() > most) {
         return {};
     }
-    VObj::CArray<VObj::CRect> bullets = FindBullets(pale, std::move(shapes), resolution);
-    std::erase_if(bullets,
-                  [&](const VObj::CRect& bullet) { return CountBlack(ink, bullet) * 2 > CountBlack(pale, bullet); });
+    VObj::CArray<CSeenBullet> bullets = FindBullets(pale, std::move(shapes), resolution);
+    std::erase_if(bullets, [&](const CSeenBullet& bullet) {
+        const bool isInk = CountBlack(ink, bullet.rect) * 2 > CountBlack(pale, bullet.rect);
+        return isInk && !(bullet.isRing && !IsRing(Cut(ink, FindInked(ink, bullet.rect)).get()));
+    });
     return bullets;
 }
 

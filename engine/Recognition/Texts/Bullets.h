@@ -19,10 +19,16 @@ struct CPlaceInLine {
 VObj::COptional<CPlaceInLine> FindPlaceInLine(const VObj::CRect& sign, const VObj::CArray<VObj::CRect>& shapes,
                                               int32_t resolution);
 
+/// Before an item of a list.
+struct CSeenBullet {
+    VObj::CRect rect;
+    bool isRing = false;
+};
+
 /// The bullets of lists among the shapes of a page: discs, rings, squares, triangles, four diamonds, or dashes, alone
 /// before a line. The engine takes them for one sign or another, or leaves them out.
-VObj::CArray<VObj::CRect> FindBullets(PIX* ink, VObj::CArray<VObj::CRect> shapes, int32_t resolution);
-/// Those that are thin or pale, so that hardly anything of them is ink.
-VObj::CArray<VObj::CRect> FindPaleBullets(PIX* ink, PIX* pale, int32_t resolution);
+VObj::CArray<CSeenBullet> FindBullets(PIX* ink, VObj::CArray<VObj::CRect> shapes, int32_t resolution);
+/// Those that are thin or pale, so that hardly anything of them is ink, or not all of a ring.
+VObj::CArray<CSeenBullet> FindPaleBullets(PIX* ink, PIX* pale, int32_t resolution);
 
 }  // namespace Recognition

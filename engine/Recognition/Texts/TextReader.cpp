@@ -121,7 +121,8 @@ static VObj::COptional<int32_t> FindNextBegin(const CReadPlace& place) {
 
 static bool BeginsWithBullet(const TextLayout::CRecognizedText& text) {
     const auto begin = static_cast<std::size_t>(text.lines.back().begin);
-    return VObj::CUnicodeStringView(text.text).substr(begin).starts_with(u'\u2022');
+    const VObj::CUnicodeStringView line = VObj::CUnicodeStringView(text.text).substr(begin);
+    return line.starts_with(u'\u2022') || line.starts_with(u'\u25E6');
 }
 
 void CTextReader::AddBlock(CReadPlace& place, TextLayout::CRecognizedText& text) const {
@@ -425,11 +426,12 @@ bool CTextReader::AddLoneSign(TextLayout::CRecognizedText& text) const {
     const bool isLong = width >= least && width >= 2 * height;
     const bool isDash = (isLong && ownInk > (width > 4 * height ? 0.55f : 0.75f)) ||  // thin ones lie askew
                         (isInMiddle && width * 3 >= height * 5 && ownInk > 0.5f);
-    const bool isBullet = width >= least && std::abs(width - height) * 6 <= width && ownInk > 0.7f && ownInk < 0.9f;
+    const bool isBullet = width >= least && std::abs(width - height) * 6 <= width && ownInk > 0.7f;
     if (isDash || isBullet) {
         text.AddLine(sign);
         text.AddWord(languages.begin()->second);
-        text.AddChar(isBullet ? u"\u2022" : width > 4 * height ? u"\u2013" : u"-", {sign, SeenConfidence, false});
+        const VObj::CUnicodeString bullet = ownInk > 0.9f ? u"\u25A0" : u"\u2022";
+        text.AddChar(isBullet ? bullet : width > 4 * height ? u"\u2013" : u"-", {sign, SeenConfidence, false});
     }
     return isDash || isBullet;
 }
@@ -492,14 +494,15 @@ void CTextReader::AddBulletBetween(int32_t begin, int32_t end, const CReadPlace&
     VObj::CRect& line = text.lines.back().rect;
     const auto nearestFirst = signs.bullets | std::views::reverse;
     const auto bullet = std::ranges::find_if(
-        nearestFirst, [&](const VObj::CRect& each) { return StandsBetween(begin, end, line, each); });
+        nearestFirst, [&](const CSeenBullet& each) { return StandsBetween(begin, end, line, each.rect); });
     if (bullet != nearestFirst.end()) {
-        const int32_t width = Width(*bullet);
+        const int32_t width = Width(bullet->rect);
         const VObj::CUnicodeString dash = width > Height(line)           ? u"\u2014"
                                           : width * 5 > 2 * Height(line) ? u"\u2013"
                                                                          : u"-";
-        line = Joined(line, *bullet);
-        AddSeenWord({MakeSeenLetter(width > 2 * Height(*bullet) ? dash : u"\u2022", *bullet)}, place, text);
+        const VObj::CUnicodeString round = bullet->isRing ? u"\u25E6" : u"\u2022";
+        line = Joined(line, bullet->rect);
+        AddSeenWord({MakeSeenLetter(width > 2 * Height(bullet->rect) ? dash : round, bullet->rect)}, place, text);
     }
 }
 

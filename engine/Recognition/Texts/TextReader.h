@@ -27,7 +27,7 @@ struct CSigns {
     VObj::CArray<VObj::CRect> blanks;
     VObj::CArray<CShiftedMark> marks;
     VObj::CArray<CInitial> initials;
-    VObj::CArray<VObj::CRect> bullets;
+    VObj::CArray<CSeenBullet> bullets;
     VObj::CArray<VObj::CRect> pictures;
     /// Boxes around the letters of answers, which are read with their lines.
     VObj::CArray<CTickBox> frames;
