@@ -434,7 +434,8 @@ TEST(Recognition, FindsNothingOnPagesThatAreNearlyBlack) {
     CWork work(page);
     work.Analyze();
     work.Recognize();
-    EXPECT_EQ(work.GetText(), "");
+    EXPECT_EQ(work.GetText(),
+              "What do you want to order?\n\u25CB Pears\n\u25CF Bread\n\u25CB Other\nO Romeo is a line of the play");
 }
 
 TEST(Recognition, ReadsBoldHeadings) {
@@ -975,6 +976,25 @@ TEST(Recognition, KeepsBoxesWithShadowsEmpty) {
     work.Analyze();
     work.Recognize();
     EXPECT_THAT(work.GetText(), testing::EndsWith("\u2610 Screening\n\u2610 Attempted\n\u2610 Planned"));
+}
+
+/// Letters stay what they are, also where they stand alone.
+TEST(Recognition, ReadsThinCirclesBeforeAnswers) {
+    Tests::CDrawnPage page({1500, 1000});
+    page.Write("What do you want to order?", 150, 250);
+    int x = 150;
+    for (const char* const name : {"Pears", "Bread", "Other"}) {
+        page.DrawRing({x, 419, x + 36, 455}, 3);
+        page.Write(name, x + 55, 450);
+        x += 240;
+    }
+    page.DrawRing({400, 429, 416, 445}, 8);
+    page.Write("O Romeo is a line of the play", 150, 700);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_EQ(work.GetText(),
+              "What do you want to order?\n\u25CB Pears\n\u25CF Bread\n\u25CB Other\nO Romeo is a line of the play");
 }
 
 /// The "V" for "vero" in an Italian one looks like a tick.

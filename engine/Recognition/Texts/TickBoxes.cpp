@@ -2,6 +2,7 @@
 
 #include "Recognition/Page/Shapes.h"
 #include "Recognition/Texts/LetterPlaces.h"
+#include "Recognition/Texts/TickCircles.h"
 
 #include <algorithm>
 #include <cstdlib>
@@ -13,6 +14,8 @@ namespace {
 constexpr const char16_t* EmptyBox = u"\u2610";
 constexpr const char16_t* TickedBox = u"\u2612";
 constexpr const char16_t* FilledBox = u"\u25A0";
+constexpr const char16_t* EmptyCircle = u"\u25CB";
+constexpr const char16_t* TickedCircle = u"\u25CF";
 
 /// Whether there is ink along nearly all of each side of what a frame is made of, as round letters don't have it.
 bool HasStraightSides(PIX* binary, const VObj::CRect& frame) {
@@ -163,6 +166,7 @@ VObj::CArray<CTickBox> FindTickBoxes(PIX* ink, const VObj::CArray<VObj::CRect>& 
         }
     }
     TakeFilledForTicked(boxes);
+    std::ranges::move(FindTickCircles(ink, shapes, resolution), std::back_inserter(boxes));
     return boxes;
 }
 
@@ -204,6 +208,9 @@ void ShowAsCrosses(const VObj::CArray<CTickBox>& boxes, PIX* ink, PIX* page) {
 }
 
 CReadLetter GetLetter(const CTickBox& box) {
+    if (box.isRound) {
+        return MakeSeenLetter(box.isTicked ? TickedCircle : EmptyCircle, box.rect);
+    }
     return MakeSeenLetter(box.isFilled ? FilledBox : box.isTicked ? TickedBox : EmptyBox, box.rect);
 }
 
@@ -250,7 +257,8 @@ void RestoreBoxes(CReadWord& word, const VObj::CArray<CTickBox>& boxes) {
 }
 
 bool IsBox(const CReadLetter& letter) {
-    return letter.text == EmptyBox || letter.text == TickedBox || letter.text == FilledBox;
+    const auto signs = {EmptyBox, TickedBox, FilledBox, EmptyCircle, TickedCircle};
+    return std::ranges::find(signs, letter.text) != signs.end();
 }
 
 }  // namespace Recognition

@@ -16,6 +16,7 @@ struct CTickBox {
     bool isFilled = false;
     /// What stands in it and doesn't touch it: a tick, or the letter of an answer. Mostly empty.
     VObj::CRect inside = {};
+    bool isRound = false;
 };
 
 /// Those among the shapes of a page.

@@ -1,0 +1,117 @@
+#include "Recognition/Texts/TickCircles.h"
+
+#include "Recognition/Page/Shapes.h"
+#include "Recognition/Texts/WordLook.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+
+namespace Recognition {
+
+namespace {
+
+/// How thick the line of a circle is at its sides, where letters are thickest; 0 for other shapes. It fills the
+/// picture, and a disc may lie in its middle.
+double MeasureCircle(PIX* part) {
+    constexpr int32_t directions = 64;
+    constexpr double step = 0.5;
+    const double radiusX = pixGetWidth(part) / 2.0;
+    const double radiusY = pixGetHeight(part) / 2.0;
+    const double radius = std::min(radiusX, radiusY);
+    const auto isBlack = [&](double angle, double inwards) {
+        l_uint32 pixel = 0;
+        pixGetPixel(part, static_cast<l_int32>(radiusX + (radiusX - inwards) * std::cos(angle)),
+                    static_cast<l_int32>(radiusY + (radiusY - inwards) * std::sin(angle)), &pixel);
+        return pixel != 0;
+    };
+    int32_t broken = 0;
+    int32_t sides = 0;
+    double thickness = 0;
+    for (int32_t i = 0; i < directions; ++i) {
+        const double angle = 2 * std::numbers::pi * i / directions;
+        double begin = step;
+        while (begin * 5 < radius && !isBlack(angle, begin)) {
+            begin += step;
+        }
+        double end = begin;
+        while (end * 3 < radius && isBlack(angle, end)) {
+            end += step;
+        }
+        if (std::abs(std::cos(angle)) > 0.8) {
+            thickness += end - begin;
+            ++sides;
+        }
+        broken += end == begin || end * 3 >= radius ? 1 : 0;
+    }
+    return broken * 10 <= directions ? thickness / sides : 0;
+}
+
+/// Scans wear off the corners of small boxes, but not so much.
+bool HasEmptyCorners(PIX* part) {
+    const int32_t width = pixGetWidth(part);
+    const int32_t height = pixGetHeight(part);
+    const int32_t size = std::min(width, height) / 7;
+    return std::ranges::all_of(
+        std::initializer_list<VObj::CPoint>{
+            {0, 0}, {width - size, 0}, {0, height - size}, {width - size, height - size}},
+        [&](const VObj::CPoint& corner) {
+            return CountBlack(part, {corner.x, corner.y, corner.x + size, corner.y + size}) * 8 <= size * size;
+        });
+}
+
+/// Whether a text begins close behind a sign, but not so close as the letters of one word.
+bool HasTextBehind(const VObj::CRect& sign, const VObj::CArray<VObj::CRect>& shapes) {
+    const VObj::CRect* next = nullptr;
+    const int32_t size = Height(sign);
+    for (const VObj::CRect& shape : shapes) {
+        const bool isInLine = shape.top < sign.bottom - size / 4 && shape.bottom > sign.top + size / 4;
+        if (isInLine && shape.left >= sign.right && Height(shape) * 5 > 2 * size &&
+            (next == nullptr || shape.left < next->left)) {
+            next = &shape;
+        }
+    }
+    const int32_t room = next != nullptr ? next->left - sign.right : 0;
+    return room * 5 > size && room < 2 * size && Height(*next) < 2 * size;
+}
+
+bool BeginsAnswer(const VObj::CRect& sign, const VObj::CArray<VObj::CRect>& shapes) {
+    const int32_t size = Height(sign);
+    const VObj::CRect around{sign.left - size / 3, sign.top, sign.left, sign.bottom};
+    return std::ranges::none_of(shapes, [&](const VObj::CRect& shape) {
+        return Height(shape) * 3 > size && !Common(shape, around).IsEmpty() && !shape.IncludesRect(sign);
+    });
+}
+
+}  // namespace
+
+VObj::CArray<CTickBox> FindTickCircles(PIX* ink, const VObj::CArray<VObj::CRect>& shapes, int32_t resolution) {
+    constexpr int32_t least = 16;  // smaller ones can't be told from boxes
+    constexpr float empty = 0.1f;  // but for specks
+    constexpr float filled = 0.7f;
+    VObj::CArray<CTickBox> circles;
+    for (const VObj::CRect& shape : shapes) {
+        const auto [shorter, longer] = std::minmax({Width(shape), Height(shape)});
+        if (shorter < std::max(resolution / 12, least) || longer > resolution / 4 || longer * 9 > shorter * 10) {
+            continue;
+        }
+        const CPix part = Cut(ink, shape);
+        const double line = HasEmptyCorners(part.get()) ? MeasureCircle(part.get()) : 0;
+        if (line == 0 || !HasTextBehind(shape, shapes) || !BeginsAnswer(shape, shapes)) {
+            continue;
+        }
+        const VObj::CRect text{shape.right, shape.top, shape.right + 5 * longer, shape.bottom};
+        const double stroke = MeasureStem(Cut(ink, text).get()) * Height(text) / 1000.0;
+        if (line * 4 > stroke * 3) {  // a letter "O" is as thick as the others
+            continue;
+        }
+        const VObj::CRect middle = Widened(shape, -longer * 2 / 5, -longer * 2 / 5);
+        const float inside = GetBlackShare(Cut(ink, middle).get());
+        if (inside < empty || inside > filled) {
+            circles.push_back({.rect = shape, .isTicked = inside > filled, .isRound = true});
+        }
+    }
+    return circles;
+}
+
+}  // namespace Recognition
