@@ -983,8 +983,10 @@ TEST(RecognizedWords, FindsNoBlanksInAddresses) {
     Tests::CDrawnPage page({1500, 1000});
     page.Write(Story, 150, 150);
     int y = 700;
-    for (const std::array<const char*, 3>& parts :
-         {std::array{"anna", "@", "smith-hall.org"}, {"www.", "smith-hall.", "org"}}) {
+    for (const std::array<const char*, 3>& parts : {std::array{"anna", "@", "smith-hall.org"},
+                                                    {"www.", "smith-hall.", "org"},
+                                                    {"https:", "//smith-hall.", "org"},
+                                                    {"all-songs.", "txt", ""}}) {
         int x = 150;
         for (const char* const part : parts) {
             page.Write(part, x, y);
@@ -997,7 +999,8 @@ TEST(RecognizedWords, FindsNoBlanksInAddresses) {
     work.Analyze();
     work.Recognize();
     EXPECT_THAT(work.GetText(),
-                testing::EndsWith("\nanna@smith-hall.org\nwww.smith-hall.org\nWe have 12 apples @ 3.50 each"));
+                testing::EndsWith("\nanna@smith-hall.org\nwww.smith-hall.org\nhttps://smith-hall.org\nall-songs.txt\n"
+                                  "We have 12 apples @ 3.50 each"));
 }
 
 /// No dictionary helps there.

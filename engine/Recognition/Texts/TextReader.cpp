@@ -227,29 +227,43 @@ static bool IsMailAddress(VObj::CUnicodeStringView text) {
 }
 
 static bool IsWebAddress(VObj::CUnicodeStringView text) {
-    return text.starts_with(u"www.") || text.find(u"://") != text.npos;
+    return text.starts_with(u"www.") || text.find(u"://") != text.npos || text == u"http:" || text == u"https:";
 }
 
-/// Whether a word goes on with the address before it, which has no blanks. Typewritten letters stand further apart than
-/// those of the text around them, so the engine sees some.
+/// Whether a word begins with what files' names end with, as the "txt" of "readme.txt".
+static bool BeginsWithFileType(VObj::CUnicodeStringView word) {
+    constexpr VObj::CUnicodeStringView types[] = {u"bat",  u"bib", u"cfg", u"conf", u"cpp",  u"csv",  u"dll",  u"doc",
+                                                  u"docx", u"exe", u"gif", u"htm",  u"html", u"ini",  u"jpeg", u"jpg",
+                                                  u"json", u"lib", u"odt", u"org",  u"pdf",  u"php",  u"png",  u"sh",
+                                                  u"sty",  u"sys", u"tex", u"txt",  u"xls",  u"xlsx", u"xml",  u"zip"};
+    const auto end = std::ranges::find_if_not(word, TextLayout::IsLetter);
+    const VObj::CUnicodeStringView type = word.substr(0, static_cast<std::size_t>(end - word.begin()));
+    return std::ranges::find(types, type) != std::end(types);
+}
+
+/// Whether a word goes on with the address or the file's name before it, which has no blanks. Typewritten letters stand
+/// further apart than those of the text around them, so the engine sees some.
 static bool IsRestOfAddress(const CReadWord& word, const CReadPlace& place, const TextLayout::CRecognizedText& text) {
     const std::size_t blank = text.text.rfind(u' ');
     const std::size_t begin = std::max(static_cast<std::size_t>(text.lines.back().begin),
                                        blank != VObj::CUnicodeString::npos ? blank + 1 : 0);
     const VObj::CUnicodeString before = text.text.substr(begin);
-    VObj::CUnicodeString whole = before;
-    std::ranges::for_each(word.letters, [&](const CReadLetter& letter) { whole += letter.text; });
+    VObj::CUnicodeString own;
+    std::ranges::for_each(word.letters, [&](const CReadLetter& letter) { own += letter.text; });
+    VObj::CUnicodeString whole = before + own;
     const int32_t room = (word.rect.right - text.chars[begin].rect.left) / static_cast<int32_t>(whole.size());
     const int32_t gap = word.letters[0].found.rect.left - text.chars.back().rect.right;
     if (whole.ends_with(u'@')) {
         const VObj::COptional<CReadPlace> next = FindNext(place);
         whole += next ? TakeText(next->GetUTF8Text(RIL_WORD)) : VObj::CUnicodeString();
     }
-    const bool isBesideSign = before.back() == u'@' || word.letters[0].text == u"@";
-    const bool isBehindPoint = before.back() == u'.' && TextLayout::IsSmallLetter(word.letters[0].text[0]) &&
+    const bool isBesideSign =
+        before.back() == u'@' || own.front() == u'@' || own.starts_with(u"//") || own.front() == u':';
+    const bool isBehindPoint = before.back() == u'.' && TextLayout::IsSmallLetter(own.front()) &&
                                (IsWebAddress(before) || before.find(u'@') != before.npos);
-    return (IsMailAddress(whole) || IsWebAddress(whole)) &&
-           (isBesideSign || isBehindPoint ? gap < room : gap * 3 < room);
+    const bool isAddress = IsMailAddress(whole) || IsWebAddress(whole);
+    return (isAddress && (isBesideSign || isBehindPoint ? gap < room : gap * 3 < room)) ||
+           (before.back() == u'.' && BeginsWithFileType(own) && gap < room);
 }
 
 /// Whether no blank stands between the last word of a text and the next one.
