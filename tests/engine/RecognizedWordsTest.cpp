@@ -557,6 +557,27 @@ TEST(RecognizedWords, TellsSmallCommasFromPoints) {
     EXPECT_THAT(work.GetRows(), testing::EndsWith("\n0,3057\n0,3057\n0,3057\n0.3057"));
 }
 
+/// Poor print leaves little of them, but no sentence ends before a small letter.
+TEST(RecognizedWords, TellsWornCommasFromPoints) {
+    Tests::CDrawnPage page({1500, 1000});
+    page.Write(Story, 200, 250);
+    const int end = 200 + page.Measure("He was in the garden");
+    int y = 700;
+    for (const int tail : {3, 0}) {
+        page.Write("He was in the garden", 200, y);
+        page.Fill({end + 2, y - 4, end + 5, y}, 0);
+        page.Fill({end + 3, y, end + 5, y + tail}, 0);
+        page.Write("and they were at home", end + 20, y);
+        y += 70;
+    }
+    page.Scale(0.6f);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_THAT(work.GetText(), testing::EndsWith("\nHe was in the garden, and they were at home\n"
+                                                  "He was in the garden. and they were at home"));
+}
+
 TEST(RecognizedWords, ReadsSmallSignsOnceAndWhole) {
     const auto read = [](float scale) {
         Tests::CDrawnPage page({1500, 1400});

@@ -105,21 +105,48 @@ static bool DividesThousands(const CReadWord& word, std::size_t mark) {
     return IsFigure(behind[-2]) && std::find_if_not(behind, word.letters.end(), IsFigure) - behind == 3;
 }
 
-/// Whether a mark reaches below the line of its word.
+/// Whether a mark reaches below the line of its word. Where it begins there, the line is somewhere else.
 static bool IsLow(const VObj::CRect& mark, const CReadWord& word) {
     constexpr int32_t tooSmallToTell = 6;
     const bool isPoint = Height(mark) <= Width(mark) && Height(mark) >= tooSmallToTell;
-    return static_cast<float>(mark.bottom - word.baseline) * 14 > word.smallLetterHeight && !isPoint &&
-           !IsLonger(Height(mark), word, 0.6f);
+    return mark.top <= word.baseline && static_cast<float>(mark.bottom - word.baseline) * 14 > word.smallLetterHeight &&
+           !isPoint && !IsLonger(Height(mark), word, 0.6f);
 }
 
-/// Small ones are taken for points, or in numbers for strokes, though they are low. On a poor print nothing may be left
-/// below the line, but no sentence ends before a small letter.
-static void TellCommas(CReadWord& word) {
+/// Whether a mark that hardly reaches below the line gets narrow there, as no point does.
+static bool IsTapered(const VObj::CRect& mark, const CReadWord& word) {
+    const VObj::CRect ink = FindInked(word.ink, mark);
+    const int32_t part = std::max(Height(ink) / 3, 1);
+    return ink.bottom > word.baseline &&
+           Width(FindInked(word.ink, {ink.left, ink.bottom - part, ink.right, ink.bottom})) * 2 <=
+               Width(FindInked(word.ink, {ink.left, ink.top, ink.right, ink.top + part}));
+}
+
+/// Whether the point that ends a word is a comma. On a poor print nothing may be left below the line, but no sentence
+/// ends before a small letter, and only points that stand for letters left out have another one before them.
+static bool IsLastComma(const CReadWord& word) {
+    constexpr uint8_t possible = 20;
     constexpr uint8_t likely = 40;
     constexpr uint8_t likelier = 60;
     constexpr uint8_t asLikely = 70;
     constexpr std::size_t longestAbbreviation = 7;
+    constexpr std::size_t longestKnownAbbreviation = 4;  // "etc." is a word of dictionaries
+    const std::size_t count = word.letters.size() - 1;
+    const CReadLetter& mark = word.letters.back();
+    const CReadLetter& before = word.letters[count - 1];
+    const bool isBehindPoint = before.text == u"." && count > 1 && word.letters[count - 2].text != u".";
+    const bool endsSmallWord = word.isBeforeSmallLetter && TextLayout::IsSmallLetter(before.text[0]);
+    return (isBehindPoint && mark.MayBe(u",", likely)) ||
+           (mark.MayBe(u",", likelier) && IsTapered(mark.found.rect, word)) ||
+           (mark.MayBe(u",", asLikely) && word.isBeforeSmallLetter && count >= longestAbbreviation) ||
+           (mark.MayBe(u",", possible) && endsSmallWord && word.isKnown && count > longestKnownAbbreviation);
+}
+
+/// Small ones are taken for points, or in numbers for strokes, though they are low.
+static void TellCommas(CReadWord& word) {
+    constexpr uint8_t likely = 40;
+    constexpr uint8_t likelier = 60;
+    constexpr uint8_t asLikely = 70;
     VObj::CArray<CReadLetter>& letters = word.letters;
     const bool arePlaced = letters.size() == word.shapes.size();
     for (std::size_t i = 1; i < letters.size(); ++i) {
@@ -128,15 +155,14 @@ static void TellCommas(CReadWord& word) {
         if (letter.text == u"/" && isInNumber && arePlaced && Height(word.shapes[i]) * 2 < Height(word.shapes[i - 1])) {
             letters[i].text = u",";
         }
-        if (letter.text != u"." || !letter.MayBe(u",", likely)) {
+        if (letter.text != u".") {
             continue;
         }
-        const bool isComma = isInNumber
-                                 ? (arePlaced && HasTail(word.shapes[i], word.shapes[i - 1], word.shapes[i + 1])) ||
-                                       (DividesThousands(word, i) && letter.MayBe(u",", asLikely))
-                                 : (letter.MayBe(u",", likelier) && IsLow(letter.found.rect, word)) ||
-                                       (letter.MayBe(u",", asLikely) && word.isBeforeSmallLetter &&
-                                        i + 1 == letters.size() && i >= longestAbbreviation);
+        const bool isComma = isInNumber ? (letter.MayBe(u",", likely) && arePlaced &&
+                                           HasTail(word.shapes[i], word.shapes[i - 1], word.shapes[i + 1])) ||
+                                              (DividesThousands(word, i) && letter.MayBe(u",", asLikely))
+                                        : (letter.MayBe(u",", likelier) && IsLow(letter.found.rect, word)) ||
+                                              (i + 1 == letters.size() && IsLastComma(word));
         if (isComma) {
             letters[i].text = u",";
         }
