@@ -45,6 +45,23 @@ bool IsSetFromRight(const CParagraphFacts& paragraph) {
            2 * std::ranges::count_if(paragraph.lines, beginsInside) >= std::ssize(paragraph.lines);
 }
 
+/// Running text: a word goes on in the next line, or many lines begin and end together, as beside a picture.
+bool IsRunning(const CParagraphFacts& paragraph) {
+    const VObj::CUnicodeStringView text = paragraph.beginning;
+    for (std::size_t begin = 0, end = 0; begin < text.size(); begin = end + 1) {
+        end = static_cast<std::size_t>(std::ranges::find_if(text.substr(begin), TextLayout::IsLineEnd) - text.begin());
+        if (end + 1 < text.size() && TextLayout::EndsWithHyphen(text.substr(begin, end - begin)) &&
+            TextLayout::IsSmallLetter(text[end + 1])) {
+            return true;
+        }
+    }
+    if (paragraph.lines.size() < 4) {
+        return false;  // some are as long as each other by chance
+    }
+    const auto [least, most] = std::ranges::minmax(std::span(paragraph.lines).subspan(1), {}, &CLineFacts::left);
+    return most.left - least.left < 0.3 * paragraph.GetSize();
+}
+
 /// Whether its lines stand in a text as these do, as labels at the left of their values: two lines alone could have a
 /// deep indent.
 bool IsInTextSetFromRight(const CDocumentFacts& facts, const CPageFacts& page, const CParagraphFacts& paragraph) {
@@ -270,9 +287,9 @@ EAlignment CPageFormats::FindAlignment(const CParagraphFacts& paragraph, const C
         return EAlignment::Center;
     }
     const bool isAmongLabels = isInFlow && paragraph.lines.size() == 2 && IsInTextSetFromRight(facts, page, paragraph);
-    return isAmongLabels || IsSetFromRight(paragraph) || std::ranges::all_of(paragraph.lines, isAtRight)
-               ? EAlignment::Right
-               : EAlignment::Left;
+    const bool isFromRight =
+        isAmongLabels || IsSetFromRight(paragraph) || std::ranges::all_of(paragraph.lines, isAtRight);
+    return isFromRight && !IsRunning(paragraph) ? EAlignment::Right : EAlignment::Left;
 }
 
 /// The edge at which a text above or below it has its own, too, and not the other one, as the lines of an address do:

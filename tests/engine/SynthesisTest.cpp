@@ -1299,6 +1299,23 @@ TEST_F(Synthesis, AlignsTextsThatOnlyEndTogether) {
     EXPECT_EQ(Paragraph(1, 1).format.alignment, EAlignment::Right);
 }
 
+/// Their column is narrower than that of the page, where a picture stands beside them.
+TEST_F(Synthesis, TellsRunningTextsFromThoseThatOnlyEndTogether) {
+    Tests::CComposedPage& page = document->AddPage();
+    page.AddBlock(1,
+                  u"The harbour is open from the first of May until the end of September for all boats that come in "
+                  u"from the sea, and for those of the town. Nobody has to pay for the first night, but all others "
+                  u"cost as much as a meal in the inn, which is open then, too, as long as boats come in there.");
+    const Tests::CSetting beside{.alignment = EAlignment::Right, .left = 300};
+    page.AddBlock(2, u"We go out at six\nWe go out at six\nWe go out at six\nWe go out at six", beside);
+    page.AddBlock(3, u"All boats go out with the first light, the lit-\ntle ones a bit later", beside);
+    page.AddBlock(4, u"All boats go out with the first light\nthe small ones later\nand we stay", beside);
+    Run();
+    EXPECT_EQ(Paragraph(1, 2).format.alignment, EAlignment::Left);
+    EXPECT_EQ(Paragraph(1, 3).format.alignment, EAlignment::Left);
+    EXPECT_EQ(Paragraph(1, 4).format.alignment, EAlignment::Right);
+}
+
 /// Of which the longer one begins near the edge of its column.
 TEST_F(Synthesis, AlignsLabelsOfTwoLinesAsThoseAround) {
     Tests::CComposedPage& page = document->AddPage();
