@@ -355,6 +355,7 @@ CParagraph CPdfTextLayer::WithFonts(const CParagraph& paragraph, const VObj::CAr
                 params.size = look.size;
                 params.isBold = look.isBold;
                 params.isItalic = look.isItalic;
+                params.isSmallCapitals = Fonts::HasSmallCapitals(look.name);
             }
             changed.params.Append(run.end - run.begin, params);
         }

@@ -11,9 +11,9 @@ namespace Fonts {
 /// The kind of face that a font has, as its name tells.
 inline TextLayout::EFace FindFaceOf(VObj::CUnicodeStringView fontName) {
     using TextLayout::EFace;
-    constexpr VObj::CUnicodeStringView monospaced[] = {u"courier",    u"mono",          u"consol",
-                                                       u"typewriter", u"menlo",         u"cmtt",
-                                                       u"nimbus mon", u"letter gothic", u"lettergothic"};
+    constexpr VObj::CUnicodeStringView monospaced[] = {u"courier",      u"mono", u"consol",     u"typewriter",
+                                                       u"menlo",        u"cmtt", u"nimbus mon", u"letter gothic",
+                                                       u"lettergothic", u"sftt", u"sfit",       u"sfst"};
     constexpr VObj::CUnicodeStringView sans[] = {
         u"sans",      u"arial",      u"helvetica",   u"calibri",  u"verdana",       u"tahoma",    u"gothic",
         u"segoe",     u"roboto",     u"frutiger",    u"futura",   u"univers",       u"simhei",    u"cordia",
@@ -24,7 +24,8 @@ inline TextLayout::EFace FindFaceOf(VObj::CUnicodeStringView fontName) {
         u"dosis",     u"eurostile",  u"figtree",     u"geneva",   u"gotham",        u"grotes",    u"heebo",
         u"impact",    u"interstate", u"karla",       u"lexend",   u"lucida grande", u"manrope",   u"meiryo",
         u"mulish",    u"optima",     u"outfit",      u"overpass", u"oxygen",        u"proxima",   u"quicksand",
-        u"signika",   u"titillium",  u"tw cen",      u"urbanist", u"varela",        u"yahei"};
+        u"signika",   u"titillium",  u"tw cen",      u"urbanist", u"varela",        u"yahei",     u"sfss",
+        u"sfsx",      u"sfsi",       u"sfso"};
     const auto isIn = [fontName](VObj::CUnicodeStringView part) {
         for (std::size_t i = 0; i + part.size() <= fontName.size(); ++i) {
             if (VObj::EqualsNoCase(fontName.substr(i, part.size()), part)) {

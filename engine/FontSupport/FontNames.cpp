@@ -105,4 +105,12 @@ bool IsSameFamily(VObj::CUnicodeStringView a, VObj::CUnicodeStringView b) {
     return Folded(WithoutMaker(a)) == Folded(WithoutMaker(b));
 }
 
+bool HasSmallCapitals(VObj::CUnicodeStringView fontName) {
+    const VObj::CUnicodeString name = Folded(fontName);
+    const auto has = [&](VObj::CUnicodeStringView part) { return name.find(part) != name.npos; };
+    constexpr VObj::CUnicodeStringView beginnings[] = {u"cmcsc", u"sfcc", u"sfxc", u"sfsc", u"sfoc"};
+    return has(u"smallcap") || has(u"romancaps") || name.ends_with(u"-sc") ||
+           std::ranges::any_of(beginnings, [&](auto beginning) { return name.starts_with(beginning); });
+}
+
 }  // namespace Fonts

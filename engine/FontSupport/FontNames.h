@@ -9,5 +9,7 @@ namespace Fonts {
 VObj::CUnicodeString GetFamilyName(VObj::CUnicodeStringView name);
 /// Whether two such names mean one font: without regard to case, spaces and the marks of makers.
 bool IsSameFamily(VObj::CUnicodeStringView a, VObj::CUnicodeStringView b);
+/// Whether the small letters of a PDF file's font look like low capitals, as those of "CMCSC10" and "SFCC1200".
+bool HasSmallCapitals(VObj::CUnicodeStringView fontName);
 
 }  // namespace Fonts

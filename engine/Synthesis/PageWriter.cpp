@@ -82,9 +82,17 @@ std::vector<char> FindLined(const CParagraph& paragraph, bool CWordLook::*hasLin
     return isLined;
 }
 
-/// Which letters are small capitals, unless somebody has said himself whether they are.
-std::vector<ECapital> FindCapitals(const CParagraph& paragraph) {
+/// Which letters are small capitals, unless somebody has said himself whether they are. Fonts of files tell it, and
+/// their texts have small letters for them.
+std::vector<ECapital> FindCapitals(const CParagraph& paragraph, bool hasFileFonts) {
     std::vector<ECapital> capitals(paragraph.text.size());
+    if (hasFileFonts) {
+        for (const auto& run : paragraph.params.GetRuns()) {
+            std::fill(capitals.begin() + run.begin, capitals.begin() + run.end,
+                      run.value.isSmallCapitals ? ECapital::Tall : ECapital::None);
+        }
+        return capitals;
+    }
     for (const auto& run : paragraph.places.GetRuns()) {
         const int32_t place = run.value.position;
         if (run.value.text != nullptr) {
@@ -237,8 +245,8 @@ CPageWriter::CSeenLetters CPageWriter::FindSeen(const CParagraph& old, const CPa
     return {colors.Find(old, facts.pages[static_cast<std::size_t>(paragraph.page)], hasFileFonts),
             hasLevels ? FindLevels(old, text, hasFileFonts) : std::vector<ELevel>(old.text.size()),
             findLined(&CWordLook::isUnderlined), findLined(&CWordLook::isStruckOut),
-            looks.Wants(TFontFormatting::SmallCaps) && !hasFileFonts ? FindCapitals(old)
-                                                                     : std::vector<ECapital>(old.text.size())};
+            looks.Wants(TFontFormatting::SmallCaps) ? FindCapitals(old, hasFileFonts)
+                                                    : std::vector<ECapital>(old.text.size())};
 }
 
 TRuns<CCharParams> CPageWriter::FormatLetters(const CParagraph& old, const CSeenLetters& seen, std::size_t index,

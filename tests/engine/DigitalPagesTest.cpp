@@ -2230,6 +2230,7 @@ TEST_F(DigitalPages, HaveBoldAndLeaningLettersWhereTheirFontHasNone) {
                 EXPECT_EQ(paragraph->params.GetRuns().size(), 1u);
                 const TextLayout::CCharParams look = paragraph->params.At(0);
                 looks += look.isBold && look.isItalic ? 'B' : look.isBold ? 'b' : look.isItalic ? 'i' : '-';
+                looks += look.isSmallCapitals ? "c" : "";
             }
         }
         return looks;
@@ -2239,7 +2240,21 @@ TEST_F(DigitalPages, HaveBoldAndLeaningLettersWhereTheirFontHasNone) {
                            "BT /F 12 Tf 1 0 .3 1 60 60 Tm (It was not broken at all.) Tj ET ",
                        "Helvetica"),
               "-b-i");
-    EXPECT_EQ(getLooks(Write(Story, 60, 260), "MyriadPro-BoldIt"), "B");
+    for (const auto& [font, looks] : {std::pair{"MyriadPro-BoldIt", "B"},
+                                      {"CMB10", "b"},
+                                      {"CMSSDC10", "b"},
+                                      {"SFSX1200", "b"},
+                                      {"SFSO1200", "B"},
+                                      {"SFSI1200", "i"},
+                                      {"Lato-SmallCaps", "-c"},
+                                      {"SFRM1200", "-"}}) {
+        EXPECT_EQ(getLooks(Write(Story, 60, 260), font), looks) << font;
+    }
+    VObj::CString title = Write("The clock of the village", 60, 290);
+    title.replace(title.find("/F "), 3, "/T ");
+    EXPECT_EQ(getLooks(title + Write(Story, 60, 240),
+                       "LinTown >> /T << /Type /Font /Subtype /Type1 /BaseFont /ABCDEF+LinTownB"),
+              "b-");
 }
 
 TEST_F(DigitalPages, HaveTheLinesOfTheirTables) {

@@ -2331,6 +2331,7 @@ TEST_F(Synthesis, SetsTextsInAllowedFonts) {
         CCharParams look;
         look.fontName = u"ABCDEF+GillSans";
         look.size = 220;
+        look.isSmallCapitals = true;
         CParagraph changed = *paragraph;
         changed.params = {};
         changed.params.Append(changed.GetLength(), look);
@@ -2340,6 +2341,7 @@ TEST_F(Synthesis, SetsTextsInAllowedFonts) {
     text->SetHasFileFonts(true);
     Run();
     EXPECT_EQ(Paragraph(1, 3).params.At(0).fontName, u"Gill Sans");
+    EXPECT_TRUE(Paragraph(1, 3).params.At(0).isSmallCapitals);
     EXPECT_EQ(StyleAt(Paragraph(1, 3)).params.fontName, u"Gill Sans");
     EXPECT_EQ(Paragraph(1, 2).params.At(0).fontName, u"Georgia");
     const auto stored = GetStored();
