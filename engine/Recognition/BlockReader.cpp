@@ -5,6 +5,7 @@
 #include "Recognition/Page/Turns.h"
 #include "Recognition/PageTips.h"
 #include "Recognition/RecognizerSession.h"
+#include "Recognition/Texts/Amounts.h"
 #include "Recognition/Texts/DecimalMarks.h"
 #include "Recognition/Texts/DrawnSigns.h"
 #include "Recognition/Texts/FormFields.h"
@@ -244,11 +245,11 @@ void CBlockReader::Read() {
     ChooseLanguages();
     report.BeginStage(100);
     ReadJobs();
-    CompareCells();
+    CompareTexts();
 }
 
-/// What other cells of a table tell of one that was recognised.
-void CBlockReader::CompareCells() {
+/// What other cells of a table, or texts of the page, tell of one that was recognised.
+void CBlockReader::CompareTexts() {
     for (const CGroup& group : groups) {
         VObj::CArray<TextLayout::CRecognizedText*> cells;
         for (CJob& job : std::span(jobs).subspan(group.firstJob, group.endJob - group.firstJob)) {
@@ -260,6 +261,13 @@ void CBlockReader::CompareCells() {
         RestoreLoneZeros(cells);
         RestoreDecimalPoints(cells);
     }
+    VObj::CArray<TextLayout::CRecognizedText*> texts;
+    for (CJob& job : jobs) {
+        if (job.text && job.fonts.empty()) {
+            texts.push_back(&*job.text);
+        }
+    }
+    RestoreAmounts(texts);
 }
 
 void CBlockReader::ReadJobs() {

@@ -82,7 +82,7 @@ private:
                                                       const VObj::CArray<VObj::CRect>& lines,
                                                       const Ocr::CProgress& progress) const;
     void ReadJobs();
-    void CompareCells();
+    void CompareTexts();
     void ReadWithThreads(int32_t threadCount, const VObj::CArray<CJob*>& open);
     static VObj::CRect GetPlace(const CJob& job, const CStraightPage& straight, const VObj::CRect& part);
     void ReadJob(CJob& job, const Ocr::CProgress& progress) const;

@@ -1076,6 +1076,28 @@ TEST(RecognizedWords, LosesNoFiguresOfPrices) {
     EXPECT_EQ(text, rows);
 }
 
+/// Coarse print makes letters of figures and of the sign behind the rate of a tax.
+TEST(RecognizedWords, RestoresTheAmountsOfReceipts) {
+    const char* const rows[][2] = {{"Bread, brown", "RM2.40"},   {"Apples", "RM1.OO"},
+                                   {"Total with GST", "RM3.40"}, {"Including GST @ 6X", "(0.19"},
+                                   {"GST (6X) on 3X", "3.21"},   {"Read the NO.", "NO.54"}};
+    Tests::CDrawnPage page({1500, 1000});
+    for (int row = 0; row < 6; ++row) {
+        page.Write(rows[row][0], 150, 200 + 65 * row);
+        page.WriteBefore(rows[row][1], 1200, 200 + 65 * row);
+    }
+    page.Write("Change RM0.", 150, 650);
+    page.Write("05", 150 + page.Measure("Change RM0.") + 12, 650);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    VObj::CString text = work.GetRows();
+    std::ranges::replace(text, '\n', ' ');
+    EXPECT_EQ(text,
+              "Bread, brown RM2.40 Apples RM1.00 Total with GST RM3.40 Including GST @ 6% 0.19 GST (6%) on 3X 3.21 "
+              "Read the NO. NO.54 Change RM0.05");
+}
+
 TEST(RecognizedWords, KeepsTypewrittenWordsWhole) {
     Tests::CDrawnPage page({1500, 1000});
     page.Write(Story, 150, 150);

@@ -56,6 +56,22 @@ void AddText(const TextLayout::CRecognizedText& other, TextLayout::CRecognizedTe
     std::ranges::for_each(other.lines, [&](const TextLayout::CRecognizedLine& line) { AddLine(other, line, text); });
 }
 
+/// Those from one on.
+static void MovePositions(TextLayout::CRecognizedText& text, int32_t first, int32_t step) {
+    const auto move = [=](int32_t& position) { position += position >= first ? step : 0; };
+    const auto moveBoth = [&](auto& each) {
+        move(each.begin);
+        move(each.end);
+    };
+    std::ranges::for_each(text.words, moveBoth);
+    std::ranges::for_each(text.lines, moveBoth);
+    std::ranges::for_each(text.knownWords, move);
+    std::ranges::for_each(text.wordConfidences, move, &std::pair<int32_t, int32_t>::first);
+    for (const auto readings : {&TextLayout::CReadings::ofChars, &TextLayout::CReadings::ofWords}) {
+        std::ranges::for_each(text.readings.*readings, move, &TextLayout::CReading::position);
+    }
+}
+
 void ReplaceLetters(VObj::CInterval part, VObj::CUnicodeStringView letters, TextLayout::CRecognizedText& text) {
     const auto getLetter = [&](int32_t position) { return text.text[static_cast<std::size_t>(position)]; };
     for (; part.end - part.begin > 1 && letters.size() > 1 && getLetter(part.begin) == letters.front(); ++part.begin) {
@@ -80,20 +96,16 @@ void ReplaceLetters(VObj::CInterval part, VObj::CUnicodeStringView letters, Text
     std::erase_if(text.readings.ofChars, [&](const TextLayout::CReading& reading) {
         return reading.position >= part.begin && reading.position < part.end;
     });
-    const auto move = [&](int32_t& position) {
-        position += position >= part.end ? count - (part.end - part.begin) : 0;
-    };
-    const auto moveBoth = [&](auto& each) {
-        move(each.begin);
-        move(each.end);
-    };
-    std::ranges::for_each(text.words, moveBoth);
-    std::ranges::for_each(text.lines, moveBoth);
-    std::ranges::for_each(text.knownWords, move);
-    std::ranges::for_each(text.wordConfidences, move, &std::pair<int32_t, int32_t>::first);
-    for (const auto readings : {&TextLayout::CReadings::ofChars, &TextLayout::CReadings::ofWords}) {
-        std::ranges::for_each(text.readings.*readings, move, &TextLayout::CReading::position);
-    }
+    MovePositions(text, part.end, count - (part.end - part.begin));
+}
+
+void EraseLetter(int32_t position, TextLayout::CRecognizedText& text) {
+    text.text.erase(static_cast<std::size_t>(position), 1);
+    text.chars.erase(text.chars.begin() + position);
+    std::erase_if(text.readings.ofChars,
+                  [=](const TextLayout::CReading& reading) { return reading.position == position; });
+    MovePositions(text, position + 1, -1);
+    std::erase_if(text.words, [](const TextLayout::CRecognizedWord& word) { return word.begin == word.end; });
 }
 
 VObj::CInterval FindBetweenMarks(const TextLayout::CRecognizedText& text, const TextLayout::CRecognizedWord& word,

@@ -27,6 +27,9 @@ void AddLine(const TextLayout::CRecognizedText& other, const TextLayout::CRecogn
 /// Puts other letters in the place of some that belong to one word. Those that stay keep their own places.
 void ReplaceLetters(VObj::CInterval part, VObj::CUnicodeStringView letters, TextLayout::CRecognizedText& text);
 
+/// Takes a letter out of a word, or a blank from between two.
+void EraseLetter(int32_t position, TextLayout::CRecognizedText& text);
+
 /// The part of a word between such marks at its ends; empty where it is nothing else.
 VObj::CInterval FindBetweenMarks(const TextLayout::CRecognizedText& text, const TextLayout::CRecognizedWord& word,
                                  VObj::CUnicodeStringView marks);
