@@ -219,8 +219,15 @@ CUsualPlace FindUsualPlace(const TextLayout::CParagraph& paragraph, int32_t begi
     return {static_cast<double>(TextLayout::MedianOf(std::move(heights))), TextLayout::MedianOf(std::move(bottoms))};
 }
 
+/// Whether a digit stands below the end of a larger one, as in "578" with the base that it is written in. Old forms
+/// that reach as low are taller.
+bool IsBaseOf(const VObj::CRect& number, const VObj::CRect& rect) {
+    const int32_t height = number.bottom - number.top;
+    return 4 * (rect.bottom - rect.top) < 3 * height && 12 * (rect.bottom - number.bottom) > height;
+}
+
 /// Against half of the line, digits too: a row of numbers may have nothing else but what a pen left beside it. Lowered
-/// ones belong to a letter; the old forms of some digits reach as low, but are taller.
+/// ones belong to a letter or a larger number; the old forms of some digits reach as low, but are taller.
 void MarkShiftedNumbers(const TextLayout::CParagraph& paragraph, int32_t begin, int32_t end,
                         std::vector<ELevel>& levels) {
     const auto isDigit = [&](int32_t i) { return TextLayout::IsDigit(paragraph.text[static_cast<std::size_t>(i)]); };
@@ -240,13 +247,17 @@ void MarkShiftedNumbers(const TextLayout::CParagraph& paragraph, int32_t begin, 
         if (rect.IsEmpty() || rect.bottom - rect.top >= 1.2 * height) {
             continue;
         }
-        const bool isOfLetter = i > begin && !RectAt(paragraph, i - 1).IsEmpty() &&
-                                (!isDigit(i - 1) || levels[static_cast<std::size_t>(i) - 1] == ELevel::Lowered);
+        const VObj::CRect before = i > begin ? RectAt(paragraph, i - 1) : VObj::CRect();
+        const bool isLowered = i == begin || before.IsEmpty() ? false
+                               : !isDigit(i - 1)              ? rect.bottom - bottom > 0.15 * height
+                               : levels[static_cast<std::size_t>(i) - 1] == ELevel::Lowered
+                                   ? 8 * (before.bottom - rect.bottom) < before.bottom - before.top
+                                   : IsBaseOf(before, rect);
         // Notes may follow each other in a line, each behind its mark.
         const bool hasNotes = levels[static_cast<std::size_t>(begin)] == ELevel::Raised;
         if (bottom - rect.bottom > 0.3 * height && (hasNotes || !IsApart(paragraph, begin, i, height))) {
             level = ELevel::Raised;
-        } else if (isOfLetter && rect.bottom - bottom > 0.15 * height) {
+        } else if (isLowered) {
             level = ELevel::Lowered;
         }
     }

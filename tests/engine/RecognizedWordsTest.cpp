@@ -1207,6 +1207,7 @@ TEST(RecognizedWords, ReadsTheFiguresOfFormulas) {
     };
     write("Neither H");
     writeSmall("2", -10);
+    page.Fill({x - 15, 702, x, 706}, 255);  // worn
     write("O nor Fe");
     writeSmall("2", -10);
     write("O");

@@ -1910,6 +1910,17 @@ TEST_F(Synthesis, LowersNumbersAndJoinsWordsOfBlocksWhereItMay) {
     }
 }
 
+TEST_F(Synthesis, LowersTheBasesOfNumbers) {
+    document->AddPage().AddBlock(1, u"The tape has 578~10~ (1102~8~) blocks of words.");
+    Run();
+    const CParagraph paragraph = Paragraph(1, 1);
+    VObj::CUnicodeString found;
+    for (int32_t i = 0; i < paragraph.GetLength(); ++i) {
+        found += paragraph.params.At(i).isSubscript ? paragraph.text.substr(static_cast<std::size_t>(i), 1) : u"";
+    }
+    EXPECT_EQ(found, u"108");
+}
+
 TEST_F(Synthesis, ChangesNothingWhenNothingHasChanged) {
     AddChapter(u"Where foxes live");
     AddChapter(u"What foxes eat");

@@ -92,7 +92,7 @@ bool HasColumnForItself(const VObj::CRect& shape, bool isRaised, const CLineBesi
         const bool isOfLine =
             isRaised ? other.top < line.baseline && other.bottom > shape.top && !IsAbove(other, line)
                      : other.top < shape.bottom && other.bottom > line.baseline - line.capital && !IsBelow(other, line);
-        return isOfLine && common * 4 > Width(shape) && Height(other) * 9 > line.capital;
+        return isOfLine && common * 4 > Width(shape) && Height(other) * 9 > line.capital && !shape.IncludesRect(other);
     });
 }
 
@@ -145,8 +145,10 @@ bool StandsApart(const VObj::CRect& mark, bool isRaised, const CLineBeside& line
     return std::ranges::none_of(line.shapes, [&](const VObj::CRect& shape) {
         const int32_t room = std::max(shape.left - mark.right, mark.left - shape.right);
         const bool isBracket = Width(shape) * 3 < Height(shape);
-        return !isBracket && line.GetHeight(shape) > 0.35 && room >= 0 && room < near &&
-               std::abs(shape.bottom - mark.bottom) * 5 < line.capital;
+        const int32_t distance = std::abs(shape.bottom - mark.bottom);
+        const bool isOnLine = !isRaised && std::abs(shape.bottom - line.baseline) < distance;
+        return !isBracket && !isOnLine && line.GetHeight(shape) > 0.35 && room >= 0 && room < near &&
+               distance * 5 < line.capital;
     });
 }
 
@@ -201,6 +203,27 @@ CShapes FindBroken(const CShapes& paleShapes, const CShapes& shapes) {
         }
         if (pieces.size() > 1 && pieces.size() <= most) {
             whole.push_back(FrameOf(pieces));
+        }
+    }
+    return whole;
+}
+
+/// Of a "2" in worn print, only the bow and the foot may be left. Answers the frames of such pairs. The shapes are
+/// sorted from left to right.
+CShapes FindBowsWithFeet(const CShapes& shapes) {
+    CShapes whole;
+    for (const VObj::CRect& bow : shapes) {
+        const int32_t height = Height(bow);
+        if (Width(bow) > 2 * height || height > 2 * Width(bow)) {
+            continue;
+        }
+        const int32_t uneven = Width(bow) / 4;
+        for (auto foot = std::ranges::lower_bound(shapes, bow.left - uneven, {}, &VObj::CRect::left);
+             foot != shapes.end() && foot->left <= bow.left + uneven; ++foot) {
+            if (foot->top > bow.bottom && foot->top - bow.bottom < height && 3 * Height(*foot) < 2 * height &&
+                std::abs(foot->right - bow.right) <= uneven) {
+                whole.push_back(Joined(bow, *foot));
+            }
         }
     }
     return whole;
@@ -349,6 +372,7 @@ VObj::CArray<CShiftedMark> FindShiftedMarks(PIX* page, PIX* pale, VObj::CArray<V
     VObj::CArray<VObj::CRect> possible = shapes;
     const CShapes paleShapes = FindShapes(pale);
     std::ranges::move(FindBroken(paleShapes, shapes), std::back_inserter(possible));
+    std::ranges::move(FindBowsWithFeet(shapes), std::back_inserter(possible));
     for (const VObj::CRect& shape : possible) {
         const auto isKnown = [&](const CShiftedMark& mark) { return CoversMost(mark.rect, shape); };
         for (const bool isRaised : {true, false}) {
