@@ -192,6 +192,8 @@ struct CDocumentFacts {
     /// The fonts of those faces whose letters are much wider or narrower than usual, or null.
     std::array<const COtherFont*, 3> otherFonts{};
     CDocumentWords words;
+    /// Whether all pages are scans of receipts, see `AreReceipts`.
+    bool areReceipts = false;
     /// Those that somebody has given letters, and those that letters have from earlier runs.
     std::set<VObj::CGuid> stylesByHand;
     std::set<VObj::CGuid> stylesFound;

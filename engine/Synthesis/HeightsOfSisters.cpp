@@ -43,9 +43,47 @@ const CParagraphFacts* FindUsual(VObj::CArray<const CParagraphFacts*> sisters) {
     return count >= enough && 2 * count > std::ssize(sisters) ? middle : nullptr;
 }
 
+/// Worn print makes some lines of a receipt a little higher than others. Tills have letters of twice the usual height,
+/// but a few that are still higher were written by hand.
+void EvenHeights(std::span<CParagraphFacts> receipt) {
+    constexpr double largestDifference = 0.18;
+    constexpr double highest = 2.4;
+    constexpr int32_t few = 6;
+    VObj::CArray<double> all;
+    for (const CParagraphFacts& paragraph : receipt) {
+        all.insert(all.end(), static_cast<std::size_t>(paragraph.letters.count), paragraph.letters.heights.GetTall());
+    }
+    const double usual = TextLayout::MedianOf(std::move(all));
+    VObj::CArray<double> small;
+    VObj::CArray<TextLayout::CLetterHeights*> nearlyUsual;
+    for (CParagraphFacts& paragraph : receipt) {
+        TextLayout::CLetterHeights& own = paragraph.letters.heights;
+        const bool isByHand = paragraph.letters.count < few && own.GetTall() > highest * usual;
+        const bool areAllSmall = own.small > 0 && own.tall == 0;  // no line has only such, but worn ones
+        if (isByHand || areAllSmall) {
+            own = {0, usual, own.step};
+        }
+        if (IsNear(own.GetTall(), usual, largestDifference)) {
+            nearlyUsual.push_back(&own);
+            small.insert(small.end(), own.small > 0 ? static_cast<std::size_t>(paragraph.letters.count) : 0, own.small);
+        }
+    }
+    const double usualSmall = TextLayout::MedianOf(std::move(small));
+    for (TextLayout::CLetterHeights* const own : nearlyUsual) {
+        *own = {usualSmall, usual, own->step};
+    }
+}
+
 }  // namespace
 
 void TakeHeightsOfSisters(CDocumentFacts& facts) {
+    if (facts.areReceipts) {
+        for (const CPageFacts& page : facts.pages) {
+            EvenHeights(
+                std::span(facts.paragraphs).subspan(page.beginParagraph, page.endParagraph - page.beginParagraph));
+        }
+        return;
+    }
     constexpr std::size_t near = 20;
     VObj::CArray<std::pair<std::size_t, TextLayout::CLetterHeights>> changes;
     for (std::size_t i = 0; i < facts.paragraphs.size(); ++i) {

@@ -345,10 +345,10 @@ static bool AreAsWide(const CLetterClass& one, const CLetterClass& other) {
 }
 
 /// Bold and slanted letters and those of other faces are measured a little differently, but texts seldom differ a
-/// little in size. That of most letters counts.
+/// little in size, and those of receipts never. That of most letters counts.
 void CLetterClasses::AlignSizes() {
-    constexpr double same = 0.05;
-    constexpr double most = 0.1;
+    const double same = facts.areReceipts ? 0.22 : 0.05;
+    const double most = facts.areReceipts ? 0.22 : 0.1;
     VObj::CArray<CLetterClass*> order;
     std::ranges::transform(classes, std::back_inserter(order), [](CLetterClass& each) { return &each; });
     std::ranges::stable_sort(order, std::ranges::greater(),

@@ -183,15 +183,41 @@ bool IsTyped(const CDocumentFacts& facts) {
     }
     const double usual = TextLayout::MedianOf(steps);
     const auto isUsual = [=](double step) { return std::abs(step / usual - 1) < same; };
+    const double least = facts.areReceipts ? 0.6 : 0.75;  // the name of a shop may have a font of its own
     return evenCount >= enough && evenCount * 4 >= std::ssize(steps) &&
-           std::ranges::count_if(steps, isUsual) * 4 >= std::ssize(steps) * 3;
+           static_cast<double>(std::ranges::count_if(steps, isUsual)) >= least * static_cast<double>(steps.size());
+}
+
+static bool IsReceipt(const CDocumentFacts& facts, const CPageFacts& page) {
+    constexpr std::size_t fewestLines = 15;
+    constexpr double widest = 42;  // in tall letters, which are a little higher than wide
+    double left = HUGE_VAL;
+    double right = 0;
+    std::size_t lineCount = 0;
+    VObj::CArray<double> heights;
+    for (const CParagraphFacts& paragraph : facts.Of(page)) {
+        if (paragraph.letters.fileSize != 0) {
+            return false;
+        }
+        left = std::min(left, paragraph.GetLeft());
+        right = std::max(right, paragraph.GetRight());
+        lineCount += paragraph.lines.size();
+        heights.insert(heights.end(), static_cast<std::size_t>(paragraph.letters.count),
+                       paragraph.letters.heights.GetTall());
+    }
+    return lineCount >= fewestLines && facts.Of(page).size() * 5 > lineCount * 4 &&
+           right - left < widest * TextLayout::MedianOf(std::move(heights));
+}
+
+bool AreReceipts(const CDocumentFacts& facts) {
+    return std::ranges::all_of(facts.pages, [&](const CPageFacts& page) { return IsReceipt(facts, page); });
 }
 
 void TakeTypedFaces(CDocumentFacts& facts) {
     if (IsTyped(facts)) {
         const VObj::COptional<EFace> printed = FindPrintedFace(facts);
         for (CParagraphFacts& paragraph : facts.paragraphs) {
-            if (CanBeTyped(paragraph.letters, printed)) {
+            if (facts.areReceipts || CanBeTyped(paragraph.letters, printed)) {
                 paragraph.letters.face = EFace::Monospaced;
             }
         }
@@ -296,6 +322,13 @@ VObj::CArray<EFace> FindFaces(const CDocumentFacts& facts, const std::vector<cha
                                                                               : found);
     }
     FollowTypedNeighbours(facts, faces);
+    if (facts.areReceipts) {
+        CVotes votes{};
+        for (std::size_t i = 0; i < faces.size(); ++i) {
+            votes[static_cast<std::size_t>(faces[i])] += facts.paragraphs[i].letters.count;
+        }
+        std::ranges::fill(faces, IsTyped(facts) ? EFace::Monospaced : FindMost(votes));
+    }
     return faces;
 }
 

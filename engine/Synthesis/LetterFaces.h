@@ -15,6 +15,10 @@ bool IsTyped(const CDocumentFacts& facts);
 /// others, lines have that of typed ones beside them if their letters take the same room.
 void TakeTypedFaces(CDocumentFacts& facts);
 
+/// Whether all pages are scans of receipts: each line stands by itself on paper that is hardly wider than forty
+/// letters. Tills have one font, in few sizes that differ much.
+bool AreReceipts(const CDocumentFacts& facts);
+
 /// The kind of face of each paragraph, told which of them are bold. `known` is that of the document's usual text, if
 /// its styles tell it.
 VObj::CArray<EFace> FindFaces(const CDocumentFacts& facts, const std::vector<char>& isBold,

@@ -237,7 +237,8 @@ struct CPageWriter::CSeenLetters {
 CPageWriter::CSeenLetters CPageWriter::FindSeen(const CParagraph& old, const CParagraphFacts& paragraph,
                                                 bool hasFileFonts) {
     const CTextFacts& text = facts.TextOf(paragraph);
-    const bool hasLevels = looks.Wants(TFontFormatting::SubscriptsSuperscripts) && text.place != ETextPlace::Turned;
+    const bool hasLevels = looks.Wants(TFontFormatting::SubscriptsSuperscripts) && text.place != ETextPlace::Turned &&
+                           !facts.areReceipts;  // tills print all on their lines
     const auto findLined = [&](bool CWordLook::*hasLine) {
         return looks.Wants(TFontFormatting::UnderlineStrikeout) ? FindLined(old, hasLine)
                                                                 : std::vector<char>(old.text.size());

@@ -1035,6 +1035,26 @@ TEST_F(Synthesis, KnowsTheLettersOfTills) {
     }
 }
 
+/// Worn print makes lines look higher or lower than others, and some seem to have serifs.
+TEST_F(Synthesis, LinesOfReceiptsAreEquallyLarge) {
+    Tests::CComposedPage& page = document->AddPage();
+    const auto add = [&](int number, double size, bool hasSerifs) {
+        page.AddBlock(number, u"Milk and rolls 4.85", {.size = size, .hasSerifs = hasSerifs, .hasFeet = true});
+    };
+    constexpr int lineCount = 18;
+    add(1, 16, false);
+    for (int number = 2; number <= lineCount; ++number) {
+        add(number, number % 4 == 0 ? 11 : number % 4 == 1 ? 9 : 10, number % 5 == 0);
+    }
+    Run();
+    const TextLayout::CCharParams usual = Paragraph(1, 2).params.At(0);
+    EXPECT_GT(Paragraph(1, 1).params.At(0).size, usual.size);
+    for (int number = 3; number <= lineCount; ++number) {
+        EXPECT_EQ(Paragraph(1, number).params.At(0).size, usual.size) << number;
+        EXPECT_EQ(Paragraph(1, number).params.At(0).fontName, usual.fontName) << number;
+    }
+}
+
 /// As in a name beside the address of a letter, or in long titles of capitals, which take nearly the same room.
 TEST_F(Synthesis, AFewWideLettersAreNoTypewriters) {
     Tests::CComposedPage& page = document->AddPage();
