@@ -82,7 +82,6 @@ void TakeHeightsOfSisters(CDocumentFacts& facts) {
             EvenHeights(
                 std::span(facts.paragraphs).subspan(page.beginParagraph, page.endParagraph - page.beginParagraph));
         }
-        return;
     }
     constexpr std::size_t near = 20;
     VObj::CArray<std::pair<std::size_t, TextLayout::CLetterHeights>> changes;
