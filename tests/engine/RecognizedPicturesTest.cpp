@@ -1464,6 +1464,33 @@ TEST(RecognizedPictures, KeepsWindowsWholeThatEndInAWhiteList) {
     EXPECT_EQ(work.GetText(), "Figure 7. The old clock");
 }
 
+/// No caption has to say what a window is: its fields lie on a ground that shows on all their sides, as no table's do.
+TEST(RecognizedPictures, KeepsWindowsWholeThatHaveFields) {
+    const VObj::CString above = "Choose your clocks here:";
+    for (const bool isWindow : {true, false}) {
+        SCOPED_TRACE(isWindow);
+        Tests::CDrawnPage page({1700, 1200});
+        page.Write(above, 200, 150);
+        page.Fill({200, 210, 1400, 800}, 200);
+        page.Write("Clocks", 230, 250);
+        const int apart = isWindow ? 30 : 0;
+        page.Fill({200 + apart, 300, 800 - apart, 500 - apart}, 255);
+        page.Fill({800 + apart, 300, 1400 - apart, 500 - apart}, 235);
+        page.Fill({200 + apart, 500, 800 - apart, 700 - apart}, 235);
+        page.Fill({800 + apart, 500, 1400 - apart, 700 - apart}, 255);
+        page.Write("The old clock\nThe new clock", 250, 370);
+        page.Write("The summer house", 850, 370);
+        page.Write("The church tower", 250, 600);
+        page.Write("The harbour", 850, 600);
+        CWork work(page);
+        work.Analyze();
+        work.Recognize();
+        EXPECT_EQ(work.GetText() == above, isWindow) << work.GetText();
+        const auto picture = work.Find<IRasterPictureBlock>();
+        EXPECT_EQ(picture && picture->region->GetBoundingRect().IncludesRect({205, 215, 1395, 795}), isWindow);
+    }
+}
+
 /// A note may stand so close below a figure that they seem to be one.
 TEST(RecognizedPictures, KeepsNotesRightBelowFigures) {
     constexpr const char* note = "The clocks were counted in the summer and in the winter of both years";

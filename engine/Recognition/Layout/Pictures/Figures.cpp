@@ -1,6 +1,7 @@
 #include "Recognition/Layout/Pictures/Figures.h"
 
 #include "Recognition/Layout/Pictures/LettersInLine.h"
+#include "Recognition/Layout/Pictures/Panels.h"
 #include "Recognition/Layout/Words/JoinedWords.h"
 #include "Recognition/Layout/Words/SeenWords.h"
 #include "Recognition/Page/CleanPage.h"
@@ -197,6 +198,55 @@ bool IsIcon(const VObj::CRect& box, const CStraightPage& page, const VObj::CArra
            !reader.HasSureWord({box});
 }
 
+/// Whether most sides of a box are darker than the paper. Those of a form or a table are often lines around paper.
+bool HasTintedSides(const CStraightPage& page, const VObj::CRect& box) {
+    constexpr std::ptrdiff_t fewest = 3;
+    const int32_t edge = page.resolution / 30;  // a frame is thinner
+    const VObj::CRect inside = Widened(box, -edge, -edge);
+    const int32_t lightest = MeasurePaper(page.pix.gray.get()) * 39 / 40;
+    const auto isTinted = [&](const VObj::CRect& side) {
+        l_uint32 level = 255;
+        return pixGetRankValue(Cut(page.pix.gray.get(), side).get(), 1, 0.5f, &level) == 0 &&
+               static_cast<int32_t>(level) < lightest;
+    };
+    const VObj::CRect sides[] = {{inside.left, inside.top, inside.right, inside.top + edge},
+                                 {inside.left, inside.bottom - edge, inside.right, inside.bottom},
+                                 {inside.left, inside.top, inside.left + edge, inside.bottom},
+                                 {inside.right - edge, inside.top, inside.right, inside.bottom}};
+    return std::ranges::count_if(sides, isTinted) >= fewest;
+}
+
+/// Whether a box is the window of a program, or drawn like one: on its ground lie fields, lists and buttons of others.
+/// Those of one column or row of a table are cells. Light letters on a dark ground have become dark ones on paper, so
+/// what is still dark has none, and a single field on it holds all that is written there.
+bool IsWindow(const CStraightPage& page, const VObj::CRect& box) {
+    constexpr std::size_t fewest = 3;
+    const int32_t edge = page.resolution / 25;
+    PIX* const gray = page.pix.gray.get();
+    const VObj::CRect paper = Widened(BoundsOf(gray), -edge / 4, -edge / 4);  // what reaches further was photographed
+    if (3 * Area(box) > 2 * Area(paper) || !paper.IncludesRect(box)) {
+        return false;
+    }
+    l_uint32 ground = 255;
+    const bool isDark = pixGetRankValue(Cut(gray, box).get(), 1, 0.5f, &ground) == 0 &&
+                        static_cast<int32_t>(ground) * 2 < MeasurePaper(gray);
+    if (!isDark && !HasTintedSides(page, box)) {
+        return false;
+    }
+    const VObj::CArray<VObj::CRect> panels = FindPanels(page, box);
+    const auto isLarge = [&](const VObj::CRect& panel) {
+        return std::min(Width(panel), Height(panel)) > page.resolution / 2;
+    };
+    if (isDark) {
+        return std::ranges::any_of(panels, isLarge);
+    }
+    const auto differ = [&](int32_t VObj::CRect::*side) {
+        const auto [first, last] = std::ranges::minmax(panels, {}, side);
+        return last.*side - first.*side > edge;
+    };
+    return panels.size() >= fewest && differ(&VObj::CRect::left) && differ(&VObj::CRect::right);
+}
+
 }  // namespace
 
 CFigures FindFigures(const CStraightPage& page, const VObj::CArray<VObj::CRect>& shapes, const CPlaceReader& reader) {
@@ -221,9 +271,9 @@ CFigures FindFigures(const CStraightPage& page, const VObj::CArray<VObj::CRect>&
         if (Height(box) >= page.resolution / 4 && GetBlackShare(Cut(covered.get(), shape).get()) > full) {
             const bool isMost = 3 * Area(box) > 2 * Area(drawing);  // the rest of a window may be as white as paper
             if (HoldsMoreThanText(page, box)) {
-                const bool isNamed = HasCaption(box, shapes, reader, page.resolution);
-                const VObj::CRect& whole = isNamed || !isMost ? box : drawing;
-                if ((isNamed || (isMost && HasCaption(drawing, shapes, reader, page.resolution))) &&
+                const bool isFigure = IsWindow(page, box) || HasCaption(box, shapes, reader, page.resolution);
+                const VObj::CRect& whole = isFigure || !isMost ? box : drawing;
+                if ((isFigure || (isMost && HasCaption(drawing, shapes, reader, page.resolution))) &&
                     !EndsWithNote(whole, shapes, page.resolution)) {
                     figures.boxes.push_back(whole);
                 }

@@ -11,8 +11,9 @@ struct CFigures {
     VObj::CArray<VObj::CRect> drawings;
 };
 
-/// What is drawn on a scan, and called a figure by a line above or below it, and the icons of paragraphs, which stand
-/// left of their first lines. Boxes and places with nothing but a text, as that of a program, are none.
+/// What is drawn on a scan, and called a figure by a line above or below it, windows of programs, and the icons of
+/// paragraphs, which stand left of their first lines. Boxes and places with nothing but a text, as that of a program,
+/// are none.
 CFigures FindFigures(const CStraightPage& page, const VObj::CArray<VObj::CRect>& shapes, const CPlaceReader& reader);
 
 }  // namespace Recognition
