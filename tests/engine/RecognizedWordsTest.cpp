@@ -1652,6 +1652,25 @@ TEST(RecognizedWords, CountsThePointsThatEndLines) {
     EXPECT_THAT(work.GetText(), testing::HasSubstr("and on..."));
 }
 
+/// Nothing but them says that the text goes on there.
+TEST(RecognizedWords, ReadsLinesOfPointsAboveAndBelowATextBetweenRules) {
+    Tests::CDrawnPage page({1500, 1000});
+    page.Write("The clock maker\n12 Church Street", 150, 150);
+    page.Write("(there was more before)", 150, 480);
+    for (const int y : {380, 430, 530, 580, 630}) {
+        for (int x = 152; x < 194; x += 14) {
+            page.Fill({x, y - 4, x + 4, y}, 0);
+        }
+    }
+    page.Fill({150, 320, 1350, 322}, 0);
+    page.Fill({150, 680, 1350, 682}, 0);
+    page.Write("Balance: 21.90", 1000, 730);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_THAT(work.GetText(), testing::HasSubstr("\n...\n...\n(there was more before)\n...\n...\n...\nBalance"));
+}
+
 /// The letters before it are in pieces.
 TEST(RecognizedWords, ReadsHyphensAtTheEndOfWornLines) {
     Tests::CDrawnPage page({1500, 1000});

@@ -179,11 +179,12 @@ bool ReadLinesOfSigns(const VObj::CArray<VObj::CRect>& lines, const CReadAlone& 
     constexpr VObj::CUnicodeStringView signs = u"{}[](),;";
     // Of a lone "}" the engine is hardly ever sure, but code has one for each "{".
     const int32_t sure = text.text.find(u'{') != text.text.npos ? 20 : 75;
+    const int32_t usual = GetUsualHeight(text);  // before lines of points are there
     for (const VObj::CRect& line : lines) {
         if (text.words.empty() || IsInLine(line, text)) {
             continue;
         }
-        if (Height(line) * 2 < GetUsualHeight(text)) {
+        if (Height(line) * 2 < usual) {
             InsertLine(MakeThreePoints(line, text.languages.front()), text);
             continue;
         }

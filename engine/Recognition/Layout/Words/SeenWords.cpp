@@ -69,6 +69,55 @@ void AddBullets(CLetters marks, VObj::CArray<CSeenLine>& lines) {
     }
 }
 
+/// The line of three points alone that begins with one, as "..." where something is left out: they are alike, stand
+/// evenly, and have nothing else around them. Nothing if there is none. The marks are sorted from left to right.
+VObj::COptional<CLetters> FindThreePoints(const VObj::CRect& first, const CLetters& marks, double size) {
+    const auto room = static_cast<int32_t>(size);
+    const VObj::CRect around = Widened({first.left, first.top, first.left + room, first.bottom}, room, room / 4);
+    CLetters points;
+    std::copy_if(std::ranges::lower_bound(marks, around.left - room, {}, &VObj::CRect::left),
+                 std::ranges::upper_bound(marks, around.right, {}, &VObj::CRect::left), std::back_inserter(points),
+                 [&](const VObj::CRect& mark) { return !Common(mark, around).IsEmpty(); });
+    if (points.size() != 3 || points.front() != first || CountAlike(first, points) != 3 ||
+        std::max(Width(first), Height(first)) * 5 > size || std::min(Width(first), Height(first)) < 2) {
+        return std::nullopt;
+    }
+    const int32_t step = points[1].left - first.left;
+    const int32_t uneven = std::abs(points[2].left - points[1].left - step);
+    const int32_t lower =
+        std::max(std::abs(points[1].bottom - first.bottom), std::abs(points[2].bottom - first.bottom));
+    return std::max(uneven, lower) * 8 <= size ? VObj::COptional<CLetters>(points) : std::nullopt;
+}
+
+/// Gives lines that only have three points the size of the line above or below them, which begins where they do.
+void AddLinesOfPoints(CLetters& marks, VObj::CArray<CSeenLine>& lines) {
+    std::ranges::sort(marks, {}, &VObj::CRect::left);
+    for (std::size_t i = 0; i < lines.size(); ++i) {  // the next ones may follow those that were added
+        const CSeenLine line = lines[i];
+        const VObj::CRect begin = line.letters.front();
+        const auto near = static_cast<int32_t>(line.size / 3);
+        const auto isFirst = [&](const VObj::CRect& mark) {
+            const double apart = std::abs(mark.bottom - line.baseline) / line.size;
+            return apart > 0.8 && apart < 2 && std::abs(mark.left - begin.left) <= near;
+        };
+        for (auto mark = marks.begin(); mark != marks.end();) {
+            const VObj::COptional<CLetters> points =
+                isFirst(*mark) ? FindThreePoints(*mark, marks, line.size) : std::nullopt;
+            if (!points) {
+                ++mark;
+                continue;
+            }
+            CSeenLine added(*points);
+            added.size = line.size;
+            added.baseline = mark->bottom;
+            lines.push_back(std::move(added));
+            std::erase_if(marks,
+                          [&](const VObj::CRect& each) { return std::ranges::find(*points, each) != points->end(); });
+            mark = marks.begin();
+        }
+    }
+}
+
 /// How far an opening quote stands from the next letter at most.
 constexpr double Close = 0.15;
 
@@ -345,6 +394,7 @@ CPieces FindSeenWords(VObj::CArray<VObj::CRect> shapes, int32_t resolution,
     while (std::erase_if(marks, [&](const VObj::CRect& mark) { return AddMark(mark, all, lines); }) > 0) {
         // half of a double quote is close to a letter, and the other to it
     }
+    AddLinesOfPoints(marks, lines);
     AddBullets(std::move(marks), lines);
     PlaceSigns(lines);
     CPieces words;
