@@ -316,10 +316,13 @@ bool IsQuotationMark(PIX* page, const VObj::CRect& mark) {
            });
 }
 
-/// Large ones look like a lowered "y", "7" or "9", but are filled.
+/// Large ones look like a lowered "y", "7" or "9", but are filled. Slanted ones have no stroke at the top, as a "7"
+/// does.
 bool IsComma(VObj::CUnicodeStringView text, PIX* ink, const VObj::CRect& mark) {
     const float share = GetBlackShare(Cut(ink, mark).get());
-    return (text == u"y" && share > 0.5f) || ((text == u"7" || text == u"9") && share > 0.7f);
+    const VObj::CRect top = FindInked(ink, {mark.left, mark.top, mark.right, mark.top + std::max(Height(mark) / 5, 1)});
+    return (text == u"y" && share > 0.5f) || ((text == u"7" || text == u"9") && share > 0.7f) ||
+           (text == u"7" && Width(top) * 4 < Width(mark) * 3);
 }
 
 /// Where the minus of a power begins, as in "10-6": it is as thin as a speck, but close before the figure, at half its
