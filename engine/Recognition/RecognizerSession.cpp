@@ -2,6 +2,7 @@
 
 #include "Recognition/Page/Shapes.h"
 #include "Recognition/Texts/CoveredPage.h"
+#include "Recognition/Texts/DashedNumbers.h"
 #include "Recognition/Texts/Fractions.h"
 #include "Recognition/Texts/LetterNetworks.h"
 #include "Recognition/Texts/LostLines.h"
@@ -761,6 +762,25 @@ static VObj::COptional<CReadPart> ReadMisreadNumber(VObj::CUnicodeStringView tex
     return isWhole ? std::move(other) : std::nullopt;
 }
 
+/// A number between two dashes; nothing if there is anything else.
+template <class Function>
+static VObj::COptional<CReadPart> ReadDashedNumber(const CCoveredPage& line, const Function& read) {
+    const VObj::COptional<CDashedNumber> place =
+        line.pix != nullptr ? FindDashedNumber(line.pix.get()) : VObj::COptional<CDashedNumber>();
+    if (!place) {
+        return std::nullopt;
+    }
+    const auto toPage = [&](const VObj::CRect& rect) { return Moved(rect, line.part.left, line.part.top); };
+    VObj::COptional<CReadPart> number = ReadMisreadNumber({}, CutOutLine(line, toPage(place->number), {}, 1), read);
+    if (number && MayBeNumber(number->text.text)) {
+        TellPageNumber(number->text.text);
+        number->text =
+            AddDashes({toPage(place->first), toPage(place->number), toPage(place->last)}, std::move(number->text));
+        return number;
+    }
+    return std::nullopt;
+}
+
 /// A line with the signs of notes at its ends, which were taken out before it was found.
 static VObj::CRect GetWhole(const TextLayout::CRecognizedLine& line, const TextLayout::CRecognizedText& text) {
     VObj::CRect whole = line.rect;
@@ -779,6 +799,7 @@ template <class Covering, class Function>
 static bool ReadUnsureLines(const Covering& getBlock, bool isCell, const Function& read, CReadPart& part) {
     constexpr int32_t small = 72;  // with the margins
     constexpr int32_t legible = 60;
+    constexpr std::size_t longestDashedNumber = 9;
     TextLayout::CRecognizedText text;
     for (const TextLayout::CRecognizedLine& line : part.text.lines) {
         const VObj::CUnicodeStringView found = GetText(part.text, line);
@@ -787,7 +808,11 @@ static bool ReadUnsureLines(const Covering& getBlock, bool isCell, const Functio
         });
         const bool isToBeReadAnew = unsure != part.unsureLines.end() && IsToBeReadAnew(*unsure, found, isCell);
         VObj::COptional<CReadPart> best;
-        if (MayBeMisreadNumber(found)) {
+        if (found.size() <= longestDashedNumber) {
+            const int32_t room = 2 * Height(line.rect);  // the engine may have lost the dashes
+            best = ReadDashedNumber(CutOutLine(getBlock(), Widened(line.rect, room, 0), part.text.lines, 1), read);
+        }
+        if (!best && MayBeMisreadNumber(found)) {
             best = ReadMisreadNumber(found, CutOutLine(getBlock(), line.rect, part.text.lines, 1), read);
         }
         for (int32_t scale = isCell ? 2 : 1; !best && isToBeReadAnew && scale <= 2; ++scale) {
@@ -860,16 +885,22 @@ static VObj::COptional<TextLayout::CRecognizedText> ReadLines(const CRecognizerS
         }
     }
     if (best && best->text.text.empty() && best->confidence < sure) {
-        if (VObj::COptional<CReadPart> number = ReadMisreadNumber({}, CutToInk(getBlock(), 4), read)) {
-            best = std::move(number);
+        const CCoveredPage all = CutToInk(getBlock(), 4);
+        VObj::COptional<CReadPart> number = ReadDashedNumber(all, read);
+        if (!number) {
+            number = ReadMisreadNumber({}, all, read);
         }
+        best = number ? std::move(number) : std::move(best);
     }
     if (best && !ReadUnsureLines(getBlock, isCell, read, *best)) {
         return std::nullopt;
     }
     const auto readAlone = [&](const VObj::CRect& place, int32_t scale) {
-        VObj::COptional<CReadPart> own =
-            read(CutOutLine(getBlock(), place, best->text.lines, scale), tesseract::PSM_SINGLE_LINE);
+        const CCoveredPage line = CutOutLine(getBlock(), place, best->text.lines, scale);
+        VObj::COptional<CReadPart> own = ReadDashedNumber(line, read);
+        if (!own) {
+            own = read(line, tesseract::PSM_SINGLE_LINE);
+        }
         return own ? VObj::COptional<CLoneReading>({std::move(own->text), own->confidence, own->unknownWords.empty()})
                    : std::nullopt;
     };

@@ -1712,6 +1712,23 @@ TEST(RecognizedWords, ReadsPaleDashesBetweenWords) {
                                   "from 1600 \u2013 2160 there is none"));
 }
 
+/// The engine takes the dashes for points, or loses them with the number.
+TEST(RecognizedWords, ReadsNumbersOfPagesBetweenDashes) {
+    for (const VObj::CString number : {"8", "4", "12"}) {
+        Tests::CDrawnPage page({1500, 1100});
+        const int x = 700;
+        page.Write(number, x, 120);
+        const int end = x + page.Measure(number);
+        page.Fill({x - 26, 108, x - 12, 111}, 0);
+        page.Fill({end + 12, 108, end + 26, 111}, 0);
+        page.Write(Story, 150, 250);
+        CWork work(page);
+        work.Analyze();
+        work.Recognize();
+        EXPECT_THAT(work.GetText(), testing::StartsWith("- " + number + " -\n"));
+    }
+}
+
 /// As a blank between sentences is wider than others, and lines are stretched to the margin.
 TEST(RecognizedWords, KeepsLinesWholeWithMuchRoomBeforeAnEqualsSign) {
     Tests::CDrawnPage page({1500, 1000});

@@ -117,6 +117,10 @@ static bool IsInLine(const VObj::CRect& shape, const TextLayout::CRecognizedText
     });
 }
 
+static bool IsFlat(const VObj::CRect& shape) {
+    return Width(shape) * 2 >= Height(shape) * 3;
+}
+
 VObj::CArray<VObj::CRect> FindLinesOfSigns(PIX* ink, const TextLayout::CRecognizedText& text) {
     constexpr std::size_t mostSigns = 3;
     const int32_t height = GetUsualHeight(text);
@@ -135,8 +139,11 @@ VObj::CArray<VObj::CRect> FindLinesOfSigns(PIX* ink, const TextLayout::CRecogniz
         const auto isSign = [&](const VObj::CRect& shape) {
             return Height(shape) * 3 > 2 * height && Height(shape) * 2 < 3 * height && Width(shape) < height;
         };
-        const bool areSigns = line.size() <= mostSigns && std::ranges::any_of(line, isSign);
-        if (Width(frame) < 2 * height && (areSigns || AreThreePoints(line, height))) {
+        const bool hasSign = std::ranges::any_of(line, isSign);
+        const bool areSigns = line.size() <= mostSigns && hasSign;
+        const bool mayBeNumber = line.size() > 2 && hasSign && IsFlat(line.front()) && IsFlat(line.back());  // dashes
+        if ((Width(frame) < 2 * height && (areSigns || AreThreePoints(line, height))) ||
+            (Width(frame) < 5 * height && mayBeNumber)) {
             found.push_back(frame);
         }
         first = end;
@@ -177,6 +184,7 @@ static TextLayout::CRecognizedText MakeThreePoints(const VObj::CRect& place, con
 bool ReadLinesOfSigns(const VObj::CArray<VObj::CRect>& lines, const CReadAlone& read,
                       TextLayout::CRecognizedText& text) {
     constexpr VObj::CUnicodeStringView signs = u"{}[](),;";
+    constexpr VObj::CUnicodeStringView signsOfNumber = u"-\u2013 0123456789";
     // Of a lone "}" the engine is hardly ever sure, but code has one for each "{".
     const int32_t sure = text.text.find(u'{') != text.text.npos ? 20 : 75;
     const int32_t usual = GetUsualHeight(text);  // before lines of points are there
@@ -194,7 +202,9 @@ bool ReadLinesOfSigns(const VObj::CArray<VObj::CRect>& lines, const CReadAlone& 
                 return false;
             }
             if (own->confidence >= sure && own->text.lines.size() == 1 &&
-                own->text.text.find_first_not_of(signs) == own->text.text.npos) {
+                (own->text.text.find_first_not_of(signs) == own->text.text.npos ||
+                 (IsFlat(own->text.chars.front().rect) &&
+                  own->text.text.find_first_not_of(signsOfNumber) == own->text.text.npos))) {
                 TextLayout::CRecognizedText found = own->text;
                 MapRects(found, [=](const VObj::CRect& rect) { return Reduced(rect, scale); });
                 InsertLine(found, text);
