@@ -426,6 +426,21 @@ TEST(RecognizedWords, KeepsSymbolsOfFormulasAsPictures) {
     EXPECT_THAT(work.GetText(), testing::EndsWith("The wheels at a, b, or \uFFFC in the old clock"));
 }
 
+/// The engine takes them for others, which don't reach below their line.
+TEST(RecognizedWords, KeepsLettersOfOtherScriptsAsPictures) {
+    Tests::CDrawnPage page({1500, 1000});
+    page.Write(Story, 150, 150);
+    page.Write("The wheels at", 150, 660);
+    const int letter = 154 + page.Measure("The wheels at ");
+    page.Write("n", letter, 660);
+    page.Fill({letter + 16, 645, letter + 20, 672}, 0);
+    page.Write("in the old clock", letter + 44, 660);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_THAT(work.GetText(), testing::EndsWith("The wheels at \uFFFC in the old clock"));
+}
+
 /// The engine takes them for letters, and the numbers of telephones become longer then.
 TEST(RecognizedWords, KeepsSmallPicturesBeforeTheirWords) {
     const auto drawEnvelope = [](Tests::CDrawnPage& page, int x, int y) {

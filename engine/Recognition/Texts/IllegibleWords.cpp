@@ -235,6 +235,42 @@ bool MayBeSymbol(const TextLayout::CRecognizedText& text, std::size_t word) {
            letters.find(TextLayout::SmallPicture) == letters.npos;
 }
 
+/// Whether a word is a letter that never reaches below its line, of which the recogniser isn't sure.
+bool MayBeLowLetter(const TextLayout::CRecognizedText& text, std::size_t word) {
+    constexpr VObj::CUnicodeStringView standing = u"abcdehiklmnorstuvwxzABCDEFGHIKLMNOPRSTUVWXYZ0126";
+    const VObj::CUnicodeStringView letter = GetRunText(text, {word, word});
+    const auto own =
+        std::ranges::find(text.wordConfidences, text.words[word].begin, &std::pair<int32_t, int32_t>::first);
+    return letter.size() == 1 && standing.find(letter[0]) != standing.npos && own != text.wordConfidences.end() &&
+           own->second < SureWord;
+}
+
+/// Adds a picture behind a word.
+void InsertPicture(const VObj::CRect& place, std::size_t word, TextLayout::CRecognizedText& text) {
+    const int32_t end = text.words[word].end;
+    const auto last = static_cast<std::size_t>(end) - 1;
+    const TextLayout::CRecognizedChar letter = text.chars[last];
+    ReplaceLetters({end - 1, end}, VObj::CUnicodeString{text.text[last], u' ', TextLayout::SmallPicture}, text);
+    text.chars[last] = letter;
+    text.chars[last + 1] = {};
+    text.chars[last + 2] = {place, SeenConfidence, false};
+    text.words[word].end = end;
+    text.words.insert(text.words.begin() + static_cast<std::ptrdiff_t>(word) + 1,
+                      {end + 1, end + 2, text.words[word].language});
+}
+
+/// The room between a word and the next one of its line, if both have letters; empty without any.
+VObj::CRect FindGapBehind(const TextLayout::CRecognizedText& text, std::size_t word) {
+    const TextLayout::CRecognizedWord& own = text.words[word];
+    if (word + 1 == text.words.size() || text.words[word + 1].begin != own.end + 1 ||
+        text.text[static_cast<std::size_t>(own.end)] != u' ') {
+        return {};
+    }
+    const VObj::CRect& before = text.chars[static_cast<std::size_t>(own.end) - 1].rect;
+    const VObj::CRect& behind = text.chars[static_cast<std::size_t>(own.end) + 1].rect;
+    return {before.right, std::min(before.top, behind.top), behind.left, std::max(before.bottom, behind.bottom)};
+}
+
 /// Puts pictures in the place of symbols with letters below their line, unless these were read by themselves.
 void KeepSymbols(PIX* page, TextLayout::CRecognizedText& text) {
     VObj::CRect place;
@@ -244,6 +280,14 @@ void KeepSymbols(PIX* page, TextLayout::CRecognizedText& text) {
     place = Common(Widened(place, 0, Height(text.lines.front().rect)), BoundsOf(page));
     const CSymbolFinder finder(FindShapesIn(place, page));
     for (std::size_t word = text.words.size(); word-- > 0;) {  // what stands before a picture stays where it is
+        const VObj::CRect gap = FindGapBehind(text, word);
+        if (const VObj::COptional<VObj::CRect> lost = gap.IsEmpty() ? std::nullopt : finder.FindBetween(gap)) {
+            InsertPicture(*lost, word, text);
+        }
+        if (const auto low = MayBeLowLetter(text, word) ? finder.FindLowLetter(GetPlace(text, word)) : std::nullopt) {
+            PutPicture(*low, {word, word}, text);
+            continue;
+        }
         const auto symbol = MayBeSymbol(text, word) ? finder.Find(GetPlace(text, word)) : std::nullopt;
         if (!symbol) {
             continue;

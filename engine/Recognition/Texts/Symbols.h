@@ -17,6 +17,10 @@ public:
     };
     /// That in the place of a word, if it is one.
     VObj::COptional<CSymbol> Find(const VObj::CRect& word) const;
+    /// A letter in the place of a word, if that is one and reaches below its line.
+    VObj::COptional<VObj::CRect> FindLowLetter(const VObj::CRect& word) const;
+    /// Letters of a line in the gap between two of its words.
+    VObj::COptional<VObj::CRect> FindBetween(const VObj::CRect& gap) const;
 
 private:
     using CShapes = VObj::CArray<VObj::CRect>;
