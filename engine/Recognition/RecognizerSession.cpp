@@ -1,6 +1,7 @@
 #include "Recognition/RecognizerSession.h"
 
 #include "Recognition/Page/Shapes.h"
+#include "Recognition/Texts/Arrows.h"
 #include "Recognition/Texts/CoveredPage.h"
 #include "Recognition/Texts/DashedNumbers.h"
 #include "Recognition/Texts/Fractions.h"
@@ -212,6 +213,7 @@ CSigns FindSigns(PIX* page, PIX* ink, int32_t resolution, int32_t scale, const C
     VObj::CArray<CInitial> initials;
     VObj::CArray<CSeenBullet> bullets;
     VObj::CArray<VObj::CRect> pictures;
+    VObj::CArray<CReadLetter> arrows;
     if (reading.HasPlainLetters()) {
         initials =
             FindInitials(page, shapes, resolution, [&](PIX* letter) { return ReadInitial(letter, reading.setup); });
@@ -220,12 +222,14 @@ CSigns FindSigns(PIX* page, PIX* ink, int32_t resolution, int32_t scale, const C
         std::erase_if(bullets, [&](const CSeenBullet& bullet) {
             return std::ranges::any_of(boxes, [&](const CTickBox& box) { return CoversMost(box.rect, bullet.rect); });
         });
+        arrows = FindArrows(ink, shapes, resolution * scale);
         if (HasNetworksForSigns()) {
             pictures = FindSmallPictures(page, all.get(), shapes, resolution * scale, MeasurePicture);
             std::erase_if(pictures, [&](const VObj::CRect& picture) {
                 const auto isKnown = [&](const VObj::CRect& other) { return !Common(picture, other).IsEmpty(); };
+                const auto isArrow = [&](const CReadLetter& arrow) { return isKnown(arrow.found.rect); };
                 return std::ranges::any_of(bullets, isKnown, &CSeenBullet::rect) ||
-                       std::ranges::any_of(boxes, isKnown, &CTickBox::rect) ||
+                       std::ranges::any_of(arrows, isArrow) || std::ranges::any_of(boxes, isKnown, &CTickBox::rect) ||
                        std::ranges::any_of(frames, isKnown, &CTickBox::rect);
             });
         }
@@ -238,7 +242,8 @@ CSigns FindSigns(PIX* page, PIX* ink, int32_t resolution, int32_t scale, const C
             std::move(initials),
             std::move(bullets),
             std::move(pictures),
-            std::move(frames)};
+            std::move(frames),
+            std::move(arrows)};
 }
 
 /// The page as the engine can read it.
@@ -262,6 +267,10 @@ void Hide(const CSigns& signs, PIX* ink, PIX* page) {
     for (const VObj::CRect& picture : signs.pictures) {
         Fill(page, Widened(picture, 2, 2), PIX_SET);
         Fill(ink, picture, PIX_CLR);
+    }
+    for (const CReadLetter& arrow : signs.arrows) {
+        Fill(page, Widened(arrow.found.rect, 1, 1), PIX_SET);
+        Fill(ink, arrow.found.rect, PIX_CLR);
     }
     for (const CTickBox& frame : signs.frames) {
         RemoveFrame(frame, ink);

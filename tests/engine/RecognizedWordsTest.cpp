@@ -441,6 +441,23 @@ TEST(RecognizedWords, KeepsLettersOfOtherScriptsAsPictures) {
     EXPECT_THAT(work.GetText(), testing::EndsWith("The wheels at \uFFFC in the old clock"));
 }
 
+/// The engine takes them for dashes and other signs.
+TEST(RecognizedWords, ReadsArrows) {
+    Tests::CDrawnPage page({1500, 1000});
+    page.Write(Story, 150, 150);
+    page.Write("Open the clock", 150, 660);
+    const int arrow = 150 + page.Measure("Open the clock ");
+    page.Fill({arrow, 647, arrow + 40, 650}, 0);
+    for (int i = 0; i < 10; ++i) {
+        page.Fill({arrow + 39 - i, 648 - i, arrow + 43 - i, 649 + i}, 0);
+    }
+    page.Write("Wheels", arrow + 58, 660);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_THAT(work.GetText(), testing::EndsWith("Open the clock \u2192 Wheels"));
+}
+
 /// The engine takes them for letters, and the numbers of telephones become longer then.
 TEST(RecognizedWords, KeepsSmallPicturesBeforeTheirWords) {
     const auto drawEnvelope = [](Tests::CDrawnPage& page, int x, int y) {

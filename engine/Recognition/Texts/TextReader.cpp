@@ -142,6 +142,7 @@ void CTextReader::AddBlock(CReadPlace& place, TextLayout::CRecognizedText& text)
                 AddMarkBefore(place, text);
                 AddBlankBetween(0, GetRect(place, RIL_WORD).left, place, text);
                 AddLostBoxes(0, GetRect(place, RIL_WORD).left, place, text);
+                AddArrowsBetween(0, GetRect(place, RIL_WORD).left, place, text);
                 AddPicturesBetween(0, GetRect(place, RIL_WORD).left, place, text);
             }
             AddWord(place, spacing, text);
@@ -150,6 +151,7 @@ void CTextReader::AddBlock(CReadPlace& place, TextLayout::CRecognizedText& text)
             const VObj::COptional<int32_t> next = FindNextBegin(place);
             AddBlankBetween(end, next.value_or(INT32_MAX), place, text);
             AddLostBoxes(end, next.value_or(INT32_MAX), place, text);
+            AddArrowsBetween(end, next.value_or(INT32_MAX), place, text);
             AddPicturesBetween(end, next.value_or(end), place, text);
             if (BeginsWithBullet(text)) {  // several items may stand in one line
                 AddBulletBetween(end, next.value_or(end), place, text);
@@ -610,6 +612,16 @@ void CTextReader::AddLostBoxes(int32_t begin, int32_t end, const CReadPlace& pla
     for (const CTickBox& box : signs.boxes) {
         if (StandsBetween(begin, end, line, box.rect)) {
             AddSeenWord({GetLetter(box)}, place, text);
+        }
+    }
+}
+
+void CTextReader::AddArrowsBetween(int32_t begin, int32_t end, const CReadPlace& place,
+                                   TextLayout::CRecognizedText& text) const {
+    const VObj::CRect line = text.lines.back().rect;
+    for (const CReadLetter& arrow : signs.arrows) {
+        if (StandsBetween(begin, end, line, arrow.found.rect)) {
+            AddSeenWord({arrow}, place, text);
         }
     }
 }

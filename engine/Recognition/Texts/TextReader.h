@@ -31,6 +31,7 @@ struct CSigns {
     VObj::CArray<VObj::CRect> pictures;
     /// Boxes around the letters of answers, which are read with their lines.
     VObj::CArray<CTickBox> frames;
+    VObj::CArray<CReadLetter> arrows;
 };
 
 /// A place in what an engine has read. Its own iterator finds out in which direction each word runs, and goes through
@@ -99,6 +100,7 @@ private:
     void AddPicturesBetween(int32_t begin, int32_t end, const CReadPlace& place,
                             TextLayout::CRecognizedText& text) const;
     void AddBlankBetween(int32_t begin, int32_t end, const CReadPlace& place, TextLayout::CRecognizedText& text) const;
+    void AddArrowsBetween(int32_t begin, int32_t end, const CReadPlace& place, TextLayout::CRecognizedText& text) const;
     void AddLostBoxes(int32_t begin, int32_t end, const CReadPlace& place, TextLayout::CRecognizedText& text) const;
     void AddBlank(const VObj::CRect& blank, const CReadPlace& place, TextLayout::CRecognizedText& text) const;
     CReadWord ReadWord(const CReadPlace& place) const;
