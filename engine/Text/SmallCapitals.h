@@ -39,14 +39,17 @@ public:
     /// or be measured a little differently.
     bool IsOfCapitals(const CRecognizedLine& line) const {
         const VObj::CArray<const CRecognizedWord*> words = WordsOf(line);
-        return 2 * std::ranges::count_if(words, [this](const auto* word) { return HasSmallLetter(*word); }) <
-               std::ssize(words);
+        const auto isOfSmallLetters = [this](const CRecognizedWord* word) {
+            return HasSmallLetter(*word) && (HasSmallLetter(*word, Alike) || CountCapitals(*word) < 2);
+        };
+        return 2 * std::ranges::count_if(words, isOfSmallLetters) < std::ssize(words);
     }
 
     /// Learns how high both kinds of capitals are in a line, if it shows both in one word.
     bool Learn(const CRecognizedLine& line) {
         for (const CRecognizedWord* const word : WordsOf(line)) {
-            for (const CCapitalPart& part : HasSmallLetter(*word) ? VObj::CArray<CCapitalPart>() : Measure(*word)) {
+            for (const CCapitalPart& part :
+                 HasSmallLetter(*word, Alike) ? VObj::CArray<CCapitalPart>() : Measure(*word)) {
                 if (HasBoth(part)) {
                     tall = part.firstHeight;
                     small = part.GetOthers();
@@ -55,6 +58,42 @@ public:
             }
         }
         return false;
+    }
+
+    /// The same where the taller ones stand in other words: most letters are equally low, all others equally tall, as
+    /// the first one is.
+    bool LearnFromWords(const CRecognizedLine& line) {
+        constexpr std::size_t fewest = 8;
+        VObj::CArray<int32_t> heights;
+        VObj::CArray<int32_t> firstHeights;
+        for (const CRecognizedWord* const word : WordsOf(line)) {
+            const VObj::CArray<CCapitalPart> parts =
+                HasSmallLetter(*word, Alike) ? VObj::CArray<CCapitalPart>() : Measure(*word);
+            for (const CCapitalPart& part : parts) {
+                heights.push_back(part.firstHeight);
+                std::ranges::copy(part.otherHeights, std::back_inserter(heights));
+            }
+            if (!parts.empty()) {
+                firstHeights.push_back(parts.front().firstHeight);
+            }
+        }
+        if (heights.size() < fewest) {
+            return false;
+        }
+        const int32_t first = heights.front();
+        std::ranges::nth_element(heights, heights.begin() + std::ssize(heights) / 2);
+        const int32_t low = heights[heights.size() / 2];
+        const int32_t uneven = 1 + first / 12;
+        const auto isTall = [=](int32_t height) { return std::abs(height - first) <= uneven; };
+        const auto isOne = [=](int32_t height) { return isTall(height) || std::abs(height - low) <= uneven; };
+        // A single word may only touch a line above it.
+        if (low >= 0.88 * first || low <= 0.64 * first || std::ranges::count_if(firstHeights, isTall) < 2 ||
+            !std::ranges::all_of(heights, isOne)) {
+            return false;
+        }
+        tall = first;
+        small = low;
+        return true;
     }
 
     /// Marks the words of a line that are written so, with what stands between them.
@@ -71,7 +110,8 @@ public:
         };
         int32_t last = 0;
         for (const CRecognizedWord* const word : WordsOf(line)) {
-            if (word->begin < from || word->end > to || HasSmallLetter(*word)) {
+            if (word->begin < from || word->end > to || HasSmallLetter(*word, Low) ||
+                (HasSmallLetter(*word) && !IsSmall(Measure(*word).front().GetOthers()))) {
                 finish(last);
                 continue;
             }
@@ -89,6 +129,11 @@ public:
     }
 
 private:
+    /// Small letters that look like their capitals: some small capitals are taken for them.
+    static constexpr VObj::CUnicodeStringView Alike = u"cosuvwxz";
+    /// Those that are about as high as small capitals.
+    static constexpr VObj::CUnicodeStringView Low = u"acemnorsuvwxz";
+
     const CRecognizedText& text;
     /// The heights of both kinds.
     int32_t tall = 0;
@@ -106,13 +151,18 @@ private:
         }
         return words;
     }
-    bool HasSmallLetter(const CRecognizedWord& word) const {
-        return std::any_of(text.text.begin() + word.begin, text.text.begin() + word.end, IsSmallLetter);
+    bool HasSmallLetter(const CRecognizedWord& word, VObj::CUnicodeStringView butFor = {}) const {
+        return std::any_of(text.text.begin() + word.begin, text.text.begin() + word.end, [=](char16_t letter) {
+            return IsSmallLetter(letter) && butFor.find(letter) == butFor.npos;
+        });
+    }
+    std::ptrdiff_t CountCapitals(const CRecognizedWord& word) const {
+        return std::count_if(text.text.begin() + word.begin, text.text.begin() + word.end, IsCapital);
     }
     VObj::CArray<CCapitalPart> Measure(const CRecognizedWord& word) const {
         VObj::CArray<int32_t> bottoms;
         for (int32_t i = word.begin; i < word.end; ++i) {
-            if (IsCapital(LetterAt(i))) {
+            if (IsCapital(LetterAt(i)) || IsSmallLetter(LetterAt(i))) {
                 bottoms.push_back(RectAt(i).bottom);
             }
         }
@@ -123,7 +173,7 @@ private:
         std::ranges::nth_element(bottoms, bottoms.begin() + std::ssize(bottoms) / 2);
         const int32_t baseline = bottoms[bottoms.size() / 2];
         for (int32_t i = word.begin; i < word.end; ++i) {
-            if (!IsCapital(LetterAt(i))) {
+            if (!IsCapital(LetterAt(i)) && !IsSmallLetter(LetterAt(i))) {
                 continue;
             }
             const int32_t height = baseline - RectAt(i).top;
@@ -138,7 +188,7 @@ private:
     }
     /// Whether all letters but the first are equally lower, and some would look otherwise if they were small letters.
     bool HasBoth(const CCapitalPart& part) const {
-        constexpr VObj::CUnicodeStringView alike = u"COSUVWXZ";
+        constexpr VObj::CUnicodeStringView alike = u"COSUVWXZcosuvwxz";
         if (part.otherHeights.size() < 2 || HasAccent(LetterAt(part.places.front()))) {
             return false;
         }
@@ -151,16 +201,16 @@ private:
     }
 };
 
-/// Told by the heights of the letters, since all were read as capitals. Has a value for each character from the first
-/// on, the same for marks and digits that stand among such words; empty where the lines have no small capitals.
+/// Told by the heights of the letters, since nearly all were read as capitals. Has a value for each character from the
+/// first on, the same for marks and digits that stand among such words; empty where the lines have no small capitals.
 inline std::vector<ECapital> FindSmallCapitals(const CRecognizedText& text, int32_t from, int32_t to) {
     std::vector<ECapital> found;
     CSmallCapitals capitals(text);
     const auto begin = std::ranges::upper_bound(text.lines, from, {}, &CRecognizedLine::end);
     for (auto line = begin; line != text.lines.end() && line->begin < to; ++line) {
         // The second line of a heading may have only words like "of".
-        if (capitals.IsOfCapitals(*line) &&
-            (capitals.Learn(*line) || (line != text.lines.begin() && capitals.Learn(*(line - 1))))) {
+        if (capitals.IsOfCapitals(*line) && (capitals.Learn(*line) || capitals.LearnFromWords(*line) ||
+                                             (line != text.lines.begin() && capitals.Learn(*(line - 1))))) {
             found.resize(static_cast<std::size_t>(to - from));
             capitals.Mark(*line, from, to, found);
         }

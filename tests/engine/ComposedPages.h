@@ -45,6 +45,8 @@ struct CSetting {
     bool hasFeet = false;
     /// Small letters are capitals, too, which are lower.
     bool hasSmallCapitals = false;
+    /// Those that were read as small letters.
+    VObj::CUnicodeStringView readAsSmall = {};
 };
 
 /// A page of 595 by 842 points at 300 dots per inch. Blocks are set from above to below.
@@ -172,7 +174,8 @@ inline void CComposedPage::AddLine(VObj::CUnicodeStringView line, const CSetting
                                  : low.find(letter) != low.npos || (isItalic && letter == u'f') ? 0.2 * setting.size
                                                                                                 : 0;
             const bool isSmallCapital = setting.hasSmallCapitals && TextLayout::IsSmallLetter(letter);
-            const char16_t seen = isSmallCapital ? TextLayout::ToCapital(letter) : letter;
+            const bool isReadAsSmall = setting.readAsSmall.find(letter) != setting.readAsSmall.npos;
+            const char16_t seen = isSmallCapital && !isReadAsSmall ? TextLayout::ToCapital(letter) : letter;
             const double height = (isSmallCapital                     ? 0.53
                                    : small.find(letter) != small.npos ? setting.smallHeight
                                                                       : 0.668) *

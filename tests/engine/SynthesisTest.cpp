@@ -1229,6 +1229,25 @@ TEST_F(Synthesis, SmallCapitalsAreAsLargeAsTheirTextAndCanBeEdited) {
     EXPECT_FALSE(Paragraph(2, 5).params.At(0).isSmallCapitals);
 }
 
+/// In some words all of them look alike, or no taller one stands.
+TEST_F(Synthesis, SmallCapitalsAreKnownAmongMisreadOnes) {
+    Tests::CComposedPage& page = document->AddPage();
+    const VObj::CUnicodeStringView texts[] = {u"How can I change it", u"Documentation", u"Example Uses"};
+    const VObj::CUnicodeStringView misread[] = {u"w", u"ocu", u"s"};
+    for (const int i : {0, 1, 2}) {
+        page.AddBlock(i + 1, VObj::CUnicodeString(texts[i]), {.hasSmallCapitals = true, .readAsSmall = misread[i]});
+    }
+    page.AddBlock(4, Body);
+    page.AddBlock(5, u"NASA, ESA and IBM saw us", {.size = 9});
+    Run();
+    for (const int i : {0, 1, 2}) {
+        EXPECT_EQ(Paragraph(1, i + 1).text, texts[i]);
+        EXPECT_EQ(Paragraph(1, i + 1).params.GetRuns().size(), 1u);
+        EXPECT_TRUE(Paragraph(1, i + 1).params.At(0).isSmallCapitals);
+    }
+    EXPECT_FALSE(Paragraph(1, 5).params.At(0).isSmallCapitals);
+}
+
 /// The figures of some fonts are higher than their letters, and headings hardly larger than the bold sums.
 TEST_F(Synthesis, CellsOfATableAreOfOneSize) {
     Tests::CComposedPage& heading = document->AddPage();
