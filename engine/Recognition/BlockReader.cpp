@@ -11,6 +11,7 @@
 #include "Recognition/Texts/FormFields.h"
 #include "Recognition/Texts/IllegibleWords.h"
 #include "Recognition/Texts/LoneLetters.h"
+#include "Recognition/Texts/LookAlikes.h"
 #include "Recognition/Texts/ReadText.h"
 #include "Recognition/Texts/TextComparison.h"
 
@@ -262,12 +263,16 @@ void CBlockReader::CompareTexts() {
         RestoreDecimalPoints(cells);
     }
     VObj::CArray<TextLayout::CRecognizedText*> texts;
+    VObj::CArray<TextLayout::CRecognizedText*> pictured;
     for (CJob& job : jobs) {
         if (job.text && job.fonts.empty()) {
             texts.push_back(&*job.text);
+            pictured.push_back(job.pictured ? &*job.pictured : &*job.text);
         }
     }
     RestoreAmounts(texts);
+    TellLookAlikes(texts);
+    TellLookAlikes(pictured);
 }
 
 void CBlockReader::ReadJobs() {

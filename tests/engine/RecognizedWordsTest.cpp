@@ -764,6 +764,28 @@ TEST(RecognizedWords, TellsStrokesByTheirEnds) {
 }
 
 /// As printed in italics and scanned: the 1 has a short stroke at its top, where a 7 has a bar.
+/// Only what stands around them, or elsewhere on the page, tells them apart.
+TEST(RecognizedWords, TellsLettersThatLookAlikeByTheirSurroundings) {
+    Tests::CDrawnPage page({1500, 1500});
+    page.Write(Story, 150, 150);
+    int y = 700;
+    for (const char* const line :
+         {"I. Wash the apples", "2. Can 1 help you with 1 of them", "He wrote refleq and refleq,", "and then refleg",
+          "The Garden ................... 12", "The House ................... IS", "The Street ................... 17",
+          "The *garden\" is green"}) {
+        page.Write(line, 150, y);
+        y += 70;
+    }
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_THAT(work.GetText(),
+                testing::EndsWith("\n1. Wash the apples\n2. Can I help you with 1 of them\n"
+                                  "He wrote refleq and refleq,\nand then refleq\nThe Garden ................... 12\n"
+                                  "The House ................... 15\nThe Street ................... 17\n"
+                                  "The \"garden\" is green"));
+}
+
 TEST(RecognizedWords, TellsOnesOfItalicsFromSevens) {
     constexpr uint64_t twelve[] = {0x18001FE0,   0x1F8003FF0,  0x3F800C0F8, 0x70008078,  0x70010038,   0x7000003C,
                                    0xF000003C,   0xE0000038,   0xE0000078,  0x1E0000078, 0x1C0000070,  0x1C00000E0,

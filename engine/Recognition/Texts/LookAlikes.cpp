@@ -1,0 +1,206 @@
+#include "Recognition/Texts/LookAlikes.h"
+
+#include "Recognition/Texts/ReadText.h"
+
+#include <TextLayout/Letters.h>
+
+#include <algorithm>
+
+namespace Recognition {
+
+namespace {
+
+using CTexts = std::span<TextLayout::CRecognizedText* const>;
+
+/// The figure that a letter may be, or the one that it is; nothing for other letters.
+char16_t GetFigure(char16_t unit) {
+    constexpr VObj::CUnicodeStringView letters = u"IlOoSBZ";
+    constexpr VObj::CUnicodeStringView figures = u"1100582";
+    const std::size_t place = letters.find(unit);
+    return TextLayout::IsDigit(unit) ? unit : place != letters.npos ? figures[place] : char16_t{0};
+}
+
+/// A number in a text, of which some figures may have been taken for letters.
+struct CNumber {
+    std::span<char16_t> letters;
+    int32_t value = 0;
+
+    bool IsWhole() const { return std::ranges::all_of(letters, TextLayout::IsDigit); }
+    void Restore() const { std::ranges::transform(letters, letters.begin(), GetFigure); }
+};
+
+VObj::COptional<CNumber> GetNumber(std::span<char16_t> letters) {
+    constexpr std::size_t longest = 4;
+    if (letters.empty() || letters.size() > longest ||
+        std::ranges::any_of(letters, [](char16_t unit) { return GetFigure(unit) == 0; })) {
+        return std::nullopt;
+    }
+    CNumber number{letters};
+    for (const char16_t unit : letters) {
+        number.value = number.value * 10 + (GetFigure(unit) - u'0');
+    }
+    return number;
+}
+
+std::span<char16_t> GetLetters(TextLayout::CRecognizedText& text, VObj::CInterval part) {
+    return std::span(text.text).subspan(static_cast<std::size_t>(part.begin),
+                                        static_cast<std::size_t>(part.end - part.begin));
+}
+
+/// Calls `work(line)` with the letters of each line.
+template <class Function>
+void ForEachLine(CTexts texts, Function&& work) {
+    for (TextLayout::CRecognizedText* const text : texts) {
+        for (const TextLayout::CRecognizedLine& line : text->lines) {
+            work(GetLetters(*text, {line.begin, line.end}));
+        }
+    }
+}
+
+/// The first number of "I. Wash, 2. Dry" is a "1": the next one tells. That of "I. Plants, II. Animals" isn't.
+void TellNumbersOfLists(CTexts texts) {
+    VObj::CArray<CNumber> numbers;
+    ForEachLine(texts, [&](std::span<char16_t> line) {
+        const auto mark = std::ranges::find_if(line, [](char16_t unit) { return unit == u'.' || unit == u')'; });
+        const bool isLabel = mark != line.end() && line.end() - mark > 1 && mark[1] == u' ';
+        if (const auto number = isLabel ? GetNumber({line.begin(), mark}) : std::nullopt) {
+            numbers.push_back(*number);
+        }
+    });
+    for (std::size_t i = 0; i + 1 < numbers.size(); ++i) {
+        const bool isRoman =
+            numbers[i].letters.size() > 1 && std::ranges::none_of(numbers[i].letters, TextLayout::IsDigit);
+        if (!isRoman && !numbers[i].IsWhole() && numbers[i + 1].IsWhole() &&
+            numbers[i].value + 1 == numbers[i + 1].value) {
+            numbers[i].Restore();
+        }
+    }
+}
+
+/// Behind the dots of contents stand the numbers of pages, each as high as the one before it, or higher.
+void TellNumbersOfContents(CTexts texts) {
+    VObj::CArray<CNumber> numbers;
+    ForEachLine(texts, [&](std::span<char16_t> line) {
+        const auto leader = TextLayout::FindLeader({line.data(), line.size()});
+        if (const auto number = leader ? GetNumber(line.subspan(leader->second)) : std::nullopt) {
+            numbers.push_back(*number);
+        }
+    });
+    for (std::size_t i = 1; i + 1 < numbers.size(); ++i) {
+        if (!numbers[i].IsWhole() && numbers[i - 1].IsWhole() && numbers[i + 1].IsWhole() &&
+            numbers[i - 1].value <= numbers[i].value && numbers[i].value <= numbers[i + 1].value) {
+            numbers[i].Restore();
+        }
+    }
+}
+
+/// The word of "Can I help?" is taken for a number.
+void TellWordsI(CTexts texts) {
+    constexpr VObj::CUnicodeStringView before[] = {u"can",  u"could", u"did",    u"do",    u"may", u"might",
+                                                   u"must", u"shall", u"should", u"would", u"will"};
+    constexpr VObj::CUnicodeStringView behindNumber[] = {u"and", u"for", u"in", u"of", u"or", u"to"};
+    ForEachLine(texts, [&](std::span<char16_t> line) {
+        const VObj::CUnicodeStringView all(line.data(), line.size());
+        for (std::size_t i = all.find(u" 1 "); i != all.npos; i = all.find(u" 1 ", i + 1)) {
+            const std::size_t begin = i > 0 ? all.rfind(u' ', i - 1) + 1 : 0;
+            const VObj::CUnicodeString word = TextLayout::ToSmallLetters(all.substr(begin, i - begin));
+            const VObj::CUnicodeStringView rest = all.substr(i + 3);
+            const VObj::CUnicodeStringView next = rest.substr(0, rest.find(u' '));
+            if (std::ranges::find(before, word) != std::end(before) && next.size() > 1 &&
+                TextLayout::IsSmallLetter(next[0]) && std::ranges::find(behindNumber, next) == std::end(behindNumber)) {
+                line[i + 1] = u'I';
+            }
+        }
+    });
+}
+
+/// The mark that opens a quoted word is taken for a star, or for a single one. That of "'em" isn't.
+void TellQuotationMarks(CTexts texts) {
+    constexpr VObj::CUnicodeStringView single = u"*'\u2018\u2019";
+    for (TextLayout::CRecognizedText* const text : texts) {
+        for (const TextLayout::CRecognizedWord& each : text->words) {
+            const std::span<char16_t> word = GetLetters(*text, {each.begin, each.end});
+            const VObj::CUnicodeStringView own(word.data(), word.size());
+            const std::size_t end = own.find_first_of(u"\"\u201D");
+            const bool isQuoted = end != own.npos && end > 2 && own.find_first_of(single, 1) > end &&
+                                  std::ranges::none_of(own.substr(end), TextLayout::IsLetter);
+            if (isQuoted && single.find(own[0]) != single.npos &&
+                (own[0] == u'*' || !TextLayout::IsSmallLetter(own[1]))) {
+                word[0] = own[end] == u'"' ? u'"' : u'\u201C';
+            }
+        }
+    }
+}
+
+/// How often a page has each of its longer words, and whether a dictionary does.
+class CPageWords {
+public:
+    explicit CPageWords(CTexts texts) {
+        ForEachWord(texts, [&](std::span<char16_t> word, bool isKnown) {
+            CUse& use = uses[VObj::CUnicodeString(word.begin(), word.end())];
+            ++use.count;
+            use.isKnown |= isKnown;
+        });
+    }
+
+    /// Spells words that no dictionary has as the others are spelt.
+    void Restore(CTexts texts) const {
+        ForEachWord(texts, [&](std::span<char16_t> word, bool /*isKnown*/) {
+            std::ranges::copy(FindUsual(VObj::CUnicodeString(word.begin(), word.end())), word.begin());
+        });
+    }
+
+private:
+    struct CUse {
+        int32_t count = 0;
+        bool isKnown = false;
+    };
+    VObj::CMap<VObj::CUnicodeString, CUse> uses;
+
+    template <class Function>
+    static void ForEachWord(CTexts texts, Function&& work) {
+        constexpr std::size_t fewest = 4;
+        for (TextLayout::CRecognizedText* const text : texts) {
+            for (const TextLayout::CRecognizedWord& each : text->words) {
+                const std::span<char16_t> word =
+                    GetLetters(*text, FindBetweenMarks(*text, each, u"\"\u201C\u201D\u201E'\u2018\u2019.,;:!?()"));
+                if (word.size() >= fewest && std::ranges::all_of(word, TextLayout::IsLetter)) {
+                    work(word, std::ranges::binary_search(text->knownWords, each.begin));
+                }
+            }
+        }
+    }
+
+    /// The one that differs by a letter and that the page has more often, for a word that no dictionary has; else the
+    /// word itself.
+    VObj::CUnicodeString FindUsual(const VObj::CUnicodeString& word) const {
+        constexpr std::pair<char16_t, char16_t> alike[] = {{u'I', u'l'}, {u'g', u'q'}, {u'c', u'e'}, {u'v', u'y'}};
+        const auto [own, isOwnKnown] = uses.at(word);
+        for (std::size_t i = 0; i < word.size() && !isOwnKnown; ++i) {
+            for (const auto& [one, another] : alike) {
+                if (word[i] != one && word[i] != another) {
+                    continue;
+                }
+                VObj::CUnicodeString other = word;
+                other[i] = word[i] == one ? another : one;
+                const auto found = uses.find(other);
+                if (found != uses.end() && found->second.count >= (found->second.isKnown ? own : 2 * own)) {
+                    return other;
+                }
+            }
+        }
+        return word;
+    }
+};
+
+}  // namespace
+
+void TellLookAlikes(CTexts texts) {
+    TellNumbersOfLists(texts);
+    TellNumbersOfContents(texts);
+    TellWordsI(texts);
+    TellQuotationMarks(texts);
+    CPageWords(texts).Restore(texts);
+}
+
+}  // namespace Recognition
