@@ -1,5 +1,6 @@
 #include "Brisca/PdfTextLayer.h"
 
+#include "Drawings/PicturesInLines.h"
 #include "FontSupport/FontFaces.h"
 #include "FontSupport/FontNames.h"
 
@@ -116,8 +117,11 @@ CPdfTextLayer::CPdfTextLayer(const CPageText& page, int32_t pictureResolution,
     }
     if (page.pictures) {
         file.pictures.emplace();
+        constexpr double points = 72;
         std::ranges::transform(*page.pictures, std::back_inserter(*file.pictures), [&](const auto& picture) {
-            return AuxInfo::CPdfPicture{placeOf(picture), picture.isRaster};
+            const bool isSmall = Drawings::FitsIntoLine({0, 0, (picture.right - picture.left) * page.width * points,
+                                                         (picture.bottom - picture.top) * page.height * points});
+            return AuxInfo::CPdfPicture{placeOf(picture), picture.isRaster, picture.isRaster && isSmall};
         });
     }
 }

@@ -146,8 +146,24 @@ void CBlockReader::TakeFileText() {
             job.fonts.clear();
         } else if (job.text && job.text->GetLength() > 0) {
             AddDrawnSigns(*file, regions[i], job);
+            AddPicturesInLines(*file, regions[i], job);
         }
     }
+}
+
+/// But for those that were read as signs, such as that of a currency.
+void CBlockReader::AddPicturesInLines(const CFileText& file, const VObj::CArray<VObj::CRect>& region, CJob& job) {
+    AuxInfo::CPdfBlockText block{std::move(*job.text), std::move(job.fonts)};
+    for (const VObj::CRect& picture : file.FindPicturesInLines(region)) {
+        const auto isOver = [&](const TextLayout::CRecognizedChar& letter) {
+            return CoversMost(picture, letter.rect) || CoversMost(letter.rect, picture);
+        };
+        if (std::ranges::none_of(block.text.chars, isOver)) {
+            InsertSign({&TextLayout::SmallPicture, 1}, picture, block);
+        }
+    }
+    job.text = std::move(block.text);
+    job.fonts = std::move(block.fonts);
 }
 
 /// Each is read with its line.

@@ -2388,6 +2388,18 @@ TEST_F(DigitalPages, HaveNoPictureThatWasPaintedOver) {
     EXPECT_EQ(left[0].place, all[1].place);
 }
 
+TEST_F(DigitalPages, HaveSmallPicturesInTheirLinesOfText) {
+    VObj::CString drawn = Write(Story, 60, 260) + Write("Press the button with", 60, 120) +
+                          Write("to mend it.", 196, 120) + "q 9 0 0 9 180 119 cm /I Do Q ";
+    const VObj::CUnicodeString sign(1, TextLayout::SmallPicture);
+    const VObj::CString inLine = "with " + VObj::ToUtf8(sign) + " to mend it.";
+    EXPECT_THAT(Read({.content = drawn, .entries = Page, .pictureData = "\x60"}), testing::HasSubstr(inLine));
+    // What stands by itself is no word, nor are the parts of a pattern.
+    drawn += "q 9 0 0 9 180 60 cm /I Do Q q 9 0 0 9 189 119 cm /I Do Q ";
+    EXPECT_THAT(Read({.content = drawn, .entries = Page, .pictureData = "\x60"}),
+                testing::Not(testing::HasSubstr(VObj::ToUtf8(sign))));
+}
+
 /// As plans and maps do. Labels must not be looked for among all of them for each sign.
 TEST_F(DigitalPages, HavePicturesAmongManyTexts) {
     VObj::CString drawn;

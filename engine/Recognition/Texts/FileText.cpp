@@ -306,6 +306,18 @@ VObj::CArray<VObj::CRect> CFileText::FindDrawnSigns(const VObj::CArray<VObj::CRe
     return signs;
 }
 
+VObj::CArray<VObj::CRect> CFileText::FindPicturesInLines(const VObj::CArray<VObj::CRect>& region) const {
+    VObj::CArray<VObj::CRect> found;
+    for (const AuxInfo::CPdfPicture& picture :
+         layer->GetText().pictures.value_or(VObj::CArray<AuxInfo::CPdfPicture>())) {
+        const auto isInside = [&](const VObj::CRect& rect) { return Holds(rect, MiddleOf(picture.place)); };
+        if (picture.isInLine && std::ranges::any_of(region, isInside)) {
+            found.push_back(picture.place);
+        }
+    }
+    return found;
+}
+
 bool CFileText::Knows(const VObj::CRect& place, const VObj::CArray<VObj::CRect>& covered) const {
     const auto isSeen = [&](const VObj::CRect& rect) {
         const VObj::CPoint middle = MiddleOf(rect);
@@ -328,6 +340,7 @@ bool CFileText::Knows(const VObj::CRect& place, const VObj::CArray<VObj::CRect>&
 VObj::COptional<VObj::CArray<AuxInfo::CPdfPicture>> CFileText::GetPictures() const {
     auto pictures = layer->GetText().pictures;
     if (pictures) {
+        std::erase_if(*pictures, &AuxInfo::CPdfPicture::isInLine);
         for (AuxInfo::CPdfPicture& picture : *pictures) {
             picture.place = Common(page.placement.FromPicture(picture.place), BoundsOf(page.pix.binary.get()));
         }

@@ -33,9 +33,11 @@ public:
     CBlockText Read(const VObj::CArray<VObj::CRect>& region, const Recognizer::CRecognizerParams& params) const;
     /// On the straight page, what stands in the lines of such a region like a letter and is none of the file's.
     VObj::CArray<VObj::CRect> FindDrawnSigns(const VObj::CArray<VObj::CRect>& region) const;
+    /// On the picture, the small ones that stand like words in the lines of such a region.
+    VObj::CArray<VObj::CRect> FindPicturesInLines(const VObj::CArray<VObj::CRect>& region) const;
     /// Whether the file names most of the letters that one sees in a place, outside those that are covered.
     bool Knows(const VObj::CRect& place, const VObj::CArray<VObj::CRect>& covered) const;
-    /// Those that the file tells; nothing when it tells none.
+    /// Those that the file tells beside its lines of text; nothing when it tells none.
     VObj::COptional<VObj::CArray<AuxInfo::CPdfPicture>> GetPictures() const;
     VObj::CArray<VObj::CRect> GetWordPlaces() const;
     /// The words outside the others, which are things and rules, as items of a layout: in the order in which the file
