@@ -347,8 +347,9 @@ static bool AreAsWide(const CLetterClass& one, const CLetterClass& other) {
 /// Bold and slanted letters and those of other faces are measured a little differently, but texts seldom differ a
 /// little in size, and those of receipts never. That of most letters counts.
 void CLetterClasses::AlignSizes() {
-    const double same = facts.areReceipts ? 0.22 : 0.05;
-    const double most = facts.areReceipts ? 0.22 : 0.1;
+    const double ofReceipts = typedStroke > 0 ? 0.22 : 0.15;
+    const double same = facts.areReceipts ? ofReceipts : 0.05;
+    const double most = facts.areReceipts ? ofReceipts : 0.1;
     VObj::CArray<CLetterClass*> order;
     std::ranges::transform(classes, std::back_inserter(order), [](CLetterClass& each) { return &each; });
     std::ranges::stable_sort(order, std::ranges::greater(),
