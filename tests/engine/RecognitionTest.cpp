@@ -434,8 +434,7 @@ TEST(Recognition, FindsNothingOnPagesThatAreNearlyBlack) {
     CWork work(page);
     work.Analyze();
     work.Recognize();
-    EXPECT_EQ(work.GetText(),
-              "What do you want to order?\n\u25CB Pears\n\u25CF Bread\n\u25CB Other\nO Romeo is a line of the play");
+    EXPECT_EQ(work.GetText(), "");
 }
 
 TEST(Recognition, ReadsBoldHeadings) {

@@ -105,10 +105,10 @@ VObj::CArray<CTickBox> FindTickCircles(PIX* ink, const VObj::CArray<VObj::CRect>
         if (line * 4 > stroke * 3) {  // a letter "O" is as thick as the others
             continue;
         }
-        const VObj::CRect middle = Widened(shape, -longer * 2 / 5, -longer * 2 / 5);
-        const float inside = GetBlackShare(Cut(ink, middle).get());
-        if (inside < empty || inside > filled) {
-            circles.push_back({.rect = shape, .isTicked = inside > filled, .isRound = true});
+        const auto getInside = [&](int32_t rim) { return GetBlackShare(Cut(ink, Widened(shape, -rim, -rim)).get()); };
+        const bool isTicked = getInside(longer * 2 / 5) > filled;
+        if (isTicked || getInside(longer / 4) < empty) {  // an "@" has a letter inside
+            circles.push_back({.rect = shape, .isTicked = isTicked, .isRound = true});
         }
     }
     return circles;
