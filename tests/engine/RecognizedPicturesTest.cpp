@@ -148,8 +148,9 @@ TEST(RecognizedPictures, KeepsSolidSignsWithTheLettersDrawnCloseToThem) {
         }
     }
     page.WriteHeading("Boxes", 268, 225, 0, 20);
+    page.WriteHeading("Best", 290, 162, 0, 20);  // close to the other word alone
     page.Write(Story, 150, 450);
-    ExpectPicture(page, Story, {152, 135, 400, 270});
+    ExpectPicture(page, Story, {152, 110, 430, 270});
 }
 
 TEST(RecognizedPictures, KeepsSmallDarkSigns) {

@@ -238,10 +238,10 @@ VObj::CArray<VObj::CRect> FindPictures(const CStraightPage& page, const VObj::CA
                              : VObj::CArray<VObj::CRect>();
 }
 
-void AddNames(VObj::CArray<VObj::CRect>& signs, const VObj::CArray<VObj::CRect>& titles) {
+void AddNames(VObj::CArray<VObj::CRect>& signs, VObj::CArray<VObj::CRect> titles) {
     constexpr int32_t longest = 8;  // times the size of its letters
     constexpr int32_t largestSign = 4;
-    for (const VObj::CRect& title : titles) {
+    const auto takeName = [&](const VObj::CRect& title) {
         const int32_t size = Height(title);
         const auto isOver = [&](const VObj::CRect& sign) { return CoversMost(sign, title); };
         const bool isInside = std::ranges::any_of(signs, isOver);
@@ -250,11 +250,15 @@ void AddNames(VObj::CArray<VObj::CRect>& signs, const VObj::CArray<VObj::CRect>&
                    (isInside ? !isOver(sign) : Common(Widened(sign, size / 3, size / 8), title).IsEmpty());
         };
         const auto own = std::ranges::stable_partition(signs, isApart);
-        if (!own.empty() && Width(title) < longest * size) {
-            const VObj::CRect logo = std::accumulate(own.begin(), own.end(), title, Joined);
-            signs.erase(own.begin(), own.end());
-            signs.push_back(logo);
+        if (own.empty() || Width(title) >= longest * size) {
+            return false;
         }
+        const VObj::CRect logo = std::accumulate(own.begin(), own.end(), title, Joined);
+        signs.erase(own.begin(), own.end());
+        signs.push_back(logo);
+        return true;
+    };
+    while (std::erase_if(titles, takeName) > 0) {  // one may be close to another that was taken
     }
 }
 

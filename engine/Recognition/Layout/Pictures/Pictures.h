@@ -49,7 +49,7 @@ VObj::CArray<VObj::CRect> FindPictures(const CStraightPage& page, const VObj::CA
 
 /// Gives signs the large letters of their logos, which are drawn close to them or to each other. All else beside one is
 /// a text.
-void AddNames(VObj::CArray<VObj::CRect>& signs, const VObj::CArray<VObj::CRect>& titles);
+void AddNames(VObj::CArray<VObj::CRect>& signs, VObj::CArray<VObj::CRect> titles);
 
 /// Gives signs the rows beside them whose letters are too small to read, as seals have.
 void AddSmallPrint(VObj::CArray<VObj::CRect>& signs, const VObj::CArray<VObj::CRect>& shapes, int32_t resolution);
