@@ -426,6 +426,16 @@ TEST(RecognizedWords, KeepsSymbolsOfFormulasAsPictures) {
     EXPECT_THAT(work.GetText(), testing::EndsWith("The wheels at a, b, or \uFFFC in the old clock"));
 }
 
+/// Their last letters reach below the line, too, more than usual where most others beside them are tall.
+TEST(RecognizedWords, KeepsShortWordsOfHeadings) {
+    Tests::CDrawnPage page({1500, 500});
+    page.Write("My BIG BELL IN THE TOWER", 150, 150);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_EQ(work.GetText(), "My BIG BELL IN THE TOWER");
+}
+
 /// The engine takes them for others, which don't reach below their line.
 TEST(RecognizedWords, KeepsLettersOfOtherScriptsAsPictures) {
     Tests::CDrawnPage page({1500, 1000});

@@ -231,7 +231,8 @@ bool MayBeSymbol(const TextLayout::CRecognizedText& text, std::size_t word) {
     const VObj::CUnicodeStringView letters = GetRunText(text, {word, word});
     const auto length = std::ranges::count_if(letters, [](char16_t unit) { return IsLetterOrDigit(unit); });
     const bool isKnown = std::ranges::binary_search(text.knownWords, text.words[word].begin);
-    return length > 0 && length <= (isKnown ? longestUnsure : longest) &&
+    const bool isLowByItself = isKnown && letters.find_last_of(u"gpqy") != letters.npos;  // as in "My" and "up"
+    return length > 0 && length <= (isKnown ? longestUnsure : longest) && !isLowByItself &&
            letters.find(TextLayout::SmallPicture) == letters.npos;
 }
 
