@@ -701,7 +701,8 @@ TEST_F(DigitalPages, HaveHeadsOverTheColumnsOfFramesWithLinesBetweenRows) {
 }
 
 TEST_F(DigitalPages, HaveAllThatStandsBetweenTheLinesOfTheirTables) {
-    // The names of the first rows are written as a column, a heading stands in the middle, and the sum lies apart.
+    // The names of the first rows are written as a column, a heading stands in the middle, and the sum lies apart. Its
+    // name has a wide blank.
     VObj::CString content =
         "40 280 m 400 280 l 160 264 m 270 264 l 290 264 m 400 264 l 40 248 m 400 248 l 40 110 m "
         "400 110 l S " +
@@ -717,7 +718,7 @@ TEST_F(DigitalPages, HaveAllThatStandsBetweenTheLinesOfTheirTables) {
         content += y < 200 ? Write("Barton", 44, y, 10) : "";
         writeAcross({"12.5", "13.1", "14.2", "15.3"}, y);
     }
-    content += Write("Per cent", 270, 191, 10) + Write("Sum", 44, 118, 10);
+    content += Write("Per cent", 270, 191, 10) + Write("Sum", 44, 118, 10) + Write("of all", 71, 118, 10);
     writeAcross({"62.5", "65.5", "71.0", "76.5"}, 118);
     Read({.content = Write("Table 4. Grain in all years and places", 40, 286, 10) + content, .entries = Page});
     ASSERT_EQ(layout->root->children.size(), 2u);

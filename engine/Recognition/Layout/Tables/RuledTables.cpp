@@ -73,21 +73,24 @@ std::ptrdiff_t FindColumnOver(const CTableGrid& grid, int32_t x) {
     return std::ranges::upper_bound(grid.columns.begin() + 1, grid.columns.end() - 1, x) - grid.columns.begin() - 1;
 }
 
-/// How the texts of a line stand to the columns of a table. Headings, and names in its head, may go over several.
+/// How the texts of a line stand to the columns of a table. Headings, and names in its head, may go over several. A
+/// cell may have a wide blank.
 enum class EFit { Row, Heading, None };
 EFit FindFit(const CRow& line, const CTableGrid& grid, bool isHead) {
     std::ptrdiff_t last = -1;
+    int32_t cellCount = 0;
     bool isOver = false;
-    for (const CPiece& text : line) {
-        const auto edge = static_cast<int32_t>(0.3 * text.size);
-        const std::ptrdiff_t first = FindColumnOver(grid, text.rect.left + edge);
-        if (first == last) {
+    for (auto text = line.begin(); text != line.end(); ++text) {
+        const auto edge = static_cast<int32_t>(0.3 * text->size);
+        const std::ptrdiff_t first = FindColumnOver(grid, text->rect.left + edge);
+        if (first == last && RoomBetween(*(text - 1), *text) > WideBlank) {
             return EFit::None;
         }
-        last = FindColumnOver(grid, text.rect.right - edge);
+        cellCount += first == last ? 0 : 1;
+        last = FindColumnOver(grid, text->rect.right - edge);
         isOver = isOver || (first != last && (first == 0 || (!isHead && line.size() > 1)));
     }
-    return isOver ? EFit::None : line.size() > 1 ? EFit::Row : EFit::Heading;
+    return isOver ? EFit::None : cellCount > 1 ? EFit::Row : EFit::Heading;
 }
 
 /// Takes in what stands beside a table and between its lines: another column, or the rest of the outer one, into which
