@@ -515,6 +515,26 @@ TEST(RecognizedPictures, TellsDrawingsWithCrossingLinesFromTables) {
     EXPECT_FALSE(other.Find<IRasterPictureBlock>());
 }
 
+/// Its labels are no texts of the page, also where that has no others.
+TEST(RecognizedPictures, KeepsGraphPaperWhole) {
+    Tests::CDrawnPage page({1700, 1300});
+    for (int x = 150; x <= 1550; x += 20) {
+        page.Fill({x, 100, x + 1, 901}, 150);
+    }
+    for (int y = 100; y <= 900; y += 40) {
+        page.Fill({150, y, 1551, y + 1}, 150);
+    }
+    for (int i = 0; i < 800; ++i) {  // a curve
+        page.Fill({300 + i, 800 - i * i / 1000, 306 + i, 810 - i * i / 1000}, 0);
+    }
+    for (int i = 0; i < 10; ++i) {
+        const VObj::CPoint label{190 + i % 5 * 270, i < 5 ? 205 : 365};
+        page.Fill({label.x, label.y, label.x + 230, label.y + 50}, 255);
+        page.Write("Small wheels", label.x + 10, label.y + 35);
+    }
+    ExpectPicture(page, "", {160, 110, 1540, 890});
+}
+
 /// Its numbers stand at the lines, not between them.
 TEST(RecognizedPictures, TellsChartsFromTablesByTheirScales) {
     Tests::CDrawnPage curves({1700, 1700});  // two frames that touch

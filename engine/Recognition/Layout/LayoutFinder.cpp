@@ -315,6 +315,11 @@ VObj::CArray<VObj::CRect> CLayoutFinder::FindSeenPictures(CKnownPlaces known, CL
     known.tables = lined.tables;
     known.scribbles = scribbles;
     std::erase_if(known.tables, [&](const CTableGrid& table) {
+        if (IsGraphPaper(table, straight.resolution)) {
+            known.AddWordless({table.GetRect()});
+            photos.push_back(table.GetRect());
+            return true;
+        }
         const bool isDrawn =
             table.hasLines && !table.hasGrounds && IsDrawnGrid(table, straight.pix.binary.get(), straight.resolution);
         if (isDrawn) {

@@ -367,11 +367,16 @@ void CLayoutFinder::RemoveIllegible(VObj::CArray<CDividedBlock>& texts) const {
 
 void CLayoutFinder::AddTextsOnPictures() {
     for (const CSolid& solid : solids) {
-        if (solid.kind != CSolid::EKind::Picture) {
+        if (solid.kind != CSolid::EKind::Picture || (params.page.suppressTextOnPictures && IsInPhoto(solid.place))) {
             continue;
         }
         VObj::CArray<CDividedBlock> texts = Divide({}, FindWords(GetShapesIn(solid.place), {}));
         RemoveIllegible(texts);
+        if (params.page.suppressTextOnPictures) {  // the page would be empty, but scraps of a drawing are no text
+            std::erase_if(texts, [this](const CDividedBlock& text) {
+                return !text.table && GetConfidence(reader.Read(text.rects)) < LegibleConfidence;
+            });
+        }
         for (const CDividedBlock& text : texts) {
             blocks.push_back(MakeBlock(text));
         }

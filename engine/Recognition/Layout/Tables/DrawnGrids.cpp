@@ -87,6 +87,12 @@ bool HasNeitherWordsNorHead(const VObj::CArray<CCell>& cells) {
 
 }  // namespace
 
+bool IsGraphPaper(const CTableGrid& grid, int32_t resolution) {
+    constexpr std::size_t mostOfTable = 50;
+    const auto count = static_cast<int32_t>(grid.columns.size());
+    return grid.columns.size() > mostOfTable && Width(grid.GetRect()) * 8 < count * resolution;
+}
+
 bool IsDrawnGrid(const CTableGrid& grid, PIX* binary, int32_t resolution) {
     const VObj::CArray<CCell> cells = FindCells(grid, binary, resolution);
     const bool holdsMoreThanLetters = std::ranges::count_if(cells, &CCell::isDrawn) * 8 > std::ssize(cells);
