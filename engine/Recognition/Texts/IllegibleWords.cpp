@@ -223,6 +223,18 @@ void PutPicture(const VObj::CRect& place, const CRun& run, TextLayout::CRecogniz
     text.chars[static_cast<std::size_t>(part.begin)] = {place, SeenConfidence, false};
 }
 
+/// Whether a word surely is one with a high letter and one that reaches below the line by itself, as "My" and "by" are.
+bool IsShortWord(const TextLayout::CRecognizedText& text, std::size_t word) {
+    constexpr VObj::CUnicodeStringView small = u"acemnorsuvwxzgpqy";
+    const VObj::CUnicodeStringView letters = GetRunText(text, {word, word});
+    const int32_t begin = text.words[word].begin;
+    const auto own = std::ranges::find(text.wordConfidences, begin, &std::pair<int32_t, int32_t>::first);
+    return letters.size() == 2 && small.find(letters[0]) == small.npos &&
+           VObj::CUnicodeStringView(u"gpqy").find(letters[1]) != letters.npos &&
+           std::ranges::binary_search(text.knownWords, begin) &&
+           (own == text.wordConfidences.end() || own->second >= SureWord);
+}
+
 /// Whether a word may be a symbol that was misread: one letter or two, with a small one below their line that isn't
 /// read as such.
 bool MayBeSymbol(const TextLayout::CRecognizedText& text, std::size_t word) {
@@ -231,8 +243,7 @@ bool MayBeSymbol(const TextLayout::CRecognizedText& text, std::size_t word) {
     const VObj::CUnicodeStringView letters = GetRunText(text, {word, word});
     const auto length = std::ranges::count_if(letters, [](char16_t unit) { return IsLetterOrDigit(unit); });
     const bool isKnown = std::ranges::binary_search(text.knownWords, text.words[word].begin);
-    const bool isLowByItself = isKnown && letters.find_last_of(u"gpqy") != letters.npos;  // as in "My" and "up"
-    return length > 0 && length <= (isKnown ? longestUnsure : longest) && !isLowByItself &&
+    return length > 0 && length <= (isKnown ? longestUnsure : longest) && !IsShortWord(text, word) &&
            letters.find(TextLayout::SmallPicture) == letters.npos;
 }
 
