@@ -640,7 +640,8 @@ private:
     }
     /// Where no sentence goes on in a second line, nothing tells what is usual. Few lines are set so far apart.
     bool IsFarBelowWhereUnsure(const CLine& above, const CLine& line) const {
-        const bool mayEnd = above.wordCount < 3 || above.letters.ends_with(u')');
+        const bool isExample = !above.goesOn && above.left > line.left + 10 * height;  // further in than any first line
+        const bool mayEnd = above.wordCount < 3 || above.letters.ends_with(u')') || isExample;
         return !isDistanceSure && (above.endsSentence || (mayEnd && !line.beginsSmall)) &&
                line.baseline - above.baseline > 1.8 * line.size;
     }
