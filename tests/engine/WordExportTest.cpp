@@ -347,6 +347,17 @@ TEST(WordExport, TheNameOfASumIsOneCell) {
                 ElementsAre("Buns", "0.84 10", "8.40", "Total tax of all:", "8.40"));
 }
 
+/// They stand no further from each other than words do, but below each other.
+TEST(WordExport, FiguresInNarrowColumnsStandInCells) {
+    const auto document = VObj::Make<CExportedDocument>();
+    document->AddPage().AddText(1, {{u"White rolls 2.13  3 0 10      6.39", 200, 300},
+                                    {u"Bread       2.97  4 0  1     11.88", 200, 340},
+                                    {u"Buns        0.72 20 0  4     14.40", 200, 380}});
+    EXPECT_THAT(GetTexts(WriteDocx(*document).FindAll("w:tc")),
+                ElementsAre("White rolls", "2.13", "3", "0", "10", "6.39", "Bread", "2.97", "4", "0", "1", "11.88",
+                            "Buns", "0.72", "20", "0", "4", "14.40"));
+}
+
 /// A part of a paragraph can't begin lower than its column does.
 TEST(WordExport, NotesAboveAColumnMoveNoOtherOne) {
     const auto document = VObj::Make<CExportedDocument>();

@@ -66,6 +66,56 @@ int32_t GetHeight(const CRow& row) {
     return row.GetLine().rect.bottom - row.GetLine().rect.top;
 }
 
+/// As a price, or how many there are of something.
+bool IsFigure(const CRow& row, const CWord& word) {
+    const VObj::CUnicodeStringView text = row.GetLine().GetText(word);
+    return !text.empty() && TextLayout::IsDigit(text.back()) &&
+           text.find_first_not_of(u"0123456789.,-") == VObj::CUnicodeString::npos;
+}
+
+/// The figures of a row, but not its first word, that end where those of another row do.
+VObj::CArray<const CWord*> FindFiguresBelow(const CRow& row, const CRow& other) {
+    VObj::CArray<const CWord*> figures;
+    const auto isBelow = [&](const CWord& word, const CWord& above) {
+        return std::abs(word.rect.right - above.rect.right) * 3 < GetHeight(row) && IsFigure(other, above);
+    };
+    for (const CWord& word : std::span(row.GetLine().words).subspan(1)) {
+        if (IsFigure(row, word) &&
+            std::ranges::any_of(other.GetLine().words, [&](const CWord& above) { return isBelow(word, above); })) {
+            figures.push_back(&word);
+        }
+    }
+    return figures;
+}
+
+/// Figures of narrow columns stand no further from each other than words do. Several that end below those of another
+/// row are in columns, however narrow these are.
+void DivideFigures(std::span<CRow> rows) {
+    constexpr std::size_t near = 4;
+    constexpr std::size_t fewest = 3;
+    for (std::size_t i = 0; i < rows.size(); ++i) {
+        VObj::CArray<const CWord*> figures;
+        for (std::size_t other = i - std::min(i, near); other < std::min(i + near + 1, rows.size()); ++other) {
+            if (other != i && !rows[i].parts.empty() && rows[other].HasCells()) {
+                const VObj::CArray<const CWord*> below = FindFiguresBelow(rows[i], rows[other]);
+                figures.insert(figures.end(), below.begin(), below.size() < fewest ? below.begin() : below.end());
+            }
+        }
+        VObj::CArray<CWords> parts;
+        for (CWords part : rows[i].parts) {
+            for (std::size_t word = 1; word < part.size(); ++word) {
+                if (std::ranges::find(figures, &part[word]) != figures.end()) {
+                    parts.push_back(part.first(word));
+                    part = part.subspan(word);
+                    word = 0;
+                }
+            }
+            parts.push_back(part);
+        }
+        rows[i].parts = std::move(parts);
+    }
+}
+
 /// Whether an amount of another row ends below or above some words, and what is before it ends before them.
 bool HasCellAt(const CRow& other, const CWords& words, int32_t room, int32_t height) {
     const int32_t middle = words.front().rect.left - room / 2;
@@ -177,6 +227,7 @@ VObj::CArray<CAmountRows> FindAmountRows(const CPage& page, const CBlock& text) 
     VObj::CArray<CRow> all;
     std::ranges::transform(text.paragraphs, std::back_inserter(all),
                            [&](const CParagraph& paragraph) { return MakeRow(page, paragraph); });
+    DivideFigures(all);
     DivideAsOthers(all);
     VObj::CArray<CAmountRows> found;
     std::size_t last = 0;
