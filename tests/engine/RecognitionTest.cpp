@@ -1282,6 +1282,29 @@ TEST(Recognition, FindsWornDashesOfReceipts) {
               1);
 }
 
+/// Of a worn line, one part looks drawn, and all of it dashed.
+TEST(Recognition, FindsWornLinesOfReceiptsOnce) {
+    Tests::CDrawnPage page({700, 900});
+    page.Write("Bread and butter", 60, 200);
+    page.Fill({60, 229, 380, 234}, 215);
+    page.Fill({200, 230, 260, 233}, 0);
+    for (int x = 60; x < 620; x += 16) {
+        page.Fill({x, 230, x + 11, 233}, 0);
+    }
+    page.Write("Thank you and come again", 60, 290);
+    CWork work(page);
+    work.Analyze();
+    VObj::CArray<VObj::CRect> lines;
+    for (const VObj::CPtr<IBlock>& block : work.layout->root->children) {
+        if (block->GetKind() == EBlockKind::Separator) {
+            lines.push_back(block->region->GetBoundingRect());
+        }
+    }
+    ASSERT_EQ(lines.size(), 1u);
+    EXPECT_LT(lines[0].left, 70);
+    EXPECT_GT(lines[0].right, 600);
+}
+
 /// The tails of letters may reach into them, and those above a sum are short.
 TEST(Recognition, FindsDashesOfReceiptsBesideLettersAndAboveSums) {
     Tests::CDrawnPage page({700, 900});

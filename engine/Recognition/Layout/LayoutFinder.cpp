@@ -523,6 +523,18 @@ bool CLayoutFinder::IsStroke(const VObj::CRect& line) const {
     });
 }
 
+/// Adds dashed lines. Grain breaks parts of thin ones into dashes, to which the other parts belong.
+static void AddDashed(VObj::CArray<VObj::CRect>& lines, const VObj::CArray<VObj::CRect>& dashed, int32_t thick) {
+    for (VObj::CRect line : dashed) {
+        for (const VObj::CRect& other : lines) {
+            const bool isPart = std::min(Width(other), Height(other)) < thick && !Common(other, line).IsEmpty();
+            line = isPart ? Joined(line, other) : line;
+        }
+        std::erase_if(lines, [&](const VObj::CRect& other) { return line.IncludesRect(other); });
+        lines.push_back(line);
+    }
+}
+
 /// The lines that are drawn between texts.
 void CLayoutFinder::FindRules(CThings& things, const VObj::CRect& part) const {
     if (params.page.prohibitSeparatorDetection) {
@@ -578,15 +590,15 @@ void CLayoutFinder::FindRules(CThings& things, const VObj::CRect& part) const {
         }
         std::erase_if(lines, [&](const VObj::CRect& line) { return RunsThrough(words, line) || IsStroke(line); });
         if (isLevel) {
-            lines.insert(lines.end(), dashed.lines.begin(), dashed.lines.end());
+            AddDashed(lines, dashed.lines, thick);
         } else {
-            lines.insert(lines.end(), upright.lines.begin(), upright.lines.end());
+            AddDashed(lines, upright.lines, thick);
             std::ranges::copy_if(sides, std::back_inserter(lines), [&, found = lines](const VObj::CRect& side) {
                 return std::ranges::none_of(
                     found, [&](const VObj::CRect& line) { return !Common(Widened(side, thick, 0), line).IsEmpty(); });
             });
         }
-        std::erase_if(lines, [found = lines](const VObj::CRect& line) {  // grain breaks parts of thin ones into dashes
+        std::erase_if(lines, [found = lines](const VObj::CRect& line) {
             return std::ranges::any_of(
                 found, [&](const VObj::CRect& other) { return other != line && other.IncludesRect(line); });
         });
