@@ -286,9 +286,10 @@ void CBlockReader::CompareTexts() {
             pictured.push_back(job.pictured ? &*job.pictured : &*job.text);
         }
     }
-    RestoreAmounts(texts);
-    TellLookAlikes(texts);
-    TellLookAlikes(pictured);
+    for (const auto& some : {texts, pictured}) {
+        RestoreAmounts(some);
+        TellLookAlikes(some);
+    }
 }
 
 void CBlockReader::ReadJobs() {

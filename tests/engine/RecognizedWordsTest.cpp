@@ -1152,6 +1152,11 @@ TEST(RecognizedWords, RestoresTheAmountsOfReceipts) {
     }
     page.Write("Change RM0.", 150, 650);
     page.Write("05", 150 + page.Measure("Change RM0.") + 12, 650);
+    page.Write("All 6% supplies", 150, 715);
+    page.Write("All @X supplies: not @X", 150, 780);
+    page.Write("Paid 40.00", 150, 845);
+    page.Write("90.00", 500, 845);
+    page.Fill({470, 830, 479, 837}, 0);
     CWork work(page);
     work.Analyze();
     work.Recognize();
@@ -1159,7 +1164,7 @@ TEST(RecognizedWords, RestoresTheAmountsOfReceipts) {
     std::ranges::replace(text, '\n', ' ');
     EXPECT_EQ(text,
               "Bread, brown RM2.40 Apples RM1.00 Total with GST RM3.40 Including GST @ 6% 0.19 GST (6%) on 3X 3.21 "
-              "Read the NO. NO.54 Change RM0.05");
+              "Read the NO. NO.54 Change RM0.05 All 6% supplies All 0% supplies: not @X Paid 40.00 90.00");
 }
 
 TEST(RecognizedWords, KeepsTypewrittenWordsWhole) {

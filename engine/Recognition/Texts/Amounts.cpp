@@ -3,7 +3,7 @@
 #include "Recognition/Page/Pix.h"
 #include "Recognition/Texts/ReadText.h"
 
-#include <TextLayout/Letters.h>
+#include <TextLayout/Amounts.h>
 
 #include <algorithm>
 #include <set>
@@ -113,6 +113,16 @@ void DropOpenBracket(CRecognizedText& text, std::size_t begin) {
     }
 }
 
+/// A speck before an amount is taken for a minus, but is no wider than high.
+void DropSpeck(CRecognizedText& text, std::size_t begin) {
+    const VObj::CRect sign = text.chars[begin].rect;
+    if (GetWordAt(text.text, begin) == u"-" && begin + 2 < text.text.size() && text.text[begin + 1] == u' ' &&
+        TextLayout::HasAmount(GetWordAt(text.text, begin + 2)) && Width(sign) * 2 < Height(sign) * 3) {
+        EraseLetter(static_cast<int32_t>(begin) + 1, text);
+        EraseLetter(static_cast<int32_t>(begin), text);
+    }
+}
+
 /// The rate of a tax, as "6" in "(6%):".
 struct CRate {
     std::size_t begin = 0;
@@ -162,6 +172,41 @@ void RestoreRates(std::span<CRecognizedText* const> texts) {
     });
 }
 
+/// The words beside one of a line, with a blank in its place; empty where one is missing.
+VObj::CUnicodeString GetNeighbours(VObj::CUnicodeStringView text, std::size_t begin) {
+    const std::size_t end = begin + GetWordAt(text, begin).size();
+    if (begin < 2 || text[begin - 1] != u' ' || end + 1 >= text.size() || text[end] != u' ') {
+        return {};
+    }
+    const std::size_t before = text.find_last_of(u" \n", begin - 2) + 1;  // none is the one before the first
+    const VObj::CUnicodeStringView next = GetWordAt(text, end + 1);
+    return VObj::CUnicodeString(text.substr(before, begin - before)).append(next.substr(0, next.find_first_of(u":,")));
+}
+
+/// Some tills strike their zeros through, so that "0%" becomes "@X". It stands between the same words as other rates.
+void RestoreZeroRates(std::span<CRecognizedText* const> texts) {
+    CWords places;
+    for (const CRecognizedText* const text : texts) {
+        ForEachWord(*text, [&](std::size_t begin) {
+            const auto rate = FindRate(text->text, begin);
+            if (rate && text->text[rate->end] == u'%') {
+                places.insert(GetNeighbours(text->text, begin));
+            }
+        });
+    }
+    places.erase(u"");
+    for (CRecognizedText* const text : texts) {
+        ForEachWord(*text, [&](std::size_t begin) {
+            const VObj::CUnicodeStringView word = GetWordAt(text->text, begin);
+            if (word.size() == 2 && VObj::CUnicodeStringView(u"0@OD").find(word[0]) != word.npos &&
+                VObj::CUnicodeStringView(u"%XM/").find(word[1]) != word.npos &&
+                places.contains(GetNeighbours(text->text, begin))) {
+                text->text.replace(begin, 2, u"0%");
+            }
+        });
+    }
+}
+
 }  // namespace
 
 void RestoreAmounts(std::span<CRecognizedText* const> texts) {
@@ -170,9 +215,11 @@ void RestoreAmounts(std::span<CRecognizedText* const> texts) {
         ForEachWord(*text, [&](std::size_t begin) {
             RestoreFigures(*text, begin, currencies);
             DropOpenBracket(*text, begin);
+            DropSpeck(*text, begin);
         });
     }
     RestoreRates(texts);
+    RestoreZeroRates(texts);
 }
 
 }  // namespace Recognition
