@@ -1282,16 +1282,8 @@ TEST(Recognition, FindsWornDashesOfReceipts) {
               1);
 }
 
-/// Of a worn line, one part looks drawn, and all of it dashed.
-TEST(Recognition, FindsWornLinesOfReceiptsOnce) {
-    Tests::CDrawnPage page({700, 900});
-    page.Write("Bread and butter", 60, 200);
-    page.Fill({60, 229, 380, 234}, 215);
-    page.Fill({200, 230, 260, 233}, 0);
-    for (int x = 60; x < 620; x += 16) {
-        page.Fill({x, 230, x + 11, 233}, 0);
-    }
-    page.Write("Thank you and come again", 60, 290);
+/// Whether there is a single line, as long as those of the tests below.
+void ExpectOneLine(const Tests::CDrawnPage& page) {
     CWork work(page);
     work.Analyze();
     VObj::CArray<VObj::CRect> lines;
@@ -1303,6 +1295,31 @@ TEST(Recognition, FindsWornLinesOfReceiptsOnce) {
     ASSERT_EQ(lines.size(), 1u);
     EXPECT_LT(lines[0].left, 70);
     EXPECT_GT(lines[0].right, 600);
+}
+
+/// Of a worn line, one part looks drawn, and all of it dashed.
+TEST(Recognition, FindsWornLinesOfReceiptsOnce) {
+    Tests::CDrawnPage page({700, 900});
+    page.Write("Bread and butter", 60, 200);
+    page.Fill({60, 229, 380, 234}, 215);
+    page.Fill({200, 230, 260, 233}, 0);
+    for (int x = 60; x < 620; x += 16) {
+        page.Fill({x, 230, x + 11, 233}, 0);
+    }
+    page.Write("Thank you and come again", 60, 290);
+    ExpectOneLine(page);
+}
+
+/// They are thicker there.
+TEST(Recognition, FindsWholeLinesBelowLettersThatTouchThem) {
+    Tests::CDrawnPage page({1500, 900});
+    page.Write("HALL MILL", 620, 200);
+    page.Fill({60, 199, 1400, 202}, 215);
+    for (int x = 60; x < 1400; x += 64) {
+        page.Fill({x, 199, x + 62, 202}, 0);
+    }
+    page.Write("Thank you and come again", 60, 260);
+    ExpectOneLine(page);
 }
 
 /// The tails of letters may reach into them, and those above a sum are short.

@@ -2,6 +2,7 @@
 
 #include "Recognition/Layout/Marks/BarPatterns.h"
 #include "Recognition/Layout/Marks/DotPatterns.h"
+#include "Recognition/Layout/Marks/RuleParts.h"
 #include "Recognition/Layout/Marks/Scribbles.h"
 #include "Recognition/Layout/Marks/SideBars.h"
 #include "Recognition/Layout/Pictures/BoxedSigns.h"
@@ -523,18 +524,6 @@ bool CLayoutFinder::IsStroke(const VObj::CRect& line) const {
     });
 }
 
-/// Adds dashed lines. Grain breaks parts of thin ones into dashes, to which the other parts belong.
-static void AddDashed(VObj::CArray<VObj::CRect>& lines, const VObj::CArray<VObj::CRect>& dashed, int32_t thick) {
-    for (VObj::CRect line : dashed) {
-        for (const VObj::CRect& other : lines) {
-            const bool isPart = std::min(Width(other), Height(other)) < thick && !Common(other, line).IsEmpty();
-            line = isPart ? Joined(line, other) : line;
-        }
-        std::erase_if(lines, [&](const VObj::CRect& other) { return line.IncludesRect(other); });
-        lines.push_back(line);
-    }
-}
-
 /// The lines that are drawn between texts.
 void CLayoutFinder::FindRules(CThings& things, const VObj::CRect& part) const {
     if (params.page.prohibitSeparatorDetection) {
@@ -590,9 +579,10 @@ void CLayoutFinder::FindRules(CThings& things, const VObj::CRect& part) const {
         }
         std::erase_if(lines, [&](const VObj::CRect& line) { return RunsThrough(words, line) || IsStroke(line); });
         if (isLevel) {
-            AddDashed(lines, dashed.lines, thick);
+            AddDashedRules(lines, dashed.lines, thick);
+            JoinAcrossLetters(lines, straight.pix.binary.get());
         } else {
-            AddDashed(lines, upright.lines, thick);
+            AddDashedRules(lines, upright.lines, thick);
             std::ranges::copy_if(sides, std::back_inserter(lines), [&, found = lines](const VObj::CRect& side) {
                 return std::ranges::none_of(
                     found, [&](const VObj::CRect& line) { return !Common(Widened(side, thick, 0), line).IsEmpty(); });
