@@ -1589,6 +1589,20 @@ TEST(RecognizedPictures, LeavesLinesTheLettersThatTouchItsFrame) {
     ExpectPicture(page, story, {frame + 1, 201, 1849, 799});
 }
 
+/// Scans show them black. The same disc among the texts was printed.
+TEST(RecognizedPictures, LeavesOutPunchedHoles) {
+    for (const int left : {50, 1100}) {
+        Tests::CDrawnPage page({1500, 1400});
+        page.Write(Story, 200, 200);
+        page.DrawRing({left, 800, left + 76, 876}, 38);
+        CWork work(page);
+        work.Analyze();
+        work.Recognize();
+        EXPECT_THAT(work.GetText(), testing::StartsWith(Story));
+        EXPECT_EQ(work.Find<IRasterPictureBlock>() != nullptr, left == 1100);
+    }
+}
+
 /// A few strokes with labels all around are one if a caption says so.
 TEST(RecognizedPictures, KeepsDrawingsWholeThatAreFigures) {
     Tests::CDrawnPage page({1700, 1400});
