@@ -621,6 +621,17 @@ TEST_F(DigitalPages, HaveRowsWhereNoLinesDivideThem) {
     }
 }
 
+TEST_F(DigitalPages, HaveTablesOfASingleRowWhoseTextsStandInTheMiddle) {
+    EXPECT_EQ(Read({.content = Write(Story, 60, 280) +
+                               "60 130 m 360 130 l 60 200 m 360 200 l "
+                               "60 130 m 60 200 l 160 130 m 160 200 l 260 130 m 260 200 l 360 130 m 360 200 l S " +
+                               Write("Country of final\n   destination", 75, 182, 8) + Write("Carrier", 197, 182, 8) +
+                               Write("Weight", 297, 182, 8),
+                    .entries = Page}),
+              Story + "\nCountry of final\ndestination\nCarrier\nWeight");
+    EXPECT_TRUE(VObj::As<ITableBlock>(layout->root->children.back()));
+}
+
 TEST_F(DigitalPages, HaveAllCellsOfTablesWithLinesBetweenGroups) {
     // They are written group by group.
     std::array<VObj::CString, 3> groups;

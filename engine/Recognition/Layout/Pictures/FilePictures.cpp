@@ -84,7 +84,7 @@ VObj::CArray<CTableGrid> FindTablesBeside(const VObj::CArray<VObj::CRect>& pictu
         pixSetInRectArbitrary(drawn.pix.gray.get(), &box, ground);
         Fill(drawn.pix.binary.get(), whole, PIX_CLR);
     }
-    VObj::CArray<CTableGrid> tables = FindLinedTables(drawn, {}, params).tables;
+    VObj::CArray<CTableGrid> tables = FindLinedTables(drawn, {}, params, false).tables;
     std::erase_if(tables, [&](const CTableGrid& table) {
         const VObj::CRect place = table.GetRect();
         const int32_t edge = -page.resolution / 60;  // they may touch

@@ -12,8 +12,8 @@ namespace Recognition {
 namespace {
 
 /// Whether the texts of a single row of cells all begin next to the lines at their left, as on a form. In diagrams they
-/// stand in the middle.
-bool AreFields(const CTableGrid& grid, PIX* text, int32_t resolution) {
+/// stand in the middle, as they may in a table where there are no diagrams.
+bool AreFields(const CTableGrid& grid, PIX* text, int32_t resolution, bool hasDrawings) {
     if (grid.rows.back() - grid.rows.front() >= resolution) {
         return false;
     }
@@ -31,7 +31,7 @@ bool AreFields(const CTableGrid& grid, PIX* text, int32_t resolution) {
         most = std::max(most, found.left - cell.left);
         mostBehind = std::max(mostBehind, cell.right - found.right);
     }
-    return most < resolution / 6 && most - least < edge && mostBehind > 2 * most;
+    return !hasDrawings || (most < resolution / 6 && most - least < edge && mostBehind > 2 * most);
 }
 
 /// The lines between two edges, with the edges.
@@ -308,10 +308,11 @@ void JoinPartsOfTables(VObj::CArray<VObj::CRect>& places, int32_t nearest) {
 class CLinedTableFinder {
 public:
     CLinedTableFinder(const CStraightPage& searchedPage, const VObj::CArray<VObj::CRect>& photos,
-                      const Lorvane::CTableAnalysisParams& parameters)
+                      const Lorvane::CTableAnalysisParams& parameters, bool mayHaveDrawings)
         : page(searchedPage.pix),
           resolution(searchedPage.resolution),
           params(parameters),
+          hasDrawings(mayHaveDrawings),
           grounds(FindLinesOfGrounds(searchedPage)),
           binary(Checked(pixOr(nullptr, AddFaintLines(page, resolution).get(), grounds.between.get()))),
           lines(FindAllLines(photos)) {}
@@ -334,6 +335,7 @@ private:
     const CPagePix& page;
     const int32_t resolution;
     const Lorvane::CTableAnalysisParams& params;
+    const bool hasDrawings;
     const CLinesOfGrounds grounds;
     /// With all lines.
     const CPix binary;
@@ -435,6 +437,8 @@ private:
         if (grid.rows.size() == 1 && grid.columns.size() > 2) {  // the row goes on overleaf
             AddOpenSides(grid.rows, {margin, Height(place) - margin}, resolution / 5);
         }
+        const bool isClosed = !grid.columns.empty() && grid.columns.front() < margin + resolution / 20 &&
+                              grid.columns.back() > Width(place) - margin - resolution / 20;
         // There may be a single one between two columns.
         if (!grid.columns.empty() && HasLinesAcross(grid.rows, across.get()) &&
             !HasOpenColumns(grid, text.get(), resolution)) {
@@ -446,7 +450,7 @@ private:
             (grid.columns.size() < 3 && (grid.columns.size() < 2 || !HasLinesAcross(grid.rows, across.get())))) {
             return;
         }
-        if (grid.rows.size() == 2 && !AreFields(grid, text.get(), resolution)) {
+        if (grid.rows.size() == 2 && !AreFields(grid, text.get(), resolution, hasDrawings || !isClosed)) {
             return;
         }
         if (CountLetters(region.get(), resolution) < static_cast<int32_t>(grid.columns.size())) {
@@ -474,8 +478,8 @@ private:
 }  // namespace
 
 CLinedTables FindLinedTables(const CStraightPage& page, const VObj::CArray<VObj::CRect>& photos,
-                             const Lorvane::CTableAnalysisParams& params) {
-    return CLinedTableFinder(page, photos, params).Find();
+                             const Lorvane::CTableAnalysisParams& params, bool hasDrawings) {
+    return CLinedTableFinder(page, photos, params, hasDrawings).Find();
 }
 
 CTableGrid FindGrid(PIX* binary, const VObj::CRect& table, int32_t resolution,

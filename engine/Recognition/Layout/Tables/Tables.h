@@ -14,9 +14,10 @@ struct CLinedTables {
 };
 
 /// Tables that are drawn with lines, however light these are. They are taken out of the page before its layout is
-/// analysed, which may else take the text below a table for a part of it. What is in photos counts as nothing.
+/// analysed, which may else take the text below a table for a part of it. What is in photos counts as nothing. Where
+/// all drawings are known and taken away, a single row of cells is surely one of a table.
 CLinedTables FindLinedTables(const CStraightPage& page, const VObj::CArray<VObj::CRect>& photos,
-                             const Lorvane::CTableAnalysisParams& params);
+                             const Lorvane::CTableAnalysisParams& params, bool hasDrawings = true);
 
 /// The grid of a table whose place is known, told by its lines, or else by the gaps between its words, unless only
 /// lines are to divide it.
