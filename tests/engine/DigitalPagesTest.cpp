@@ -1886,6 +1886,11 @@ TEST_F(DrawingsOnDigitalPages, HaveTextsThatGoRoundThem) {
                     .entries = Page,
                     .pictureData = "\x60"}),
               Story + "\nAll this is long ago.\nYours, Ada");
+    // Some lines begin in an empty corner of its frame.
+    EXPECT_EQ(Read({.content = "q 150 0 0 90 60 190 cm /I Do Q " + Write(Story, 185, 265),
+                    .entries = Page,
+                    .pictureData = "\xC0"}),
+              Story);
 }
 
 TEST_F(DrawingsOnDigitalPages, StandInTheCellsOfTables) {

@@ -2207,6 +2207,22 @@ TEST(WordExport, BracketsStandBehindTheirText) {
     EXPECT_EQ(anchors.front()->Get("behindDoc"), "1");
 }
 
+TEST(WordExport, TextsRunRoundPicturesWhoseCornersTheyReach) {
+    const VObj::CRect picture{300, 300, 540, 500};
+    Tests::CDrawnPage drawn({2480, 3508});
+    drawn.Fill({300, 300, 480, 500}, 0);
+    const auto document = VObj::Make<CExportedDocument>();
+    auto& page = document->AddPage({2480, 3508});
+    page.AddPicture(1, picture);
+    page.AddText(2, {{u"The gates close at eight, and nobody can leave then.", 500, 380},
+                     {u"They open again at six, when the bakers come to town.", 500, 440},
+                     {u"All the others have to wait until the bells ring at seven.", 300, 540}});
+    page.picture = drawn.MakeDocument();
+    const CXmlElement docx =
+        Tests::ReadXml(Write(EFormat::Docx, MakeWordParams(Word::Columns), *document)["word/document.xml"]);
+    EXPECT_EQ(docx.FindAll("wp:wrapSquare").size(), 1u);
+}
+
 TEST(WordExport, LogosOverTheEdgesOfBarsStayWhole) {
     Tests::CDrawnPage drawn({2480, 3508});
     const auto document = VObj::Make<CExportedDocument>();

@@ -192,6 +192,9 @@ static void DrawAround(const CPage& page, const CRect& frame, CSectionLooks& loo
 static bool HoldsEndsOfLines(const CPage& page, const CBlock& picture) {
     constexpr int32_t fewest = 2;
     const int32_t near = page.resolution / 50;
+    if (2 * (picture.rect.right - picture.rect.left) > picture.rect.bottom - picture.rect.top) {
+        return false;  // texts run around it
+    }
     const VObj::CRect inside{picture.rect.left + near, picture.rect.top, picture.rect.right - near,
                              picture.rect.bottom};
     int32_t count = 0;

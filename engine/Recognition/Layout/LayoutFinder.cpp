@@ -612,6 +612,7 @@ CLayoutFinder::CThings CLayoutFinder::MakeThings(const VObj::CRect& part) const 
         }
         if (solid.kind != CSolid::EKind::Scribble) {  // it may lie on a text
             things.Add({solid.place, CPageItem::EKind::Thing}, std::move(block));
+            things.items.back().isPicture = solid.kind == CSolid::EKind::Picture;
         }
     }
     FindRules(things, part);

@@ -401,14 +401,40 @@ bool CFileText::IsBulletBefore(const AuxInfo::CPdfWord& word, const AuxInfo::CPd
            next.rect.left > word.rect.right && y > next.rect.top && y < next.rect.bottom;
 }
 
+/// Whether a word in the frame of a picture ends or begins a line beside it: texts run around what pictures show, and
+/// into the empty corners of their frames.
+bool CFileText::RunsIntoPicture(std::size_t index, const VObj::CRect& picture) const {
+    const auto doFollow = [&](std::size_t first) {
+        const VObj::CRect& one = words[first].rect;
+        const VObj::CRect& next = words[first + 1].rect;
+        const int32_t gap = next.left - one.right;
+        return gap > 0 && gap < Height(one) && MiddleOf(next).y > one.top && MiddleOf(next).y < one.bottom;
+    };
+    const auto leadsOut = [&](bool isForwards) {
+        std::size_t outside = 0;
+        for (std::size_t i = index; outside < 2; i = isForwards ? i + 1 : i - 1) {
+            if (isForwards ? i + 1 == words.size() || !doFollow(i) : i == 0 || !doFollow(i - 1)) {
+                return false;
+            }
+            outside += Holds(picture, MiddleOf(words[isForwards ? i + 1 : i - 1].rect)) ? 0 : 1;
+        }
+        return true;
+    };
+    const int32_t middle = MiddleOf(picture).x;
+    const VObj::CRect& word = words[index].rect;
+    return (word.right < middle && leadsOut(false)) || (word.left > middle && leadsOut(true));
+}
+
 VObj::CArray<CPageItem> CFileText::GetItemsBeside(const VObj::CArray<CPageItem>& others,
                                                   const VObj::CRect& part) const {
     const AuxInfo::CPdfText& file = layer->GetText();
     const VObj::CArray<double> pitches = MeasurePitches();
     VObj::CArray<CPageItem> items;
-    const auto add = [&](const VObj::CRect& rect, VObj::CUnicodeString text, double size, double pitch) {
+    const auto add = [&](std::size_t index, const VObj::CRect& rect, VObj::CUnicodeString text, double size,
+                         double pitch) {
         const auto isOver = [&](const CPageItem& other) {
-            return other.kind == CPageItem::EKind::Thing && Holds(other.rect, MiddleOf(rect));
+            return other.kind == CPageItem::EKind::Thing && Holds(other.rect, MiddleOf(rect)) &&
+                   !(other.isPicture && RunsIntoPicture(index, other.rect));
         };
         if (Holds(part, MiddleOf(rect)) && std::ranges::none_of(others, isOver)) {
             CPageItem& word = items.emplace_back(CPageItem{rect});
@@ -431,7 +457,7 @@ VObj::CArray<CPageItem> CFileText::GetItemsBeside(const VObj::CArray<CPageItem>&
         const AuxInfo::CPdfWord& word = words[i];
         for (const CBullet& bullet : bullets) {
             if (bullet.letter >= word.begin && bullet.letter < word.end) {
-                add({bullet.rect.left, word.rect.top, bullet.rect.right, word.rect.bottom}, u"\u2022",
+                add(i, {bullet.rect.left, word.rect.top, bullet.rect.right, word.rect.bottom}, u"\u2022",
                     GetFontSize(word), 0);
             }
         }
@@ -442,7 +468,7 @@ VObj::CArray<CPageItem> CFileText::GetItemsBeside(const VObj::CArray<CPageItem>&
         const AuxInfo::CPdfWord& level =
             i + 1 < words.size() && IsBulletBefore(word, words[i + 1]) ? words[i + 1] : word;
         const VObj::CRect frame = GetFrame(level);
-        add({word.rect.left, frame.top, word.rect.right, frame.bottom}, std::move(text), GetFontSize(level),
+        add(i, {word.rect.left, frame.top, word.rect.right, frame.bottom}, std::move(text), GetFontSize(level),
             pitches[static_cast<std::size_t>(file.letters[word.begin].font)]);
     }
     return items;

@@ -81,6 +81,7 @@ private:
     double GetFontSize(const AuxInfo::CPdfWord& word) const;
     VObj::CRect GetFrame(const AuxInfo::CPdfWord& word) const;
     VObj::CArray<double> MeasurePitches() const;
+    bool RunsIntoPicture(std::size_t index, const VObj::CRect& picture) const;
     bool IsBulletBefore(const AuxInfo::CPdfWord& word, const AuxInfo::CPdfWord& next) const;
     void AddBullets(AuxInfo::CPdfBlockText& block) const;
     void FindStrays();
