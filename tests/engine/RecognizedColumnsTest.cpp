@@ -486,6 +486,29 @@ TEST(RecognizedColumns, KeepsNotesInTheMarginApartFromTheLineBeside) {
     EXPECT_EQ(work.GetText(), text + "\nClocks");
 }
 
+TEST(RecognizedColumns, KeepsTheNumbersOfLinesApartFromTheirSentences) {
+    const VObj::CString line = "The old clock on the wall had stopped long ago";
+    for (const int every : {1, 5}) {
+        SCOPED_TRACE(every);
+        Tests::CDrawnPage page({1700, 1400});
+        VObj::CString text;
+        VObj::CString numbers;
+        for (int i = 1; i <= 16; ++i) {
+            const int y = 200 + 60 * i;
+            page.Write(line, 250, y);
+            text += (i > 1 ? "\n" : "") + line;
+            if (i % every == 0) {
+                page.WriteHeading(std::to_string(i), 170, y, 0, 8);
+                numbers += "\n" + std::to_string(i);
+            }
+        }
+        CWork work(page);
+        work.Analyze();
+        work.Recognize();
+        EXPECT_EQ(work.GetText(), text + numbers);
+    }
+}
+
 /// Items begin further in than their heading, and their lines beside those of the other text.
 TEST(RecognizedColumns, ReadsListsBesideTextsWithHeadings) {
     const VObj::CString text = "Bread\nJohn from the mill makes it, and\nwe eat all of it before the bell\nhas rung";

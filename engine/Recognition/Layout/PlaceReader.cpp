@@ -54,6 +54,14 @@ int32_t CPlaceReader::CountSureLetters(const VObj::CRect& line) const {
     return confidence >= 80 * count ? count : 0;
 }
 
+bool CPlaceReader::AreNumbers(const VObj::CArray<VObj::CRect>& places) const {
+    const VObj::CUnicodeString text = Read(places).text;
+    const auto digitCount = std::ranges::count_if(text, [](char16_t unit) { return unit >= u'0' && unit <= u'9'; });
+    const auto blankCount = std::ranges::count_if(text, [](char16_t unit) { return unit == u'\n' || unit == u' '; });
+        fprintf(stderr, "READ %s\n", VObj::ToUtf8(text).c_str());
+    return digitCount > 0 && digitCount * 2 > std::ssize(text) - blankCount;
+}
+
 TextLayout::CRecognizedText CPlaceReader::ReadTurned(const VObj::CRect& place, int32_t quarters) const {
     const CPix part = Cut(straight.pix.normalized.get(), place);
     if (part == nullptr) {

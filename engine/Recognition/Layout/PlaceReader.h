@@ -20,6 +20,8 @@ public:
     bool HasSureWord(const VObj::CArray<VObj::CRect>& lines) const;
     /// How many letters and digits can be read in a line; 0 when that is not sure.
     int32_t CountSureLetters(const VObj::CRect& line) const;
+    /// Whether most of what is read at some places are digits.
+    bool AreNumbers(const VObj::CArray<VObj::CRect>& places) const;
     /// How sure reading is of the letters of a place, after some quarters clockwise.
     double MeasureReading(const VObj::CRect& place, int32_t quarters) const;
     /// Whether it is a column of square letters.

@@ -4,6 +4,7 @@
 #include "Recognition/Layout/Pictures/Pictures.h"
 #include "Recognition/Layout/Words/HangingLabels.h"
 #include "Recognition/Layout/Words/JoinedWords.h"
+#include "Recognition/Layout/Words/LineNumbers.h"
 #include "Recognition/Layout/Words/SeenWords.h"
 #include "Recognition/Layout/Words/TurnedLines.h"
 #include "Recognition/Page/Shapes.h"
@@ -422,6 +423,7 @@ void CLayoutFinder::DivideSeen(const VObj::CRect& searched, const Image::IRegion
         barsInLines = FindBarsInLines(pale.get(), shapes, straight.resolution);
     }
     CThings things = MakeThings(searched);
+    VObj::CArray<VObj::CRect> lineNumbers;
     VObj::CArray<VObj::CRect> turnedLines;
     CPieces words;
     if (reader.CanSeeWords()) {
@@ -433,6 +435,8 @@ void CLayoutFinder::DivideSeen(const VObj::CRect& searched, const Image::IRegion
                 letters.push_back(bullet);
             }
         }
+        lineNumbers = TakeLineNumbers(letters, straight.resolution,
+                                      [this](const auto& places) { return reader.AreNumbers(places); });
         turnedLines = TakeTurnedLines(letters, straight.resolution);
         std::ranges::copy(TakeTextsOfTabs(letters), std::back_inserter(turnedLines));
         std::erase_if(grounds, [&](const VObj::CRect& ground) { return things.Hold(ground); });
@@ -454,6 +458,7 @@ void CLayoutFinder::DivideSeen(const VObj::CRect& searched, const Image::IRegion
         return;
     }
     AddDivided(divided, things);
+    std::ranges::for_each(lineNumbers, [this](const VObj::CRect& number) { AddLine(number); });
     AddSeenTurnedTexts(turnedLines);
     AddScribbles();
     // A page that would else be empty has those, too.
