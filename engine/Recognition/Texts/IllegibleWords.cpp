@@ -12,6 +12,7 @@
 #include <algorithm>
 #include <iterator>
 #include <ranges>
+#include <utility>
 
 namespace Recognition {
 
@@ -283,6 +284,18 @@ VObj::CRect FindGapBehind(const TextLayout::CRecognizedText& text, std::size_t w
     return {before.right, std::min(before.top, behind.top), behind.left, std::max(before.bottom, behind.bottom)};
 }
 
+/// Whether the small letter of a word was read as what it is.
+bool IsReadAlone(const VObj::CRect& lowered, const TextLayout::CRecognizedText& text, std::size_t word) {
+    for (auto i = static_cast<std::size_t>(text.words[word].begin); std::cmp_less(i, text.words[word].end); ++i) {
+        const TextLayout::CRecognizedChar& letter = text.chars[i];
+        if (CoversMost(lowered, letter.rect) &&
+            (TextLayout::IsDigit(text.text[i]) || letter.confidence == SeenConfidence)) {
+            return true;
+        }
+    }
+    return false;
+}
+
 /// Puts pictures in the place of symbols with letters below their line, unless these were read by themselves.
 void KeepSymbols(PIX* page, TextLayout::CRecognizedText& text) {
     VObj::CRect place;
@@ -301,17 +314,7 @@ void KeepSymbols(PIX* page, TextLayout::CRecognizedText& text) {
             continue;
         }
         const auto symbol = MayBeSymbol(text, word) ? finder.Find(GetPlace(text, word)) : std::nullopt;
-        if (!symbol) {
-            continue;
-        }
-        bool isRead = false;
-        for (int32_t i = text.words[word].begin; i < text.words[word].end; ++i) {
-            const auto position = static_cast<std::size_t>(i);
-            const TextLayout::CRecognizedChar& letter = text.chars[position];
-            isRead = isRead || (CoversMost(symbol->lowered, letter.rect) &&
-                                (TextLayout::IsDigit(text.text[position]) || letter.confidence == SeenConfidence));
-        }
-        if (!isRead) {
+        if (symbol && !IsReadAlone(symbol->lowered, text, word)) {
             PutPicture(symbol->rect, {word, word}, text);
         }
     }
