@@ -1062,6 +1062,32 @@ TEST(RecognizedTables, FindsLinesThatGoInSteps) {
     EXPECT_NEAR(work.Find<ITableBlock>()->region->GetBoundingRect().right, 1401, 5);
 }
 
+/// The others have a single cell each.
+TEST(RecognizedTables, FindsColumnsThatOnlyOneRowHas) {
+    Tests::CDrawnPage page({1600, 1000});
+    for (const int y : {150, 220, 290, 360, 800}) {
+        page.Fill({150, y, 1453, y + 3}, 0);
+    }
+    for (const int x : {150, 1450}) {
+        page.Fill({x, 150, x + 3, 803}, 0);
+    }
+    for (const int x : {400, 600, 850}) {
+        page.Fill({x, 220, x + 3, 293}, 0);
+    }
+    page.Write("All clocks of the village of Brook End", 400, 195);
+    page.Write("Number", 170, 265);
+    page.Write("318", 420, 265);
+    page.Write("Name", 620, 265);
+    page.Write("The old tower", 870, 265);
+    page.Write("What was done with it in spring:", 170, 335);
+    page.Write(Story, 170, 420);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_THAT(Describe(work), testing::StartsWith("All clocks of the village of Brook End / Number|318|Name|The old "
+                                                    "tower / What was done with it in spring: / "));
+}
+
 /// Lines across and one between the columns may be all that is drawn, and of some a scan only leaves pieces.
 TEST(RecognizedTables, FindsTablesWithASingleUprightLine) {
     Tests::CDrawnPage page({1500, 900});

@@ -103,6 +103,16 @@ private:
         }
         return count >= fewest;
     }
+    /// Whether a text of a row goes over a line of the grid, as titles do.
+    bool HasTextOverLine(int32_t row) const {
+        for (int32_t line = 1; line + 1 < static_cast<int32_t>(grid.columns.size()); ++line) {
+            const CTextsBeside texts = FindTextsBeside({line, row, line + 1, row + 1}, line);
+            if (texts.AreBoth() && texts.GetRoom() < gap / 2) {
+                return true;
+            }
+        }
+        return false;
+    }
     /// Whether a column ends there though no line tells it, as in the dark head of a table. Where a row has lines
     /// between other cells, there must be more room than a typewriter leaves between words. Between those of a large
     /// title there is less than its letters are high.
@@ -110,7 +120,7 @@ private:
         const CTextsBeside texts = FindTextsBeside(cell, line);
         const bool isLined = HasLineDown(cell.top);
         if (!texts.AreBoth()) {
-            return !isLined && !areRowsLined && Y(cell.bottom) - Y(cell.top) < 4 * gap;
+            return !isLined && !areRowsLined && Y(cell.bottom) - Y(cell.top) < 4 * gap && !HasTextOverLine(cell.top);
         }
         return texts.GetRoom() >= std::max(isLined ? 2 * gap : gap, MeasureLetters(Joined(texts.left, texts.right))) ||
                HasTextInEachColumn(cell.top);

@@ -132,6 +132,24 @@ VObj::CArray<CShortLine> FindShortLinesDown(PIX* linesDown, PIX* ink, int32_t th
     return lines;
 }
 
+/// Adds the lines between the cells of a single row: they begin and end at the lines above and below it.
+void AddLinesOfRows(VObj::CArray<int32_t>& columns, const VObj::CArray<CShortLine>& drawn, PIX* linesAcross,
+                    int32_t nearest) {
+    constexpr int32_t tolerance = 4;
+    for (const auto& [place, ends] : drawn) {
+        const auto meetsLine = [&, x = place](int32_t y) {
+            const VObj::CRect end{x - tolerance, y - tolerance, x + tolerance, y + tolerance};
+            return !FindInked(linesAcross, end).IsEmpty();
+        };
+        const bool isNew =
+            std::ranges::none_of(columns, [&, x = place](int32_t line) { return std::abs(line - x) < nearest; });
+        if (isNew && meetsLine(ends.begin) && meetsLine(ends.end)) {
+            columns.push_back(place);
+        }
+    }
+    std::ranges::sort(columns);
+}
+
 /// A head may stand over several columns that have heads of their own.
 void AddShortLinesAcross(CTableGrid& grid, PIX* linesAcross, int32_t nearest) {
     VObj::CArray<CShortLine> lines;
@@ -464,6 +482,9 @@ private:
         AddOpenSides(grid.rows, {margin, Height(place) - margin}, resolution / 5);
         const VObj::CArray<VObj::CRect> words = FindWords(text.get());
         AddLinesOfHead(grid, shortLines, words, resolution / 20);
+        if (grid.columns.size() == 2 && Width(grid.GetRect()) > 2 * resolution) {  // smaller ones may be pictures
+            AddLinesOfRows(grid.columns, shortLines, across.get(), resolution / 20);
+        }
         AddPieces(grid, region.get(), resolution, drawn.get());
         grid.spans = FindSpans(grid, drawn.get(), text.get(), resolution / 12);
         if (params.singleLineTables) {
