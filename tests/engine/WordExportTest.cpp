@@ -2539,6 +2539,26 @@ TEST(WordExport, SidewaysTextsAreNoColumns) {
                 HasSubstr("vert='vert270'"));
 }
 
+/// There is hardly more room than their letters need, and what stands beside them mustn't move.
+TEST(WordExport, SidewaysTextsInTheMarginStayInIt) {
+    const auto document = VObj::Make<CExportedDocument>();
+    auto& page = document->AddPage();
+    page.AddParagraph(1, {{u"the whole width of this page has letters of one line", 100, 100}});
+    TextLayout::CRecognizedText label;
+    label.AddLine({2400, 300, 2420, 400});
+    label.AddWord(u"English");
+    for (int i = 0; i < 10; ++i) {
+        label.AddChar(u"a", {{2400, 390 - 10 * i, 2420, 400 - 10 * i}, 90, false});
+    }
+    page.AddBlock(u"DocumentProcessing.TextBlock", 2, {2400, 300, 2420, 400});
+    page.texts->SetRecognizedText(Tests::IdOf(2), label, Synthesis::TParagraphExtraction::SingleLines);
+    const CXmlElement docx =
+        Tests::ReadXml(Write(EFormat::Docx, MakeWordParams(Word::Columns), *document)["word/document.xml"]);
+    ASSERT_EQ(docx.FindAll("w:textDirection").size(), 1u);
+    const CXmlElement& margins = *docx.FindAll("w:tblCellMar").front();
+    EXPECT_EQ(margins.FindAll("w:left").front()->Get("w:w"), "0");
+}
+
 TEST(WordExport, TextsAtTheRightEndWhereTheOthersDo) {
     const auto document = VObj::Make<CExportedDocument>();
     auto& page = document->AddPage();

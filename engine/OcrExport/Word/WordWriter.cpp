@@ -442,6 +442,7 @@ void CWordWriter::AddPlacedText(const CPage& page, const CBlock& block) {
     const int32_t edge = block.frame.IsEmpty() ? 120 : 0;
     CRect place = page.ToTwips(rect);
     place = {place.left - edge, place.top - edge, place.right + edge, place.bottom + edge};
+    const int32_t usualWidth = place.right - place.left;
     // One in the margin mustn't reach into the text: no table can stand beside it there.
     const int32_t middle = (place.left + place.right) / 2;
     const int32_t textLeft = GetSection()->margins.left;
@@ -449,7 +450,7 @@ void CWordWriter::AddPlacedText(const CPage& page, const CBlock& block) {
     place.right = middle < textLeft ? std::min(place.right, textLeft) : place.right;
     place.left = middle > textRight ? std::max(place.left, textRight) : place.left;
     CTableLooks looks{{place}, {place.right - place.left}, {place.bottom - place.top}};
-    looks.padding = edge;
+    looks.padding = looks.widths.front() < usualWidth ? 0 : edge;  // what is left of it is the text's
     looks.hasLines = !block.frame.IsEmpty() && block.hasLines;
     AddTable(page, table, looks);
 }
