@@ -1313,6 +1313,31 @@ TEST(RecognizedPictures, KeepsSolidShapesWithTheArrowsAroundThem) {
     ExpectPicture(page, Story, {402, 702, 998, 1098});
 }
 
+TEST(RecognizedPictures, KeepsATowerWithWhatIsJoinedToBothOfItsSides) {
+    Tests::CDrawnPage page({1600, 1300});
+    uint32_t random = 7;
+    const auto next = [&](uint32_t end) {
+        random = random * 1664525 + 1013904223;
+        return static_cast<int32_t>((random >> 8) % end);
+    };
+    page.Fill({654, 100, 935, 701}, 60);
+    for (int i = 0; i < 2000; ++i) {  // a photo
+        const int32_t left = 654 + next(260);
+        const int32_t top = 100 + next(580);
+        page.Fill({left, top, left + 21, top + 6 + next(15)}, static_cast<uint8_t>(20 + next(120)));
+    }
+    for (const int32_t x : {254, 1214}) {
+        page.Fill({x, 360, x + 121, 561}, 215);
+        page.Fill({x + 30, 460, x + 91, 541}, 110);
+        for (const int32_t y : {410, 490}) {
+            page.Fill({x < 654 ? 374 : 938, y, x < 654 ? 651 : 1215, y + 11}, 190);
+        }
+    }
+    page.Fill({254, 562, 1335, 567}, 0);
+    page.Write(Story, 250, 880);
+    ExpectPicture(page, Story, {260, 105, 1325, 695});
+}
+
 TEST(RecognizedPictures, KeepsChartsWithThinBars) {
     Tests::CDrawnPage page({1700, 1000});
     page.Write("How many people came", 150, 150);

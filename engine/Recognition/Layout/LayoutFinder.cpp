@@ -375,6 +375,7 @@ VObj::CArray<VObj::CRect> CLayoutFinder::FindSeenPictures(CKnownPlaces known, CL
                              std::back_inserter(pictures),
                              [this](const VObj::CRect& line) { return !reader.HasSureWord({line}); });
     }
+    JoinCrossing(pictures, shapes, straight.resolution);
     AddCodes(codes, pictures);
     for (VObj::CRect& picture : pictures) {
         std::ranges::copy(TakeLettersAtFrame(straight.pix.binary.get(), shapes, straight.resolution, picture),

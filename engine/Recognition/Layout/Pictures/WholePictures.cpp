@@ -100,4 +100,33 @@ VObj::CArray<VObj::CRect> TakeLettersAtFrame(PIX* binary, const VObj::CArray<VOb
     return letters;
 }
 
+/// Whether a level picture goes through an upright one from side to side, and each reaches well beyond the other.
+static bool CrossEachOther(const VObj::CRect& upright, const VObj::CRect& level) {
+    const VObj::CRect both = Common(upright, level);
+    return !both.IsEmpty() && Width(both) * 10 >= Width(upright) * 9 && Height(both) * 10 >= Height(level) * 9 &&
+           Width(both) * 3 <= Width(level) * 2 && Height(both) * 3 <= Height(upright) * 2;
+}
+
+void JoinCrossing(VObj::CArray<VObj::CRect>& pictures, const VObj::CArray<VObj::CRect>& shapes, int32_t resolution) {
+    constexpr std::ptrdiff_t mostLetters = 20;
+    const auto mayBeJoined = [&](const VObj::CRect& one, const VObj::CRect& other) {
+        const VObj::CRect whole = Joined(one, other);
+        return (CrossEachOther(one, other) || CrossEachOther(other, one)) &&
+               std::ranges::count_if(shapes, [&](const VObj::CRect& shape) {
+                   return Height(shape) >= LeastLetterHeight(resolution) && CoversMost(whole, shape) &&
+                          !CoversMost(one, shape) && !CoversMost(other, shape);
+               }) <= mostLetters;
+    };
+    for (auto picture = pictures.begin(); picture != pictures.end();) {
+        const auto other = std::find_if(picture + 1, pictures.end(),
+                                        [&](const VObj::CRect& each) { return mayBeJoined(*picture, each); });
+        if (other == pictures.end()) {
+            ++picture;
+        } else {
+            *picture = Joined(*picture, *other);
+            pictures.erase(other);
+        }
+    }
+}
+
 }  // namespace Recognition

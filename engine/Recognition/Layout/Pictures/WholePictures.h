@@ -14,4 +14,8 @@ VObj::CArray<VObj::CRect> FindCloseNames(const VObj::CArray<VObj::CRect>& pictur
 VObj::CArray<VObj::CRect> TakeLettersAtFrame(PIX* binary, const VObj::CArray<VObj::CRect>& shapes, int32_t resolution,
                                              VObj::CRect& picture);
 
+/// Puts pictures together that cross each other, as a tower and what is joined to both of its sides, with their labels.
+/// Where more than these stands in the corners between them, it is the text that goes round them.
+void JoinCrossing(VObj::CArray<VObj::CRect>& pictures, const VObj::CArray<VObj::CRect>& shapes, int32_t resolution);
+
 }  // namespace Recognition
