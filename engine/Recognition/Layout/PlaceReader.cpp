@@ -58,7 +58,6 @@ bool CPlaceReader::AreNumbers(const VObj::CArray<VObj::CRect>& places) const {
     const VObj::CUnicodeString text = Read(places).text;
     const auto digitCount = std::ranges::count_if(text, [](char16_t unit) { return unit >= u'0' && unit <= u'9'; });
     const auto blankCount = std::ranges::count_if(text, [](char16_t unit) { return unit == u'\n' || unit == u' '; });
-        fprintf(stderr, "READ %s\n", VObj::ToUtf8(text).c_str());
     return digitCount > 0 && digitCount * 2 > std::ssize(text) - blankCount;
 }
 
