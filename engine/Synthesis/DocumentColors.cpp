@@ -176,7 +176,7 @@ CPageLight FindLight(const CSeenColors& seen) {
 }
 
 TextLayout::TRuns<CWordColors> CDocumentColors::Find(const TextLayout::CParagraph& paragraph, const CPageFacts& page,
-                                                     bool isDrawn) {
+                                                     bool isDrawn, bool mayBeGray) {
     constexpr CColorDetection usual{.textColor = true,
                                     .backgroundColor = true,
                                     .grayTextColor = true,
@@ -185,6 +185,7 @@ TextLayout::TRuns<CWordColors> CDocumentColors::Find(const TextLayout::CParagrap
     const auto own = params.colors.find(page.colorType);
     CColorDetection wanted = own != params.colors.end() ? own->second : usual;
     wanted.correctDynamicRange &= !isDrawn;
+    wanted.grayTextColor &= mayBeGray;
     const CPageLight light{page.light.paper, isDrawn ? BlackColor : page.light.ink, isDrawn || page.light.isInkEven,
                            isDrawn || page.light.tellsDarkGray};
     VObj::CArray<CColoredWord> words;

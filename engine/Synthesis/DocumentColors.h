@@ -18,9 +18,9 @@ public:
     explicit CDocumentColors(const CSynthesisParams& synthesisParams) : params(synthesisParams) {}
 
     /// Those of a paragraph's letters and of the ground behind them; empty when nobody has measured any. Drawn letters
-    /// have exactly the colours that are seen.
+    /// have exactly the colours that are seen. Where all ink is black, grey letters are only faint.
     TextLayout::TRuns<TextLayout::CWordColors> Find(const TextLayout::CParagraph& paragraph, const CPageFacts& page,
-                                                    bool isDrawn);
+                                                    bool isDrawn, bool mayBeGray);
 
 private:
     const CSynthesisParams& params;

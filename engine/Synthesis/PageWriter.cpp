@@ -243,7 +243,7 @@ CPageWriter::CSeenLetters CPageWriter::FindSeen(const CParagraph& old, const CPa
         return looks.Wants(TFontFormatting::UnderlineStrikeout) ? FindLined(old, hasLine)
                                                                 : std::vector<char>(old.text.size());
     };
-    return {colors.Find(old, facts.pages[static_cast<std::size_t>(paragraph.page)], hasFileFonts),
+    return {colors.Find(old, facts.pages[static_cast<std::size_t>(paragraph.page)], hasFileFonts, !facts.areReceipts),
             hasLevels ? FindLevels(old, text, hasFileFonts) : std::vector<ELevel>(old.text.size()),
             findLined(&CWordLook::isUnderlined), findLined(&CWordLook::isStruckOut),
             looks.Wants(TFontFormatting::SmallCaps) ? FindCapitals(old, hasFileFonts)

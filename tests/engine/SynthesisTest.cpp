@@ -1035,11 +1035,14 @@ TEST_F(Synthesis, KnowsTheLettersOfTills) {
     }
 }
 
-/// Worn print makes lines look higher or lower than others, and some seem to have serifs.
-TEST_F(Synthesis, LinesOfReceiptsAreEquallyLarge) {
+/// Worn print makes lines look higher or lower than others, some seem to have serifs, and some are faint.
+TEST_F(Synthesis, LinesOfReceiptsLookAlike) {
+    constexpr auto gray = Kavari::CBlockColor::FromGray;
     Tests::CComposedPage& page = document->AddPage();
     const auto add = [&](int number, double size, bool hasSerifs) {
-        page.AddBlock(number, u"Milk and rolls 4.85", {.size = size, .hasSerifs = hasSerifs, .hasFeet = true});
+        const TextLayout::CWordColors colors{gray(number % 6 == 0 ? 150 : 10), gray(250)};
+        page.AddBlock(number, u"Milk and rolls 4.85",
+                      {.size = size, .colors = colors, .hasSerifs = hasSerifs, .hasFeet = true});
     };
     constexpr int lineCount = 18;
     add(1, 16, false);
@@ -1052,6 +1055,7 @@ TEST_F(Synthesis, LinesOfReceiptsAreEquallyLarge) {
     for (int number = 3; number <= lineCount; ++number) {
         EXPECT_EQ(Paragraph(1, number).params.At(0).size, usual.size) << number;
         EXPECT_EQ(Paragraph(1, number).params.At(0).fontName, usual.fontName) << number;
+        EXPECT_EQ(Paragraph(1, number).params.At(0).textColor, usual.textColor) << number;
     }
 }
 
