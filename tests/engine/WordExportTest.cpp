@@ -103,6 +103,20 @@ TEST(WordExport, MarginsAreThoseOfTheOwnPaper) {
     EXPECT_THAT(margins, ElementsAre("0", "960", "1920"));
 }
 
+TEST(WordExport, LongNamesThatRunOverTheEdgeOfATextMoveNoMargin) {
+    const auto findMargin = [](const char16_t* longest) {
+        const auto document = VObj::Make<CExportedDocument>();
+        Tests::CExportedPage& page = document->AddPage();
+        for (int i = 1; i <= 12; ++i) {
+            const char16_t* const line = i == 7 ? longest : u"a line that fills the room for its text";
+            page.AddParagraph(i, {{line, 200, 100 * i}, {u"and one that ends", 200, 100 * i + 50}});
+        }
+        return std::stoi(WriteDocx(*document, MakeWordParams(Word::Columns)).FindAll("w:pgMar").at(0)->Get("w:right"));
+    };
+    EXPECT_NEAR(findMargin(u"a line with /usr/share/doc/guides/of/all/kinds/and/more"),
+                findMargin(u"a line like the others"), 100);
+}
+
 TEST(WordExport, WhatBeginsAPageStandsBehindItsBreak) {
     const auto document = VObj::Make<CExportedDocument>();
     document->AddPage().AddParagraph(1, {{u"above", 200, 200}});

@@ -119,6 +119,35 @@ static bool HasSingleLinesOnly(const CBand::CColumn& column) {
     });
 }
 
+/// Where the lines of a justified page end. One whose last word can't be divided may run over that edge, but gets
+/// another end in word processors. Nothing if lines end anywhere.
+static std::optional<int32_t> FindJustifiedEdge(const CPage& page) {
+    constexpr std::size_t fewest = 10;
+    VObj::CArray<int32_t> ends;
+    VObj::CArray<int32_t> brokenEnds;  // without those of last lines
+    int32_t lastBegin = 0;
+    for (const CBlock& block : page.blocks) {
+        for (const CParagraph& paragraph : block.IsInFlow() ? std::span(block.paragraphs) : std::span<CParagraph>()) {
+            for (const CLine& line : paragraph.lines) {
+                (&line == &paragraph.lines.back() ? ends : brokenEnds).push_back(line.rect.right);
+                lastBegin = std::max(lastBegin, line.rect.left);
+            }
+        }
+    }
+    if (brokenEnds.size() < fewest) {
+        return std::nullopt;
+    }
+    std::ranges::sort(brokenEnds, std::greater());
+    const int32_t near = page.resolution / 25;
+    const int32_t edge = brokenEnds[brokenEnds.size() / 4] + near;
+    const auto isOver = [=](int32_t end) { return end > edge; };
+    const auto isAt = [=](int32_t end) { return end <= edge && end > edge - 2 * near; };
+    const auto overCount = std::ranges::count_if(ends, isOver) + std::ranges::count_if(brokenEnds, isOver);
+    const bool isJustified = std::ranges::count_if(brokenEnds, isAt) * 3 > std::ssize(brokenEnds) * 2;
+    const bool hasOneColumn = lastBegin < edge;
+    return isJustified && hasOneColumn && overCount * 6 <= std::ssize(brokenEnds) ? std::optional(edge) : std::nullopt;
+}
+
 /// The outer columns of all bands reach to the edges of the page's text, and each a little further than its letters: a
 /// font that is a little wider than the page's must not break the lines. Printers still leave a margin free.
 static void WidenColumns(const CPage& wholePage, std::span<const CBlock> beside, VObj::CArray<CBand>& bands) {
@@ -132,10 +161,11 @@ static void WidenColumns(const CPage& wholePage, std::span<const CBlock> beside,
     int32_t right = 0;
     const bool hasMargins =
         !std::ranges::all_of(wholePage.blocks, [&](const CBlock& block) { return ReachesOut(wholePage, block); });
+    const std::optional<int32_t> edge = FindJustifiedEdge(wholePage);
     for (const CBlock& block : wholePage.blocks) {
         if ((!hasMargins || !ReachesOut(wholePage, block)) && !(block.isRunningTitle && areEdgesTold)) {
             left = std::min(left, block.rect.left);
-            right = std::max(right, block.rect.right);
+            right = std::max(right, edge && block.IsInFlow() ? std::min(block.rect.right, *edge) : block.rect.right);
         }
     }
     if (!areEdgesTold &&
