@@ -412,6 +412,23 @@ TEST(RecognizedWords, KeepsFormulasAsPicturesInTheirLines) {
                 testing::EndsWith("The wheels of GRZWLK are brass\nThere are \uFFFC wheels in the clock"));
 }
 
+/// The engine seems sure of such large letters, whatever it takes them for. Names with a "Q" are written in one line.
+TEST(RecognizedWords, KeepsNamesOfHeadingsWithLettersAtSeveralHeightsAsPictures) {
+    constexpr int size = 16;
+    Tests::CDrawnPage page({1500, 400});
+    page.WriteHeading("L", 150, 150, 0, size);
+    page.Write("A", 174, 137);
+    page.WriteHeading("T", 199, 150, 0, size);
+    page.WriteHeading("E", 231, 163, 0, size);
+    page.WriteHeading("X", 261, 150, 0, size);
+    page.WriteHeading("wheels of the clock", 323, 150, 0, size);
+    page.WriteHeading("wheels of the clock BRQLK", 150, 300, 0, 20);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_EQ(work.GetText(), "\uFFFC wheels of the clock\nwheels of the clock BRQLK");
+}
+
 /// The engine takes small letters below their line for commas, or for others. What ends with a comma stays.
 TEST(RecognizedWords, KeepsSymbolsOfFormulasAsPictures) {
     Tests::CDrawnPage page({1500, 1000});

@@ -31,6 +31,8 @@ struct CSeenWord {
     /// In percent.
     int32_t confidence = 0;
     bool isKnown = false;
+    /// With a letter or bracket that always does: such words stand at several heights though nothing is lowered.
+    bool reachesBelowLine = false;
 };
 
 /// Words beside each other, by their indices, from one to the last.
@@ -75,24 +77,30 @@ EWordKind TellKind(VObj::CUnicodeStringView word) {
 }
 
 VObj::CArray<CSeenWord> GetWords(const TextLayout::CRecognizedText& text, const TextLayout::CRecognizedLine& line) {
+    constexpr VObj::CUnicodeStringView low = u"gjpqyJQ()[]";
     VObj::CArray<CSeenWord> words;
     for (std::size_t i = 0; i < text.words.size(); ++i) {
         const TextLayout::CRecognizedWord& word = text.words[i];
         if (word.begin >= line.begin && word.begin < line.end) {
             const auto found = std::ranges::find(text.wordConfidences, word.begin, &std::pair<int32_t, int32_t>::first);
-            words.push_back({i, TellKind(GetRunText(text, {i, i})),
-                             found != text.wordConfidences.end() ? found->second : 100,
-                             std::ranges::binary_search(text.knownWords, word.begin)});
+            const VObj::CUnicodeStringView letters = GetRunText(text, {i, i});
+            words.push_back({i, TellKind(letters), found != text.wordConfidences.end() ? found->second : 100,
+                             std::ranges::binary_search(text.knownWords, word.begin),
+                             letters.find_first_of(low) != letters.npos});
         }
     }
     return words;
 }
 
-/// The dictionaries have single letters, and short words that look like what they are none of.
+/// The dictionaries have single letters, and short words that look like what they are none of. Large letters, as those
+/// of titles, seem sure even where they make up no word.
 bool IsUnsure(const CSeenWord& word) {
     constexpr int32_t hardlySeen = 30;
-    return word.kind != EWordKind::Other &&
-           word.confidence < (word.isKnown && word.kind == EWordKind::Capitals ? hardlySeen : SureWord);
+    constexpr int32_t clearlySeen = 90;
+    if (word.kind == EWordKind::Capitals) {
+        return word.confidence < (word.isKnown ? hardlySeen : word.reachesBelowLine ? SureWord : clearlySeen);
+    }
+    return word.kind == EWordKind::Signs && word.confidence < SureWord;
 }
 
 /// Whether there is a sign of an amount that no figure stands beside: it is that of a set's members.
