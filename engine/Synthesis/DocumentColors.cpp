@@ -96,11 +96,14 @@ void JoinShades(VObj::CArray<CColoredWord>& words) {
     }
 }
 
+/// On paper.
+bool IsGray(const CWordColors& colors) {
+    return colors.ink != NoColor && colors.ground == NoColor && GetTint(colors.ink) == 0;
+}
+
 /// A few words within a black text were not meant to be grey: they are pale where the scan is.
 void DropLoneGrays(VObj::CArray<CColoredWord>& words) {
-    const auto isGray = [](const CColoredWord& word) {
-        return word.colors.ink != NoColor && word.colors.ground == NoColor && GetTint(word.colors.ink) == 0;
-    };
+    const auto isGray = [](const CColoredWord& word) { return IsGray(word.colors); };
     int32_t grayCount = 0;
     int32_t blackCount = 0;
     for (const CColoredWord& word : words) {
@@ -182,7 +185,10 @@ TextLayout::TRuns<CWordColors> CDocumentColors::Find(const TextLayout::CParagrap
                                     .grayTextColor = true,
                                     .wordBackgroundColor = true,
                                     .correctDynamicRange = true};
-    const auto own = params.colors.find(page.colorType);
+    // Scans are pale in places, but what a file draws in grey was meant so, also where its page has no other colour.
+    constexpr int32_t grayPicture = 1;
+    constexpr int32_t colorPicture = 2;
+    const auto own = params.colors.find(isDrawn && page.colorType == grayPicture ? colorPicture : page.colorType);
     CColorDetection wanted = own != params.colors.end() ? own->second : usual;
     wanted.correctDynamicRange &= !isDrawn;
     wanted.grayTextColor &= mayBeGray;
@@ -197,6 +203,9 @@ TextLayout::TRuns<CWordColors> CDocumentColors::Find(const TextLayout::CParagrap
                               .substr(static_cast<std::size_t>(begin), static_cast<std::size_t>(end - begin));
         if (IsMeasuredWell(text, isDrawn) && (!isDrawn || seen != CWordColors())) {
             const CWordColors clean = seen != CWordColors() ? Clean(seen, light, wanted, isDrawn) : seen;
+            if (isDrawn && IsGray(clean) && std::ranges::all_of(text, TextLayout::IsMark)) {
+                return;  // dashes and quotation marks may be too thin to look black
+            }
             words.push_back({begin, end, {Share(clean.ink, isDrawn ? 2 : 24), Share(clean.ground, isDrawn ? 2 : 48)}});
         }
     });

@@ -2567,6 +2567,28 @@ TEST_F(Synthesis, NoWordWithinABlackTextIsGray) {
     EXPECT_NE(inkOf(2, 0), Kavari::NoColor);
 }
 
+/// Nobody knows what was grey on a pale grey scan.
+TEST_F(Synthesis, GrayLettersOfFilesStayGrayOnPagesWithoutOtherColors) {
+    constexpr auto gray = Kavari::CBlockColor::FromGray;
+    params.colors[1] = {.textColor = true, .backgroundColor = true};
+    params.colors[2] = {.textColor = true, .backgroundColor = true, .grayTextColor = true};
+    Tests::CComposedPage& page = document->AddPage();
+    page.colorType = 1;
+    for (int block = 1; block <= 2; ++block) {
+        page.AddBlock(block, u"Education", {.colors = {gray(128), Kavari::WhiteColor}});
+    }
+    // But a thin dash of a black text only looks grey.
+    page.AddBlock(
+        3, u"From 1600 _\u2013_ 2160",
+        {.colors = {Kavari::BlackColor, Kavari::WhiteColor}, .slantedColors = {gray(128), Kavari::WhiteColor}});
+    SetFileFont(page, 1, 11);
+    SetFileFont(page, 3, 11);
+    Run();
+    EXPECT_EQ(Paragraph(1, 1).params.At(0).textColor, gray(128));
+    EXPECT_EQ(Paragraph(1, 2).params.At(0).textColor, Kavari::NoColor);
+    EXPECT_EQ(Paragraph(1, 3).params.At(10).textColor, Kavari::NoColor);
+}
+
 TEST_F(Synthesis, TellsDarkGrayFromBlackInk) {
     constexpr auto gray = Kavari::CBlockColor::FromGray;
     Tests::CComposedPage& page = document->AddPage();
