@@ -104,9 +104,27 @@ static CTextLook DescribeDrawn(QPDFObjectHandle font, double size) {
             flags.isInteger() && (flags.getIntValue() & italic) != 0};
 }
 
+/// Some programs take small capitals from the font of the other letters: only the names of its glyphs, as "a.sc", tell
+/// them. A font that has ordinary small letters, too, shows both.
+static bool HasSmallCapitals(QPDFObjectHandle font) {
+    constexpr int mostGlyphs = 512;  // with the numbers of their codes
+    QPDFObjectHandle encoding = font.isDictionary() ? font.getKey("/Encoding") : QPDFObjectHandle::newNull();
+    QPDFObjectHandle glyphs = encoding.isDictionary() ? encoding.getKey("/Differences") : QPDFObjectHandle::newNull();
+    bool hasCapitals = false;
+    for (int i = 0; glyphs.isArray() && i < std::min(glyphs.getArrayNItems(), mostGlyphs); ++i) {
+        const std::string name = glyphs.getArrayItem(i).isName() ? glyphs.getArrayItem(i).getName() : std::string();
+        if (name.size() == 2 && name[1] >= 'a' && name[1] <= 'z') {
+            return false;
+        }
+        hasCapitals |= name.ends_with(".sc") || name.ends_with(".smcp");
+    }
+    return hasCapitals;
+}
+
 void ChangeFont(CPaintState& state, QPDFObjectHandle font, double size) {
     state.isReadable = IsReadable(font);
     state.look = DescribeDrawn(font, size);
+    state.look.hasSmallCapitals = HasSmallCapitals(font);
     state.fontSize = size;
     state.isFontDrawn = IsOfKind(font, "/Type3");
     state.bytesOfLetter = IsOfKind(font, "/Type0") ? 2 : 1;

@@ -429,7 +429,7 @@ private:
     }
     /// Returns its index among all; -1 if it says nothing.
     int32_t NoteLook(CTextLook look) {
-        if (look.name.empty() && !look.isBold && !look.isItalic) {
+        if (look == CTextLook()) {
             return -1;
         }
         const auto [known, isNew] = looks.try_emplace(look, static_cast<int32_t>(result.looks.size()));

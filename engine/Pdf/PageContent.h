@@ -30,6 +30,8 @@ struct CTextLook {
     /// Also where the font has no such letters, and its own are painted thicker or leaning.
     bool isBold = false;
     bool isItalic = false;
+    /// The font shows small letters so, which its name needn't tell.
+    bool hasSmallCapitals = false;
 
     friend auto operator<=>(const CTextLook&, const CTextLook&) = default;
 };

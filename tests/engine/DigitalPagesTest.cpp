@@ -2264,6 +2264,8 @@ TEST_F(DigitalPages, HaveBoldAndLeaningLettersWhereTheirFontHasNone) {
                                       {"SFSO1200", "B"},
                                       {"SFSI1200", "i"},
                                       {"Lato-SmallCaps", "-c"},
+                                      {"Lato /Encoding << /Differences [97 /a.sc /b.sc] >>", "-c"},
+                                      {"Lato /Encoding << /Differences [97 /a 128 /a.sc] >>", "-"},
                                       {"SFRM1200", "-"}}) {
         EXPECT_EQ(getLooks(Write(Story, 60, 260), font), looks) << font;
     }
