@@ -137,7 +137,7 @@ VObj::COptional<VObj::CRect> CSymbolFinder::FindBetween(const VObj::CRect& gap) 
     // The recogniser may tell wrong places of letters that it has read.
     const VObj::CRect found = FrameOf(letters);
     const bool isApart =
-        FindIn({found.left - height / 3, place.top, found.right + height / 3, place.bottom}) == letters;
+        FindIn({found.left - height / 2, place.top, found.right + height / 2, place.bottom}) == letters;
     return isApart && place.left <= found.left && found.right <= place.right ? VObj::COptional(found) : std::nullopt;
 }
 
