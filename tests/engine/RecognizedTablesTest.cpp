@@ -1088,6 +1088,27 @@ TEST(RecognizedTables, FindsColumnsThatOnlyOneRowHas) {
                                                     "tower / What was done with it in spring: / "));
 }
 
+/// Scans of receipts have black edges, which the lines across them meet.
+TEST(RecognizedTables, TakesNoPaperForATable) {
+    Tests::CDrawnPage page({1000, 1500});
+    for (const int x : {0, 997}) {
+        page.Fill({x, 0, x + 3, 1500}, 0);
+    }
+    for (const int y : {0, 250, 800, 900, 1497}) {
+        page.Fill({0, y, 1000, y + 3}, 0);
+    }
+    for (const int x : {100, 600}) {
+        page.Fill({x, 800, x + 3, 903}, 0);
+    }
+    page.Write("The village shop", 300, 150);
+    page.Write("Bread and butter\nMilk and honey\nThank you and come again", 100, 350);
+    page.Write("Rate 6%", 150, 860);
+    page.Write("Tax 0.19", 650, 860);
+    CWork work(page);
+    work.Analyze();
+    EXPECT_FALSE(work.Find<ITableBlock>());
+}
+
 /// Lines across and one between the columns may be all that is drawn, and of some a scan only leaves pieces.
 TEST(RecognizedTables, FindsTablesWithASingleUprightLine) {
     Tests::CDrawnPage page({1500, 900});

@@ -482,7 +482,9 @@ private:
         AddOpenSides(grid.rows, {margin, Height(place) - margin}, resolution / 5);
         const VObj::CArray<VObj::CRect> words = FindWords(text.get());
         AddLinesOfHead(grid, shortLines, words, resolution / 20);
-        if (grid.columns.size() == 2 && Width(grid.GetRect()) > 2 * resolution) {  // smaller ones may be pictures
+        const bool isPaper = Widened(place, resolution / 10, resolution / 10).IncludesRect(BoundsOf(binary.get()));
+        const bool isSmall = Width(grid.GetRect()) <= 2 * resolution;  // it may be a picture
+        if (grid.columns.size() == 2 && !isPaper && !isSmall) {
             AddLinesOfRows(grid.columns, shortLines, across.get(), resolution / 20);
         }
         AddPieces(grid, region.get(), resolution, drawn.get());
