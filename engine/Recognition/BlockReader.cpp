@@ -286,9 +286,11 @@ void CBlockReader::CompareTexts() {
             pictured.push_back(job.pictured ? &*job.pictured : &*job.text);
         }
     }
-    for (const auto& some : {texts, pictured}) {
-        RestoreAmounts(some);
-        TellLookAlikes(some);
+    RestoreAmounts(texts);
+    TellLookAlikes(texts);
+    if (pictured != texts) {
+        RestoreAmounts(pictured);
+        TellLookAlikes(pictured);
     }
 }
 

@@ -308,8 +308,9 @@ VObj::CArray<VObj::CRect> CFileText::FindDrawnSigns(const VObj::CArray<VObj::CRe
 
 VObj::CArray<VObj::CRect> CFileText::FindPicturesInLines(const VObj::CArray<VObj::CRect>& region) const {
     VObj::CArray<VObj::CRect> found;
+    const auto& pictures = layer->GetText().pictures;
     for (const AuxInfo::CPdfPicture& picture :
-         layer->GetText().pictures.value_or(VObj::CArray<AuxInfo::CPdfPicture>())) {
+         pictures ? std::span(*pictures) : std::span<const AuxInfo::CPdfPicture>()) {
         const auto isInside = [&](const VObj::CRect& rect) { return Holds(rect, MiddleOf(picture.place)); };
         if (picture.isInLine && std::ranges::any_of(region, isInside)) {
             found.push_back(picture.place);
