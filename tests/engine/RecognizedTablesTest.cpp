@@ -469,6 +469,33 @@ TEST(RecognizedTables, ReadsCellsBetweenThickUnevenLines) {
     EXPECT_EQ(Describe(work), "Water|38.900 / Power|38.900 / Total|38.900");
 }
 
+/// A cut through the middle of such a mark looks like one through the corner of a code of small squares.
+TEST(RecognizedTables, SeesNoCodesInMarksBetweenLines) {
+    constexpr int module = 5;
+    constexpr int height = 46;
+    Tests::CDrawnPage page({1500, 1000});
+    DrawGrid(page, {150, 450, 750, 1050}, {200, 200 + 10 * height});
+    for (int y = 200; y <= 200 + 10 * height; y += height) {
+        page.Fill({150, y, 1053, y + 8}, 0);
+        if (y < 200 + 10 * height) {
+            page.Write("Meadow Hill", 180, y + 35);
+            page.Write("Orchard Road", 480, y + 35);
+            page.Write("Harvest Home", 780, y + 35);
+        }
+    }
+    for (const auto& [x, row] : {std::pair(430, 0), {430 + 6 * height, 0}, {430, 6}}) {
+        const int y = 200 + row * height + 27;
+        page.Fill({x - 18, y - 18, x + 18, y + 17}, 255);
+        page.Fill({x - 7, y - 7, x + 8, y + 8}, 0);
+        for (const auto& [left, top] : {std::pair(0, -3), {-3, 0}, {3, 0}, {0, 3}}) {
+            page.Fill({x + left * module - 2, y + top * module - 2, x + left * module + 3, y + top * module + 3}, 0);
+        }
+    }
+    CWork work(page);
+    work.Analyze();
+    EXPECT_FALSE(work.Find<IRasterPictureBlock>());
+}
+
 /// As a shade leaves them on a black-and-white scan.
 TEST(RecognizedTables, ReadsWideCellsAmongSpecks) {
     Tests::CDrawnPage page({2400, 700});

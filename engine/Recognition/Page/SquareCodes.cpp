@@ -113,8 +113,32 @@ VObj::CArray<CCorner> FindCorners(PIX* binary) {
     return corners;
 }
 
+/// Whether the ring of a corner is black all around, and white inside, in a code whose sides run in some direction.
+/// Where lines of a table cross beside its numbers, a cut through them may look like one through a corner.
+bool HasRing(PIX* binary, const CCorner& corner, CVector side) {
+    constexpr int32_t ring = 3;
+    constexpr double most = 0.72;  // worn print may have lost some of it
+    const double module = corner.module / std::hypot(side.x, side.y);
+    const VObj::CRect page = BoundsOf(binary);
+    int32_t count = 0;
+    int32_t right = 0;
+    for (int32_t row = -ring; row <= ring; ++row) {
+        for (int32_t column = -ring; column <= ring; ++column) {
+            const VObj::CPoint at{
+                static_cast<int32_t>(std::floor(corner.middle.x + module * (column * side.x - row * side.y))),
+                static_cast<int32_t>(std::floor(corner.middle.y + module * (column * side.y + row * side.x)))};
+            const bool isBlack =
+                at.x >= 0 && at.y >= 0 && at.x < page.right && at.y < page.bottom && IsBlack(binary, at);
+            ++count;
+            right += isBlack == (std::max(std::abs(row), std::abs(column)) != ring - 1) ? 1 : 0;
+        }
+    }
+    return right > most * count;
+}
+
 /// The code whose three corners go round a fourth one that has none.
-VObj::COptional<VObj::CRect> FindCode(const VObj::CArray<CCorner>& corners, const CCorner& middle, const CCorner& end) {
+VObj::COptional<VObj::CRect> FindCode(PIX* binary, const VObj::CArray<CCorner>& corners, const CCorner& middle,
+                                      const CCorner& end) {
     constexpr double fewest = 13;  // between two corners
     constexpr double most = 175;
     const CVector side = end.middle - middle.middle;
@@ -128,9 +152,9 @@ VObj::COptional<VObj::CRect> FindCode(const VObj::CArray<CCorner>& corners, cons
     const CVector third{middle.middle.x - side.y, middle.middle.y + side.x};
     const bool isThere = std::ranges::any_of(corners, [&](const CCorner& other) {
         const CVector off = other.middle - third;
-        return isAlike(other) && std::hypot(off.x, off.y) < 0.1 * length;
+        return isAlike(other) && std::hypot(off.x, off.y) < 0.1 * length && HasRing(binary, other, side);
     });
-    if (!isThere) {
+    if (!isThere || !HasRing(binary, middle, side) || !HasRing(binary, end, side)) {
         return std::nullopt;
     }
     const CVector points[] = {middle.middle, end.middle, third, third + side};
@@ -208,7 +232,7 @@ VObj::CArray<VObj::CRect> FindSquareCodes(PIX* binary) {
     std::erase_if(found, [binary](const VObj::CRect& shape) { return !HasSidesOfCode(binary, shape); });
     for (const CCorner& middle : corners) {
         for (const CCorner& end : corners) {
-            if (const auto code = FindCode(corners, middle, end); code && HasCornersOfOne(corners, *code)) {
+            if (const auto code = FindCode(binary, corners, middle, end); code && HasCornersOfOne(corners, *code)) {
                 const CPix ink = Cut(binary, *code);
                 const float share = ink != nullptr ? GetBlackShare(ink.get()) : 0;
                 if (share > 0.25f && share < 0.75f) {
