@@ -54,6 +54,8 @@ struct CLetterFacts {
     VObj::COptional<EFace> face;
     /// How many letters say so.
     int32_t tellingCount = 0;
+    /// See `CWordWidths::FindSignsOfLostFeet`; 0 for letters that have feet.
+    double signsOfLostFeet = 0;
     /// See `TextLayout::CLook::HavePitch`.
     bool havePitch = false;
     /// Those that the page's own file names, with their style; 0 and empty for none.

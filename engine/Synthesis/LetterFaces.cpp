@@ -168,6 +168,25 @@ void FollowTypedNeighbours(const CDocumentFacts& facts, VObj::CArray<EFace>& fac
 
 }  // namespace
 
+void TakeLostSerifs(CDocumentFacts& facts) {
+    constexpr double enough = 5;
+    std::map<std::pair<int32_t, int32_t>, double> ofShapes;
+    for (const CParagraphFacts& paragraph : facts.paragraphs) {
+        const CLetterFacts& letters = paragraph.letters;
+        for (const int32_t height : {-1, 0, 1}) {
+            for (const int32_t width : {-1, 0, 1}) {
+                ofShapes[{GetHeight(letters) + height, GetWidth(letters) + width}] += letters.signsOfLostFeet;
+            }
+        }
+    }
+    for (CParagraphFacts& paragraph : facts.paragraphs) {
+        CLetterFacts& letters = paragraph.letters;
+        if (letters.signsOfLostFeet != 0 && ofShapes[{GetHeight(letters), GetWidth(letters)}] > enough) {
+            letters.face = EFace::Serif;
+        }
+    }
+}
+
 /// Tills have narrower letters than other faces that give all the same room.
 bool IsTyped(const CDocumentFacts& facts) {
     constexpr double same = 0.06;

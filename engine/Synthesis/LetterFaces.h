@@ -7,6 +7,9 @@ namespace Synthesis {
 /// Whether the face that was seen is that of the letters, rather than of their slant or their few feet.
 bool TellsFace(const CLetterFacts& letters);
 
+/// Worn letters without feet have serifs if most words of all that are as high and as wide say so.
+void TakeLostSerifs(CDocumentFacts& facts);
+
 /// Whether a till or a typewriter has written the document: nearly all lines give their letters as much room, and in
 /// many each letter has the same.
 bool IsTyped(const CDocumentFacts& facts);

@@ -1,6 +1,7 @@
 #include "Synthesis/ParagraphMeasure.h"
 
 #include "Synthesis/WordLooks.h"
+#include "Synthesis/WordWidths.h"
 
 #include <TextLayout/Letters.h>
 
@@ -50,15 +51,12 @@ void TakeFileFont(const CParagraph& paragraph, CLetterFacts& letters) {
     }
 }
 
-/// Of all words, and of those of small letters, which differ least between fonts.
-void AddWordWidths(const CParagraph& paragraph, double scale, CLetterFacts& letters) {
+/// Of all words, and of those of small letters, which differ least between fonts. These tell the face where worn print
+/// hides it: narrow letters are wide then.
+void MeasureWordWidths(const CParagraph& paragraph, double scale, CLetterFacts& letters) {
     double usualWidth = 0;
     constexpr int32_t longWord = 5;
-    // From "a" to "z", in thousandths of the size.
-    constexpr std::array<int32_t, 26> serif{444, 500, 444, 500, 444, 333, 500, 500, 278, 278, 500, 278, 778,
-                                            500, 500, 500, 500, 333, 389, 278, 500, 500, 722, 500, 500, 444};
-    constexpr std::array<int32_t, 26> sans{556, 556, 500, 556, 556, 278, 556, 556, 222, 222, 500, 222, 833,
-                                           556, 556, 556, 556, 333, 500, 278, 556, 500, 722, 500, 500, 500};
+    CWordWidths widths;
     ForEachWord(paragraph, [&](const CRecognizedText& text, const CRecognizedWord& word, int32_t, int32_t) {
         const auto begin = static_cast<std::size_t>(word.begin);
         const auto end = static_cast<std::size_t>(word.end);
@@ -71,15 +69,19 @@ void AddWordWidths(const CParagraph& paragraph, double scale, CLetterFacts& lett
             return;
         }
         letters.wordWidth += width;
-        // The outer letters don't fill their room.
-        letters.unitWidths[0] -= 0.04;
-        letters.unitWidths[1] -= 0.1;
-        for (const char16_t unit : own) {
-            letters.unitWidths[0] += serif[static_cast<std::size_t>(unit - u'a')] / 1000.0;
-            letters.unitWidths[1] += sans[static_cast<std::size_t>(unit - u'a')] / 1000.0;
+        letters.unitWidths[0] += GetUnitWidth(own, EFace::Serif);
+        letters.unitWidths[1] += GetUnitWidth(own, EFace::Sans);
+        if (word.look.feet != 0) {
+            widths.Add(own, width, word.look.feet);
         }
     });
     letters.width = usualWidth > 0 ? std::max(letters.width / usualWidth, 0.0) : 0;
+    const bool isUnsure =
+        letters.face == EFace::Sans || (letters.face == EFace::Monospaced && !letters.havePitch && widths.AreOfPrint());
+    if (isUnsure && letters.slant < LeastSlant) {
+        letters.face = EFace::Sans;
+        letters.signsOfLostFeet = widths.FindSignsOfLostFeet();
+    }
 }
 
 }  // namespace
@@ -140,7 +142,8 @@ VObj::COptional<CParagraphFacts> CParagraphMeasure::Measure(const CParagraph& pa
     if (hasFileFonts) {
         TakeFileFont(paragraph, letters);
     } else {
-        AddWordWidths(paragraph, scale, letters);
+        MeasureWordWidths(paragraph, scale, letters);
+        letters.tellingCount = look.CountTellingLetters(letters.face);
         // No face has such low ones: worn print left parts of them, where all are wide enough for the tall ones.
         TextLayout::CLetterHeights& heights = letters.heights;
         heights.small = 2 * heights.small < heights.tall && letters.width > 1.15 * heights.tall ? 0 : heights.small;

@@ -9,6 +9,8 @@
 #include <TextLayout/Letters.h>
 #include <TextLayout/StyleNames.h>
 
+#include <span>
+
 /// Pages that were printed with known fonts and read without a fault, and documents of them in memory.
 namespace Tests {
 
@@ -27,6 +29,8 @@ struct CSetting {
     bool hasSerifs = true;
     /// Of the letters, against usual ones.
     double width = 1;
+    /// How much room each letter from "a" to "z" takes, in thousandths of the size, as in a real font.
+    std::span<const int32_t> widths = {};
     /// How high small letters are, in parts of the size.
     double smallHeight = 0.455;
     /// How much room each letter takes, in parts of the size, where all take the same; 0 elsewhere.
@@ -109,7 +113,10 @@ inline double WidthOf(char16_t letter) {
 }
 
 inline double GetRoom(char16_t letter, const CSetting& setting) {
-    return setting.pitch != 0 ? setting.pitch : WidthOf(letter) * setting.width;
+    const bool isOfFont = !setting.widths.empty() && letter >= u'a' && letter <= u'z';
+    return setting.pitch != 0 ? setting.pitch
+           : isOfFont         ? setting.widths[static_cast<std::size_t>(letter - u'a')] / 1000.0
+                              : WidthOf(letter) * setting.width;
 }
 
 inline void CComposedPage::BeginBlock(int number) {

@@ -2254,6 +2254,22 @@ TEST_F(Synthesis, TextsAsHighAndWideAsOthersHaveTheirFace) {
     EXPECT_NE(Paragraph(1, 7).params.At(0).fontName, Paragraph(1, 1).params.At(0).fontName);
 }
 
+/// Copies of copies have no serifs left, but letters that are as wide against each other as those of their font.
+TEST_F(Synthesis, WidthsOfWordsTellTheFaceOfWornLetters) {
+    constexpr std::array withSerifs{444, 500, 444, 500, 444, 333, 500, 500, 278, 278, 500, 278, 778,
+                                    500, 500, 500, 500, 333, 389, 278, 500, 500, 722, 500, 500, 444};
+    constexpr std::array without{556, 556, 500, 556, 556, 278, 556, 556, 222, 222, 500, 222, 833,
+                                 556, 556, 556, 556, 333, 500, 278, 556, 500, 722, 500, 500, 500};
+    for (const bool hadSerifs : {true, false}) {
+        Tests::CComposedPage& page = document->AddPage();
+        page.AddBlock(1, Body, {.hasSerifs = false, .widths = hadSerifs ? withSerifs : without, .hasFeet = true});
+        Run();
+        EXPECT_EQ(Paragraph(1, 1).params.At(0).fontName, hadSerifs ? u"Times New Roman" : u"Arial");
+        document->pages.clear();
+        document->served.clear();
+    }
+}
+
 /// On scans, small bold letters lose their feet in one paragraph and keep them in the next.
 TEST_F(Synthesis, ParagraphsThatLookAlikeHaveTheSerifsOfTheirDocument) {
     Tests::CComposedPage& page = document->AddPage();
