@@ -56,6 +56,8 @@ struct CLetterFacts {
     int32_t tellingCount = 0;
     /// See `CWordWidths::FindSignsOfLostFeet`; 0 for letters that have feet.
     double signsOfLostFeet = 0;
+    /// See `CWordWidths::FindSignsOfBold`; none where words are too few.
+    VObj::COptional<double> signsOfBold;
     /// See `TextLayout::CLook::HavePitch`.
     bool havePitch = false;
     /// Those that the page's own file names, with their style; 0 and empty for none.

@@ -89,19 +89,23 @@ double CLetterClasses::GetBoldnessOf(std::size_t paragraph) const {
     return letters != nullptr ? GetBoldness(own.letters.stroke, letters->GetSeenSize(), letters->face, own.page) : 0;
 }
 
-/// Whether letters on scans are wider than plain ones of their kind of face, as bold ones are.
+/// Whether letters on scans are wider than plain ones of their kind of face, as bold ones are, and not only because
+/// each copy of a paper adds ink to them.
 static bool AreWide(const CDocumentFacts& facts, const VObj::CArray<EFace>& faces) {
     constexpr double wide = 1.045;
+    constexpr double leastSign = 0.4;
     double seen = 0;
     double expected = 0;
+    double signs = 0;
     for (std::size_t i = 0; i < faces.size(); ++i) {
         const CLetterFacts& letters = facts.paragraphs[i].letters;
+        signs += letters.signsOfBold ? (*letters.signsOfBold - leastSign) * letters.count : 0;
         if (letters.fileSize == 0 && faces[i] != EFace::Monospaced) {
             seen += letters.wordWidth;
             expected += letters.unitWidths[faces[i] == EFace::Serif ? 0 : 1] * letters.GetSize(faces[i]);
         }
     }
-    return seen > wide * expected;
+    return seen > wide * expected && signs >= 0;
 }
 
 /// That which half of all letters don't exceed. Where most faces have less, most letters may be bold, or a scan gives

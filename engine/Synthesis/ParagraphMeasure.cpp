@@ -76,6 +76,7 @@ void MeasureWordWidths(const CParagraph& paragraph, double scale, CLetterFacts& 
         }
     });
     letters.width = usualWidth > 0 ? std::max(letters.width / usualWidth, 0.0) : 0;
+    letters.signsOfBold = widths.FindSignsOfBold();
     const bool isUnsure =
         letters.face == EFace::Sans || (letters.face == EFace::Monospaced && !letters.havePitch && widths.AreOfPrint());
     if (isUnsure && letters.slant < LeastSlant) {

@@ -15,6 +15,8 @@ constexpr CLetterWidths WidthsOfSerif{444, 500, 444, 500, 444, 333, 500, 500, 27
                                       500, 500, 500, 500, 333, 389, 278, 500, 500, 722, 500, 500, 444};
 constexpr CLetterWidths WidthsOfSans{556, 556, 500, 556, 556, 278, 556, 556, 222, 222, 500, 222, 833,
                                      556, 556, 556, 556, 333, 500, 278, 556, 500, 722, 500, 500, 500};
+constexpr CLetterWidths WidthsOfBoldSerif{500, 556, 444, 556, 444, 333, 500, 556, 278, 333, 556, 278, 833,
+                                          556, 500, 556, 556, 444, 389, 333, 556, 500, 722, 500, 500, 444};
 constexpr CLetterWidths WidthsOfBoldSans{556, 611, 556, 611, 556, 333, 611, 611, 278, 278, 556, 278, 889,
                                          611, 611, 611, 611, 389, 556, 333, 611, 556, 778, 556, 556, 500};
 /// Of the faces whose letters are drawn like those with serifs.
@@ -69,6 +71,16 @@ double CWordWidths::FindSignsOfLostFeet() const {
     const auto count = static_cast<double>(words.size());
     const double byWidths = std::log2(FindErrorWithoutSerifs() / FindErrorWithSerifs());
     return AreEnough() ? count * (byWidths - 0.5) + 2 * footedCount : 0;
+}
+
+VObj::COptional<double> CWordWidths::FindSignsOfBold() const {
+    if (!AreEnough()) {
+        return std::nullopt;
+    }
+    const double plain = std::min(
+        {FindErrorWithSerifs(), FindError(WidthsOfSans, EdgesOfSans), FindError(WidthsOfRoundSans, EdgesOfSans)});
+    return std::log2(plain /
+                     std::min(FindError(WidthsOfBoldSerif, EdgesOfSerif), FindError(WidthsOfBoldSans, EdgesOfSans)));
 }
 
 bool CWordWidths::AreOfPrint() const {

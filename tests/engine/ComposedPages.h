@@ -115,7 +115,7 @@ inline double WidthOf(char16_t letter) {
 inline double GetRoom(char16_t letter, const CSetting& setting) {
     const bool isOfFont = !setting.widths.empty() && letter >= u'a' && letter <= u'z';
     return setting.pitch != 0 ? setting.pitch
-           : isOfFont         ? setting.widths[static_cast<std::size_t>(letter - u'a')] / 1000.0
+           : isOfFont         ? setting.widths[static_cast<std::size_t>(letter - u'a')] / 1000.0 * setting.width
                               : WidthOf(letter) * setting.width;
 }
 

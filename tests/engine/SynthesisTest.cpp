@@ -19,6 +19,10 @@ constexpr VObj::CUnicodeStringView Body =
     u"makes him run like this on a warm day in the middle of a long\n"
     u"and quiet summer.";
 
+/// From "a" to "z".
+constexpr std::array WidthsOfSerif{444, 500, 444, 500, 444, 333, 500, 500, 278, 278, 500, 278, 778,
+                                   500, 500, 500, 500, 333, 389, 278, 500, 500, 722, 500, 500, 444};
+
 class Synthesis : public ::testing::Test {
 protected:
     const VObj::CPtr<Tests::CComposedDocument> document = VObj::Make<Tests::CComposedDocument>();
@@ -1718,6 +1722,13 @@ TEST_F(Synthesis, KeepsPapersBoldThatHaveNoOtherLetters) {
     EXPECT_TRUE(Paragraph(1, 1).params.At(0).isBold);
 }
 
+/// Ink that copies add makes letters thicker and wider, but doesn't change their widths against each other.
+TEST_F(Synthesis, CopiesWithMuchInkAreNotBold) {
+    document->AddPage().AddBlock(1, Body, {.isBold = true, .width = 1.08, .widths = WidthsOfSerif, .hasFeet = true});
+    Run();
+    EXPECT_FALSE(Paragraph(1, 1).params.At(0).isBold);
+}
+
 TEST_F(Synthesis, WordsOfWornPapersAreNotBoldAtRandom) {
     document->AddPage().AddBlock(1, Body, {.wear = 0.35});
     Run();
@@ -2256,13 +2267,11 @@ TEST_F(Synthesis, TextsAsHighAndWideAsOthersHaveTheirFace) {
 
 /// Copies of copies have no serifs left, but letters that are as wide against each other as those of their font.
 TEST_F(Synthesis, WidthsOfWordsTellTheFaceOfWornLetters) {
-    constexpr std::array withSerifs{444, 500, 444, 500, 444, 333, 500, 500, 278, 278, 500, 278, 778,
-                                    500, 500, 500, 500, 333, 389, 278, 500, 500, 722, 500, 500, 444};
     constexpr std::array without{556, 556, 500, 556, 556, 278, 556, 556, 222, 222, 500, 222, 833,
                                  556, 556, 556, 556, 333, 500, 278, 556, 500, 722, 500, 500, 500};
     for (const bool hadSerifs : {true, false}) {
         Tests::CComposedPage& page = document->AddPage();
-        page.AddBlock(1, Body, {.hasSerifs = false, .widths = hadSerifs ? withSerifs : without, .hasFeet = true});
+        page.AddBlock(1, Body, {.hasSerifs = false, .widths = hadSerifs ? WidthsOfSerif : without, .hasFeet = true});
         Run();
         EXPECT_EQ(Paragraph(1, 1).params.At(0).fontName, hadSerifs ? u"Times New Roman" : u"Arial");
         document->pages.clear();
