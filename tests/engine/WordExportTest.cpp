@@ -679,6 +679,32 @@ TEST(WordExport, LinesMakeRoomWhenSomebodyEnlargesTheirLetters) {
     EXPECT_NEAR(std::stoi(docx.FindAll("w:spacing").at(2)->Get("w:before")) + natural * size, 100 * 1440 / 300, 5);
 }
 
+/// Or it would become two, and the end of a full page come onto another one.
+TEST(WordExport, LinesAloneStayOneLineWhereTheirFontIsALittleWider) {
+    const auto params = MakeParams<Export::CWordParams>([](auto& changed) {
+        changed.layout = Word::Columns;
+        changed.attributes.Add(Kavari::TRtfExportOptions::KeepCharacterSpacing);
+        changed.fonts = GetSystemFonts();
+    });
+    const VObj::CUnicodeString line =
+        u"a line that fills the whole width of its page, as a text on most papers does, "
+        u"and ends where the letters of another font may need a little more room "
+        u"than those that were printed there had";
+    const auto looks = WithLooks([](auto& own) { own.size = 115; });
+    int width = 0;  // of the letters, in hundredths, where the line first has too little room
+    for (std::size_t wide = 0; width == 0 && wide < line.size(); wide += 2) {
+        const auto document = VObj::Make<CExportedDocument>();
+        auto& page = document->AddPage({2480, 3508});
+        page.AddParagraph(1, {{line.c_str(), 200, 300}, {line.c_str(), 200, 340}, {line.c_str(), 200, 380}}, looks);
+        const VObj::CUnicodeString wider = VObj::CUnicodeString(wide, u'w') + line.substr(wide);
+        page.AddParagraph(2, {{wider.c_str(), 200, 500}}, looks);
+        const CXmlElement docx = WriteDocx(*document, params);
+        const auto widths = docx.FindAll("w:w");
+        width = widths.empty() ? 0 : std::stoi(widths.back()->Get("w:val"));
+    }
+    EXPECT_GE(width, 97);
+}
+
 TEST(WordExport, AWordAloneInANarrowColumnIsWrittenWhole) {
     const auto document = VObj::Make<CExportedDocument>();
     auto& page = document->AddPage();

@@ -221,15 +221,37 @@ void CWordWriter::FillColumn(const CLineRoom& column, CParagraph& paragraph, int
     }
 }
 
+/// A line alone that is a little wider in its font than on the page would become two, and move all below it. So it gets
+/// the room behind it, and what is still missing its letters lose.
+void CWordWriter::KeepLineWhole(int32_t width, CParagraph& paragraph, int32_t firstLineIndent, int32_t markerLength,
+                                CParagraphLooks& looks) {
+    constexpr int32_t spare = 10;      // other programs measure a little differently
+    constexpr double narrowest = 0.9;  // or its font is quite another one
+    const auto widths = fitter.FindRoom(paragraph, firstLineIndent, markerLength);
+    const int32_t needed = widths ? widths->first + spare : 0;
+    looks.endIndent = std::min(looks.endIndent, std::max(width - needed, 0));
+    const double scale = double(width - firstLineIndent) / std::max(needed - firstLineIndent, 1);
+    if (needed > width && scale > narrowest) {
+        paragraph = Scale(std::move(paragraph), scale);
+    }
+}
+
 /// Columns are a little wider than their texts. Lines that would break elsewhere for that end where they do on the
 /// page. Those of an item may begin further out than its text.
 void CWordWriter::KeepLineBreaks(const CLineRoom& column, CParagraph& paragraph, int32_t further,
                                  CParagraphLooks& looks) {
-    if (paragraph.lines.size() < 2 || looks.alignment != TextLayout::EAlignment::Left || !looks.tabs.empty()) {
+    if (!looks.tabs.empty()) {
         return;
     }
     const int32_t markerLength = GetMarkerLength(paragraph, looks);
     const int32_t firstLineIndent = looks.item ? further : markerLength > 0 ? 0 : looks.firstLineIndent;
+    if (paragraph.lines.size() == 1) {
+        KeepLineWhole(column.GetWidth() + further - looks.indent, paragraph, firstLineIndent, markerLength, looks);
+        return;
+    }
+    if (looks.alignment != TextLayout::EAlignment::Left) {
+        return;
+    }
     CParagraph belowInitial = paragraph;  // the lines beside one tell nothing of the column
     belowInitial.lines.erase(belowInitial.lines.begin(), belowInitial.lines.begin() + looks.initialLines);
     const auto widths =
