@@ -4,6 +4,7 @@
 #include "Recognition/Page/LongLines.h"
 #include "Recognition/Page/Shapes.h"
 #include "Recognition/Page/Stamps.h"
+#include "Recognition/PageSides.h"
 #include "Recognition/Texts/ReadText.h"
 
 #include <DocumentProcessing/ILanguageServices.h>
@@ -84,17 +85,7 @@ int32_t CPage::FindTurn(const Recognizer::CRecognizerParams& params) {
         if (layer && !params.flags.Has(Recognizer::TRecognizerFlag::IgnorePdfData)) {
             quarters = FindQuartersOfFile(*layer, CountLetters(clean->pix.binary.get(), clean->resolution));
         }
-        if (!quarters && AreLettersKnown(params)) {
-            quarters = FindQuarters(*clean);
-        }
-        // It takes ten times as long. But to the letters' measure figures seem to stand on their head.
-        if (quarters != 0) {
-            const VObj::COptional<int32_t> surer = DetectTurn();
-            quarters = surer ? surer : quarters;
-        }
-        if (quarters == 2 && IsReadAsItStands(params)) {
-            quarters = 0;
-        }
+        quarters = quarters ? quarters : FindTurnOfScan(params);
     }
     return *(quarters = quarters.value_or(0));
 }
@@ -117,32 +108,19 @@ static bool CanBeRead(const VObj::CArray<Kavari::CRecognitionLanguage>& language
     });
 }
 
-/// Whether its longest lines are read more surely so than upside down. Narrow capitals and figures, as on receipts,
-/// seem to stand on their head to all other measures.
-bool CPage::IsReadAsItStands(const Recognizer::CRecognizerParams& params) {
-    constexpr std::size_t enoughToTell = 2;
-    if (!CanBeRead(params.languages)) {
-        return false;
-    }
+/// Most pages stand upright, which the shapes of their letters tell at once. But to these figures seem to stand on
+/// their head, and worn letters anywhere.
+VObj::COptional<int32_t> CPage::FindTurnOfScan(const Recognizer::CRecognizerParams& params) {
+    const bool areKnown = AreLettersKnown(params);
+    const VObj::COptional<int32_t> seen = areKnown ? FindQuarters(*clean) : DetectTurn();
     const CStraightPage page = GetPrepared();
-    VObj::CArray<CShapeRow> lines = FindRows(FindShapes(page.pix.binary.get()));
-    std::ranges::sort(lines, std::ranges::greater(), &CShapeRow::count);
-    lines.resize(std::min(lines.size(), enoughToTell));
-    Recognizer::CRecognizerParams plain;
-    plain.languages = params.languages;
-    const uint32_t id = recognizer->GetParamsId(plain);
-    const auto measure = [&](const VObj::CRect& line, int32_t turn) {
-        const CPix part = Cut(page.pix.normalized.get(), Widened(line, Height(line) / 4, Height(line) / 4));
-        const CPix turned = Checked(pixRotateOrth(part.get(), turn));
-        const auto read = recognizer->Read({Image::GetPixels(turned.get()), page.resolution, -1},
-                                           {BoundsOf(turned.get())}, id, false, {});
-        return read ? GetConfidence(*read) : 0;
-    };
-    double surer = 0;
-    for (const CShapeRow& line : lines) {
-        surer += measure(line.rect, 0) - measure(line.rect, 2);
+    const CPageSides sides(page, *recognizer);
+    if (seen == 0 && (!areKnown || sides.AreLinesLevel())) {
+        return 0;
     }
-    return surer > 0;
+    const VObj::COptional<int32_t> read =
+        CanBeRead(params.languages) ? sides.FindQuarters(params.languages) : std::nullopt;
+    return read ? read : seen || !areKnown ? seen : DetectTurn();
 }
 
 const CStraightPage& CPage::GetStraight(const Recognizer::CRecognizerParams& params) {

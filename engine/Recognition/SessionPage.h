@@ -62,7 +62,7 @@ private:
 
     const std::optional<Ocr::COrientation>& GetOrientation();
     VObj::COptional<int32_t> DetectTurn();
-    bool IsReadAsItStands(const Recognizer::CRecognizerParams& params);
+    VObj::COptional<int32_t> FindTurnOfScan(const Recognizer::CRecognizerParams& params);
     /// Read once: a file may take long to tell it. Null for a page without letters.
     const VObj::CPtr<AuxInfo::IPdfTextContent>& GetTextLayer();
 };

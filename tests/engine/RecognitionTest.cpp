@@ -749,15 +749,17 @@ private:
     VObj::CPtr<Ocr::IRecognizerSession> reader = VObj::CreateObject<Ocr::IRecognizerSession>(u"RecognizerSession");
 };
 
-TEST(Recognition, SetsPagesOnTheirHeadOnlyIfTheyAreReadSo) {
+TEST(Recognition, TurnsPagesOnlyIfTheyAreReadSo) {
     Tests::CDrawnPage receipt({600, 800});
     for (int row = 0; row < 8; ++row) {
         receipt.Write("TOTAL RM 18.06", 60, 100 + 80 * row);
     }
-    for (const ETurn turn : {ETurn::None, ETurn::UpsideDown}) {
-        CWork work(receipt, VObj::Make<CMistakenRecognizer>());
-        EXPECT_EQ(work.session->DetectOrientation({}, {}, English(), nullptr), turn);
-        receipt.Turn(2);
+    for (const ETurn turn : {ETurn::None, ETurn::CounterClockwise, ETurn::UpsideDown, ETurn::Clockwise}) {
+        for (const int32_t mistaken : {1, 2}) {
+            CWork work(receipt, VObj::Make<CMistakenRecognizer>(Ocr::COrientation{mistaken, 0}));
+            EXPECT_EQ(work.session->DetectOrientation({}, {}, English(), nullptr), turn);
+        }
+        receipt.Turn(1);
     }
 
     // Nobody looks at one whose source tells it, unless asked to after the page was analysed.

@@ -90,20 +90,6 @@ int32_t CPlaceReader::FindQuarters(const VObj::CRect& place) const {
     return MeasureReading(place, 0) >= LegibleConfidence ? 0 : FindQuartersOfLying(place);
 }
 
-/// How sure it is that a text stands upright. Upside down, some letters look like others, but hardly make words that
-/// dictionaries have.
-static double RateUpright(const TextLayout::CRecognizedText& text) {
-    constexpr int32_t shortest = 3;
-    constexpr double ofKnown = 20;
-    int32_t known = 0;
-    for (const TextLayout::CRecognizedWord& word : text.words) {
-        if (word.end - word.begin >= shortest && std::ranges::binary_search(text.knownWords, word.begin)) {
-            known += word.end - word.begin;
-        }
-    }
-    return GetConfidence(text) + ofKnown * known / std::max(text.GetLength(), 1);
-}
-
 int32_t CPlaceReader::FindQuartersOfLying(const VObj::CRect& place) const {
     const TextLayout::CRecognizedText once = ReadTurned(place, 1);
     const TextLayout::CRecognizedText thrice = ReadTurned(place, 3);

@@ -44,7 +44,9 @@ int32_t CountSignLetters(PIX* binary, int32_t resolution) {
     return CountLettersUpTo(4 * resolution, binary, resolution);
 }
 
-VObj::CArray<CShapeRow> FindRows(VObj::CArray<VObj::CRect> shapes) {
+/// The widest room tells how far apart two shapes of a row may be.
+template <class WidestRoom>
+static VObj::CArray<CShapeRow> JoinRows(VObj::CArray<VObj::CRect> shapes, WidestRoom&& widestRoom) {
     struct CRow {
         CShapeRow row;
         VObj::CRect last;
@@ -61,7 +63,7 @@ VObj::CArray<CShapeRow> FindRows(VObj::CArray<VObj::CRect> shapes) {
             const int32_t smaller = std::min(Height(each.last), Height(shape));
             const int32_t larger = std::max(Height(each.last), Height(shape));
             return smaller * 5 > larger * 2 && Height(Common(each.last, shape)) * 3 > smaller * 2 &&
-                   shape.left - each.last.right < 2 * larger;
+                   shape.left - each.last.right < widestRoom(each.last, shape);
         };
         const auto found = std::ranges::find_if(open, goesOn);
         if (found == open.end()) {
@@ -76,6 +78,24 @@ VObj::CArray<CShapeRow> FindRows(VObj::CArray<VObj::CRect> shapes) {
     std::ranges::transform(rows, std::back_inserter(found), &CRow::row);
     std::ranges::sort(found, {}, [](const CShapeRow& row) { return row.rect.top; });
     return found;
+}
+
+VObj::CArray<CShapeRow> FindRows(VObj::CArray<VObj::CRect> shapes) {
+    return JoinRows(std::move(shapes), [](const VObj::CRect& left, const VObj::CRect& right) {
+        return 2 * std::max(Height(left), Height(right));
+    });
+}
+
+int32_t CountInWords(VObj::CArray<VObj::CRect> shapes) {
+    constexpr int32_t shortest = 3;
+    const auto shorterSide = [](const VObj::CRect& shape) { return std::min(Width(shape), Height(shape)); };
+    int32_t count = 0;
+    for (const CShapeRow& word : JoinRows(std::move(shapes), [&](const VObj::CRect&left, const VObj::CRect&right) {
+             return (std::max(shorterSide(left), shorterSide(right)) + 1) / 2;
+         })) {
+        count += word.count >= shortest ? word.count : 0;
+    }
+    return count;
 }
 
 std::ptrdiff_t CountAlike(const VObj::CArray<VObj::CRect>& shapes, int32_t height) {

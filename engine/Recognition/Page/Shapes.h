@@ -35,6 +35,8 @@ struct CShapeRow {
     int32_t count = 0;
 };
 VObj::CArray<CShapeRow> FindRows(VObj::CArray<VObj::CRect> shapes);
+/// How many stand as close beside two others as the letters of a word do. Below each other, hardly any are so close.
+int32_t CountInWords(VObj::CArray<VObj::CRect> shapes);
 
 /// How many are about as tall as the letters of a text, and no wider.
 std::ptrdiff_t CountAlike(const VObj::CArray<VObj::CRect>& shapes, int32_t height);

@@ -126,6 +126,18 @@ double GetConfidence(const TextLayout::CRecognizedText& text) {
     return sum / static_cast<double>(std::max(text.chars.size(), std::size_t{1}));
 }
 
+double RateUpright(const TextLayout::CRecognizedText& text) {
+    constexpr int32_t shortest = 3;
+    constexpr double ofKnown = 20;
+    int32_t known = 0;
+    for (const TextLayout::CRecognizedWord& word : text.words) {
+        if (word.end - word.begin >= shortest && std::ranges::binary_search(text.knownWords, word.begin)) {
+            known += word.end - word.begin;
+        }
+    }
+    return GetConfidence(text) + ofKnown * known / std::max(text.GetLength(), 1);
+}
+
 VObj::CArray<int32_t> GetSureWords(const TextLayout::CRecognizedText& text) {
     constexpr int32_t sure = 97;
     VObj::CArray<int32_t> lengths;

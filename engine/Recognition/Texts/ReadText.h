@@ -38,6 +38,9 @@ VObj::CInterval FindBetweenMarks(const TextLayout::CRecognizedText& text, const 
 double GetConfidence(const TextLayout::CRecognizedText& text);
 /// Of what is no text, or stands otherwise, it is less sure.
 constexpr double LegibleConfidence = 75;
+/// How sure it is that a text stands upright. Upside down, some letters look like others, but hardly make words that
+/// dictionaries have.
+double RateUpright(const TextLayout::CRecognizedText& text);
 
 inline bool IsLetterOrDigit(char16_t unit) {
     return unit >= 0x80 || ((unit | 0x20) >= u'a' && (unit | 0x20) <= u'z') || (unit >= u'0' && unit <= u'9');
