@@ -80,6 +80,7 @@ VObj::COptional<int32_t> CPageSides::FindQuarters(const VObj::CArray<Kavari::CRe
     const uint32_t id = session.GetParamsId(plain);
     VObj::COptional<int32_t> found;
     double best = 0;
+    constexpr double surer = 10;  // than level lines: charts have upright labels that are read as well
     for (const bool areLevel : {true, false}) {
         const int32_t own = areLevel ? levelLetters : uprightLetters;
         const int32_t others = areLevel ? uprightLetters : levelLetters;
@@ -89,7 +90,8 @@ VObj::COptional<int32_t> CPageSides::FindQuarters(const VObj::CArray<Kavari::CRe
         const VObj::CArray<VObj::CRect> lines = FindLongestLines(areLevel);
         for (const int32_t quarters : {areLevel ? 0 : 1, areLevel ? 2 : 3}) {
             const double rate = Rate(lines, quarters, id);
-            if (rate > best) {
+            const bool isBeside = found && *found % 2 != quarters % 2;
+            if (rate > best + (isBeside ? surer : 0)) {
                 best = rate;
                 found = quarters;
             }
