@@ -80,7 +80,10 @@ VObj::COptional<int32_t> CPageSides::FindQuarters(const VObj::CArray<Kavari::CRe
     const uint32_t id = session.GetParamsId(plain);
     VObj::COptional<int32_t> found;
     double best = 0;
-    constexpr double surer = 10;  // than level lines: charts have upright labels that are read as well
+    // Few pages lie otherwise than they are to be read. Charts have upright labels that are read as well as level
+    // lines.
+    constexpr double surerThanAsItStands = 3;
+    constexpr double surerThanLevel = 10;
     for (const bool areLevel : {true, false}) {
         const int32_t own = areLevel ? levelLetters : uprightLetters;
         const int32_t others = areLevel ? uprightLetters : levelLetters;
@@ -90,8 +93,11 @@ VObj::COptional<int32_t> CPageSides::FindQuarters(const VObj::CArray<Kavari::CRe
         const VObj::CArray<VObj::CRect> lines = FindLongestLines(areLevel);
         for (const int32_t quarters : {areLevel ? 0 : 1, areLevel ? 2 : 3}) {
             const double rate = Rate(lines, quarters, id);
-            const bool isBeside = found && *found % 2 != quarters % 2;
-            if (rate > best + (isBeside ? surer : 0)) {
+            const double least = !found                       ? 0
+                                 : *found % 2 != quarters % 2 ? surerThanLevel
+                                 : *found == 0                ? surerThanAsItStands
+                                                              : 0;
+            if (rate > best + least) {
                 best = rate;
                 found = quarters;
             }
