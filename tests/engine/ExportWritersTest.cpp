@@ -690,6 +690,34 @@ TEST(ExportWriters, CellsWithWhiteLinesBetweenThemKeepTheirGrounds) {
     EXPECT_EQ(docx.FindAll("w:shd").size(), 4u);
 }
 
+TEST(ExportWriters, GroundsGoOnInCellsThatArePaleOrFullOfLetters) {
+    const auto document = VObj::Make<CExportedDocument>();
+    auto& page = document->AddPage({1200, 1600});
+    page.AddTable(10, {200, 400, 600, 1000}, {300, 400, 500, 600},
+                  {{{0, 0, 1, 1}, u"Rate"},
+                   {{1, 0, 2, 1}, u"5%"},
+                   {{2, 0, 3, 1}, u""},
+                   {{0, 1, 1, 2}, u"full"},
+                   {{1, 1, 2, 2}, u"4%"},
+                   {{2, 1, 3, 2}, u""},
+                   {{0, 2, 1, 3}, u"paper"},
+                   {{1, 2, 2, 3}, u""},
+                   {{2, 2, 3, 3}, u""}});
+    Paint(page, [](int32_t x, int32_t y) {
+        const bool isCell = x >= 200 && x < 1000 && y >= 300 && y < 500;
+        const bool isLetter = x >= 200 && x < 400 && y >= 400 && y < 500 && x % 25 < 8;
+        return static_cast<uint8_t>(isLetter ? 40 : !isCell ? 237 : x >= 400 && x < 600 ? 230 : y < 400 ? 225 : 224);
+    });
+    const CXmlElement docx = WriteDocx(*document, MakeWordParams(Word::FormattedStream));
+    std::vector<std::string> grounds;
+    for (const CXmlElement* const shade : docx.FindAll("w:shd")) {
+        grounds.push_back(shade->Get("w:fill"));
+    }
+    ASSERT_EQ(grounds.size(), 6u);
+    EXPECT_EQ(grounds[3], grounds[0]);
+    EXPECT_EQ(grounds[5], grounds[2]);
+}
+
 TEST(ExportWriters, TextsOnABarAreFilledUpToItsEnds) {
     const auto document = VObj::Make<CExportedDocument>();
     auto& page = document->AddPage({1200, 1600});

@@ -23,7 +23,16 @@ public:
     CTableGrounds(const CPageColors& pageColors, const CPage& ofPage, const CRect& ofTable)
         : colors(pageColors), page(ofPage), table(ofTable) {}
 
-    CBlockColor Find(const CRect& cell) const {
+    /// What a cell shows beside its letters.
+    struct CSeen {
+        CBlockColor color;
+        CBlockColor paper;
+        /// Whether it is certainly printed.
+        bool isGround = false;
+
+        int32_t GetContrast() const { return paper.Luminance() - color.Luminance(); }
+    };
+    CSeen See(const CRect& cell) const {
         const int32_t edge =  // white lines may lie between cells
             std::min({page.resolution / 25, (cell.right - cell.left) / 6, (cell.bottom - cell.top) / 6});
         const CRect inside{cell.left + edge, cell.top + edge, cell.right - edge, cell.bottom - edge};
@@ -36,8 +45,7 @@ public:
         const auto isPrinted = [&] {
             return TextLayout::GetTint(ground) >= strongTint || EndsSharply(inside, seen, paper);
         };
-        return IsOnPaper(seen, paper) && (isDark || (SurroundsText(inside, seen) && isPrinted())) ? ground
-                                                                                                  : Kavari::NoColor;
+        return {seen, paper, IsOnPaper(seen, paper) && (isDark || (SurroundsText(inside, seen) && isPrinted()))};
     }
 
     bool HasColor(const CRect& cell, CBlockColor color) const {
@@ -145,14 +153,70 @@ private:
     }
 };
 
+/// Whether cells have a part of an edge in common.
+bool AreBeside(const CTableCell& cell, const CTableCell& other) {
+    const CRect& grid = cell.grid;
+    return Touches({grid.left - 1, grid.top, grid.right + 1, grid.bottom}, other.grid) ||
+           Touches({grid.left, grid.top - 1, grid.right, grid.bottom + 1}, other.grid);
+}
+
+/// The grounds of a table's cells. One goes on from cell to cell with the same colour, also where letters fill one, or
+/// where it is so pale that it would not be told from a shadow by itself. Pale ones may be shadows, too, and don't lead
+/// to others.
+VObj::CArray<CBlockColor> FindGrounds(const CTableGrounds& grounds, const CBlock& table) {
+    constexpr int32_t palest = 5;
+    constexpr int32_t clear = 12;
+    constexpr int32_t same = 3;
+    constexpr int32_t alike = 8;
+    VObj::CArray<CTableGrounds::CSeen> seen;
+    for (const CTableCell& cell : table.cells) {
+        const bool isText = cell.content.content == EContent::Text;
+        seen.push_back(isText ? grounds.See(cell.content.rect) : CTableGrounds::CSeen());
+    }
+    VObj::CArray<CBlockColor> found(seen.size(), Kavari::NoColor);
+    VObj::CArray<std::size_t> next;
+    const auto add = [&](std::size_t cell, CBlockColor ground) {
+        found[cell] = ground;
+        next.push_back(cell);
+    };
+    const auto getOwn = [&](std::size_t cell) { return SeeOnWhite(seen[cell].color, seen[cell].paper); };
+    const auto goOn = [&](std::size_t from, bool isClear) {
+        for (std::size_t to = 0; to < seen.size(); ++to) {
+            const int32_t difference = GetDistance(seen[from].color, seen[to].color);
+            const bool isSame = difference <= same;
+            const bool isPart =
+                seen[to].isGround ? isSame : isClear && difference <= alike && seen[to].GetContrast() >= palest;
+            if (isPart && found[to] == Kavari::NoColor && AreBeside(table.cells[from], table.cells[to])) {
+                add(to, isSame ? found[from] : getOwn(to));
+            }
+        }
+    };
+    for (const bool isClear : {true, false}) {
+        for (std::size_t first = 0; first < seen.size(); ++first) {
+            if (seen[first].isGround && found[first] == Kavari::NoColor &&
+                (seen[first].GetContrast() >= clear) == isClear) {
+                add(first, getOwn(first));
+            }
+            while (!next.empty()) {
+                const std::size_t from = next.back();
+                next.pop_back();
+                goOn(from, isClear);
+            }
+        }
+    }
+    return found;
+}
+
 void Color(const CPageColors& colors, const CPage& page, bool isSeen, CBlockColor ofDoubts, CSharedColors& known,
            CBlock& table) {
     const CTableGrounds grounds(colors, page, table.rect);
-    for (CTableCell& cell : table.cells) {
+    const VObj::CArray<CBlockColor> seen = isSeen ? FindGrounds(grounds, table) : VObj::CArray<CBlockColor>();
+    for (std::size_t i = 0; i < table.cells.size(); ++i) {
+        CTableCell& cell = table.cells[i];
         if (cell.content.content != EContent::Text) {
             continue;
         }
-        const CBlockColor ground = isSeen ? grounds.Find(cell.content.rect) : Kavari::NoColor;
+        const CBlockColor ground = isSeen ? seen[i] : Kavari::NoColor;
         const CBlockColor ofLetters = FindGround(cell.content.paragraphs, ofDoubts);
         // Letters that somebody has given another ground keep it.
         if (ground != Kavari::NoColor && (ofLetters == Kavari::NoColor || !IsOtherGround(ofLetters, ground))) {
