@@ -511,6 +511,28 @@ TEST(RecognizedWords, KeepsSmallPicturesBeforeTheirWords) {
               "street");
 }
 
+/// Half a "v" that stands apart looks like a sign, but others stand within words.
+TEST(RecognizedWords, KeepsWornLettersAsTexts) {
+    Tests::CDrawnPage page({1500, 400});
+    const auto write = [&](const VObj::CString& text, int x, int y) {
+        for (const char letter : text) {
+            for (int i = 0; letter == 'v' && i < 20; ++i) {
+                page.Fill({x + 1 + i / 2, y - 20 + i, x + 6 + i / 2, y - 19 + i}, 0);
+            }
+            if (letter != 'v') {
+                page.Write(VObj::CString(1, letter), x, y);
+            }
+            x += page.Measure(VObj::CString(1, letter)) + 2;
+        }
+    };
+    write("they    v ane as no ocean ran over us", 150, 150);
+    write("seven doves have given every lover gloves", 150, 210);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_THAT(work.GetText(), testing::EndsWith(" have given every lover gloves"));
+}
+
 /// They are no lines between texts, nor signs.
 TEST(RecognizedWords, KeepsThickBarsBeforeHeadings) {
     Tests::CDrawnPage page({1500, 900});

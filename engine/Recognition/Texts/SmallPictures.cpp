@@ -4,6 +4,8 @@
 #include "Recognition/Texts/ShiftedMarks.h"
 
 #include <algorithm>
+#include <iterator>
+#include <utility>
 
 namespace Recognition {
 
@@ -75,29 +77,48 @@ bool LooksLike(PIX* picture, PIX* ink, const VObj::CRect& place) {
     return best > alike;
 }
 
-/// What looks like one of the pictures is one, too, whatever stands beside it. The shapes are sorted.
-void AddAlike(PIX* pale, const CShapes& shapes, CShapes& pictures) {
-    const CShapes known = pictures;
-    for (const VObj::CRect& picture : known) {
-        const auto first = std::ranges::find_if(shapes, [&](const VObj::CRect& shape) {
-            return picture.IncludesRect(shape) && Area(shape) * 8 > Area(picture);
-        });
-        if (first == shapes.end()) {
-            continue;
+/// Where else on a page something looks like a picture. The shapes are sorted.
+CShapes FindAlike(PIX* pale, const CShapes& shapes, const VObj::CRect& picture) {
+    CShapes alike;
+    const auto first = std::ranges::find_if(shapes, [&](const VObj::CRect& shape) {
+        return picture.IncludesRect(shape) && Area(shape) * 8 > Area(picture);
+    });
+    if (first == shapes.end()) {
+        return alike;
+    }
+    const int32_t near = Height(picture) / 8 + 1;
+    const CPix look = Cut(pale, picture);
+    for (const VObj::CRect& shape : shapes) {
+        const VObj::CRect place = Moved(picture, shape.left - first->left, shape.top - first->top);
+        const auto isOver = [&](const VObj::CRect& other) { return !Common(place, other).IsEmpty(); };
+        const auto reachesOut = [&](const VObj::CRect& other) {
+            return isOver(other) && !Widened(place, near, near).IncludesRect(other);
+        };
+        if (std::abs(Width(shape) - Width(*first)) <= near && std::abs(Height(shape) - Height(*first)) <= near &&
+            !isOver(picture) && std::ranges::none_of(alike, isOver) && LooksLike(look.get(), pale, place) &&
+            std::ranges::none_of(shapes, reachesOut)) {
+            alike.push_back(place);
         }
-        const int32_t near = Height(picture) / 8 + 1;
-        const CPix look = Cut(pale, picture);
-        for (const VObj::CRect& shape : shapes) {
-            const VObj::CRect place = Moved(picture, shape.left - first->left, shape.top - first->top);
-            const auto isKnown = [&](const VObj::CRect& other) { return !Common(place, other).IsEmpty(); };
-            const auto reachesOut = [&](const VObj::CRect& other) {
-                return isKnown(other) && !Widened(place, near, near).IncludesRect(other);
-            };
-            if (std::abs(Width(shape) - Width(*first)) <= near && std::abs(Height(shape) - Height(*first)) <= near &&
-                std::ranges::none_of(pictures, isKnown) && LooksLike(look.get(), pale, place) &&
-                std::ranges::none_of(shapes, reachesOut)) {
-                pictures.push_back(place);
-            }
+    }
+    return alike;
+}
+
+/// What looks like one of the pictures is one, too, whatever stands beside it. But what mostly stands within words is
+/// a letter, or what a worn print has left of it. The shapes are sorted.
+void AddAlike(PIX* pale, const CShapes& shapes, int32_t resolution, CShapes& pictures) {
+    const auto isInWord = [&](const VObj::CRect& sign) {
+        const VObj::COptional<CPlaceInLine> place = FindPlaceInLine(sign, shapes, resolution);
+        return place && place->before * 3 < place->capital;
+    };
+    const CShapes known = std::exchange(pictures, {});
+    for (const VObj::CRect& picture : known) {
+        const CShapes alike = FindAlike(pale, shapes, picture);
+        if (std::ranges::count_if(alike, isInWord) * 2 <= std::ssize(alike)) {
+            pictures.push_back(picture);
+            std::ranges::copy_if(alike, std::back_inserter(pictures), [&](const VObj::CRect& place) {
+                const auto isOver = [&](const VObj::CRect& other) { return !Common(place, other).IsEmpty(); };
+                return std::ranges::none_of(known, isOver) && std::ranges::none_of(pictures, isOver);
+            });
         }
     }
 }
@@ -147,7 +168,7 @@ CShapes FindSmallPictures(PIX* page, PIX* pale, CShapes shapes, int32_t resoluti
             pictures.push_back(sign);
         }
     }
-    AddAlike(pale, shapes, pictures);
+    AddAlike(pale, shapes, resolution, pictures);
     return pictures;
 }
 
