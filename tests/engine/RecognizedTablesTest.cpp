@@ -829,6 +829,43 @@ void AddBlackGrains(Tests::CDrawnPage& page, const VObj::CRect& place, uint32_t 
 }
 
 /// The grains of its head fill that from side to side, as the letters of a link in a line of text do its box.
+/// What is left of worn lines stands beside the letters of narrow columns, and is as high as several rows.
+TEST(RecognizedTables, DividesRowsBesideWornUprightLines) {
+    constexpr int height = 42;
+    constexpr int rowCount = 9;
+    const std::vector<int> columns{150, 450, 600, 750, 900, 1050, 1200};
+    const char* const names[] = {"Meadow", "Orchard", "Harvest"};
+    const char* const numbers[] = {"17", "4", "23", "8", "0", "51", "9"};
+    Tests::CDrawnPage page({1500, 900});
+    VObj::CString expected;
+    for (int row = 0; row <= rowCount; ++row) {
+        const int y = 200 + height * row;
+        if (row % 3 == 0) {
+            page.Fill({columns.front(), y, columns.back() + 3, y + 3}, 0);
+        }
+        if (row == rowCount) {
+            break;
+        }
+        page.Write(names[row % 3], 170, y + 33);
+        expected += VObj::CString(row > 0 ? " / " : "") + names[row % 3];
+        for (std::size_t column = 2; column < columns.size(); ++column) {
+            const char* const number = numbers[(static_cast<std::size_t>(row) + column) % std::size(numbers)];
+            page.WriteBefore(number, columns[column] - 12, y + 33);
+            expected += VObj::CString("|") + number;
+        }
+    }
+    for (const int x : columns) {
+        page.Fill({x, 200, x + 3, 200 + 6 * height}, 0);
+        for (int y = 200 + 6 * height; y < 200 + height * rowCount; y += 29) {
+            page.Fill({x, y, x + 3, y + 21}, 0);
+        }
+    }
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_EQ(Describe(work), expected);
+}
+
 TEST(RecognizedTables, KeepsEmptyTablesWithAGrainyHead) {
     Tests::CDrawnPage page({1800, 1800});
     page.Write("www.post", 1420, 190);

@@ -17,6 +17,7 @@
 #include "Recognition/Layout/Tables/DrawnGrids.h"
 #include "Recognition/Layout/Tables/TableEdges.h"
 #include "Recognition/Layout/Tables/TableHeads.h"
+#include "Recognition/Layout/Tables/TableLines.h"
 #include "Recognition/Layout/Tables/TextRows.h"
 #include "Recognition/Layout/Words/JoinedWords.h"
 #include "Recognition/Layout/Words/SeenWords.h"
@@ -200,6 +201,7 @@ CLinedTables CLayoutFinder::FindDrawnTables() const {
                            return &other != &grid && CoversMost(other.GetRect(), letter);
                        });
             });
+            RemovePiecesOfLines(grid, straight.resolution, letters);
             TakeTurnedLines(letters, straight.resolution);  // they tell no rows
             return FindSeenWords(std::move(letters), straight.resolution);
         };

@@ -174,4 +174,21 @@ bool IsEvenLine(PIX* ink, const VObj::CRect& line) {
                Height(line);
 }
 
+void RemovePiecesOfLines(const CTableGrid& grid, int32_t resolution, VObj::CArray<VObj::CRect>& letters) {
+    const int32_t thickest = resolution / 40;
+    const auto isOn = [=](const VObj::CArray<int32_t>& lines, int32_t begin, int32_t end) {
+        const auto next = std::ranges::lower_bound(lines, end - thickest);
+        return next != lines.end() && *next - thickest <= begin;
+    };
+    const auto isCrossed = [&](const VObj::CRect& letter) {  // a text may go over a line of other rows
+        return std::ranges::any_of(grid.spans, [&](const VObj::CRect& span) {
+            return Widened(grid.GetPlace(span), -thickest, -thickest).IncludesRect(letter);
+        });
+    };
+    std::erase_if(letters, [&](const VObj::CRect& letter) {
+        return (isOn(grid.columns, letter.left, letter.right) || isOn(grid.rows, letter.top, letter.bottom)) &&
+               !isCrossed(letter);
+    });
+}
+
 }  // namespace Recognition

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Recognition/Layout/Tables/TableGrid.h"
 #include "Recognition/Page/CleanPage.h"
 
 /// The lines that tables are drawn with, as pixels.
@@ -23,5 +24,8 @@ bool HasLine(PIX* lines, const VObj::CRect& side);
 /// Lines are dark all along or pale all along, or have no ink beside them. The edges of letters below each other only
 /// look like one.
 bool IsEvenLine(PIX* ink, const VObj::CRect& line);
+
+/// Removes what worn lines between the cells of a table have left, which seems to be letters.
+void RemovePiecesOfLines(const CTableGrid& grid, int32_t resolution, VObj::CArray<VObj::CRect>& letters);
 
 }  // namespace Recognition
