@@ -2351,6 +2351,13 @@ TEST(WordExport, ParagraphsAreWholeWhereTheyGoOnInTheNextBlock) {
     EXPECT_EQ(docx.FindAll("w:p").size(), 1u);
     EXPECT_EQ(docx.text, "a text that ends with the next block");
 
+    // As in essays with room between the lines for remarks.
+    const auto essay = VObj::Make<CExportedDocument>();
+    auto& wide = essay->AddPage();
+    wide.AddParagraph(1, {{u"a text whose lines are", 200, 300}, {u"so far apart that the", 200, 360}});
+    wide.AddParagraph(2, {{u"next block", 200, 420}}, [](auto& paragraph) { paragraph.format.goesOn = true; });
+    EXPECT_EQ(WriteDocx(*essay).FindAll("w:p").size(), 1u);
+
     // Lines may stand far apart, and those of headings end within a word.
     const auto chapters = MakeChapters();
     auto& last = chapters->AddPage();

@@ -91,6 +91,18 @@ void Join(CParagraph& paragraph, const CParagraph& next) {
     paragraph.breaksWord = next.breaksWord;
 }
 
+/// How far below a paragraph its next line may begin: where a line may have found no room, or as far as its others are
+/// apart.
+static int32_t FindLargestGap(const CParagraph& paragraph) {
+    const VObj::CRect& last = paragraph.lines.back().rect;
+    const int32_t height = last.bottom - last.top;
+    if (paragraph.lines.size() < 2) {
+        return height;
+    }
+    const int32_t step = last.bottom - paragraph.lines[paragraph.lines.size() - 2].rect.bottom;
+    return std::max(height, step * 5 / 4 - height);
+}
+
 void JoinBlocks(CPage& page) {
     const int32_t tolerated = page.resolution / 12;
     const auto endsInBlank = [](const CParagraph& paragraph) {  // no text goes on behind a place to fill in
@@ -102,8 +114,8 @@ void JoinBlocks(CPage& page) {
             !below.paragraphs.front().format.goesOn || endsInBlank(above.paragraphs.back())) {
             return false;
         }
-        const VObj::CRect& line = above.paragraphs.back().lines.back().rect;  // there may be room for another one
-        if (std::abs(below.rect.top - above.rect.bottom) > std::max(tolerated, line.bottom - line.top)) {
+        if (std::abs(below.rect.top - above.rect.bottom) >
+            std::max(tolerated, FindLargestGap(above.paragraphs.back()))) {
             return false;
         }
         const VObj::CRect room = FindRoom(page, above, below);
