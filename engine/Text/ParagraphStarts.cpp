@@ -283,13 +283,13 @@ private:
         distance = isDistanceSure ? std::min(distance, inSentences) : distance;
     }
     /// Smaller letters, as those of notes, stand closer together.
-    double GetNarrowing(const CLine& line) const {
-        const double ratio = SmallPart * line.size / height;
+    double GetNarrowing(double size) const {
+        const double ratio = SmallPart * size / height;
         return ratio > 0 && ratio < 0.9 ? ratio : 1;
     }
     /// From one baseline to the next, as far as it would be between the usual letters.
     double GetDistance(const CLine& above, const CLine& line) const {
-        return (line.baseline - above.baseline) / GetNarrowing(line);
+        return (line.baseline - above.baseline) / GetNarrowing(line.size);
     }
     /// Whether the next word had no room before the edge of most lines.
     bool ReachesEdge(const CLine& line, const CLine& next) const {
@@ -631,9 +631,10 @@ private:
     bool IsBeside(const CLine& above, const CLine& line) const {
         return line.left > above.right && line.baseline - above.baseline < 0.5 * height;
     }
-    /// Larger letters stand further apart.
+    /// Larger letters stand further apart. Those of one sentence are equally large, though worn ones may seem smaller.
     bool IsFarBelow(const CLine& above, const CLine& line) const {
-        const double ratio = std::max(GetNarrowing(line), SmallPart * line.size / height);
+        const double size = IsInSentence(above, line) && above.IsProse() ? std::max(above.size, line.size) : line.size;
+        const double ratio = std::max(GetNarrowing(size), SmallPart * line.size / height);
         const double usual = std::max(distance * ratio, HasLargeLetters(line) ? 1.2 * line.size : 0.0);
         return distance != 0 && line.baseline - above.baseline >
                                     usual + std::max(0.5 * height, 0.14 * usual) + (line.hasRaised ? 0.5 * height : 0);
