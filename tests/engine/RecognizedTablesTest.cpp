@@ -1152,6 +1152,44 @@ TEST(RecognizedTables, FindsColumnsThatOnlyOneRowHas) {
                                                     "tower / What was done with it in spring: / "));
 }
 
+/// Their names stand between them, without lines of their own.
+TEST(RecognizedTables, FindsBoxesToFillInThatTouchEachOther) {
+    Tests::CDrawnPage page({1600, 1000});
+    for (const VObj::CRect& box :
+         {VObj::CRect{400, 150, 900, 220}, VObj::CRect{1100, 150, 1450, 220}, VObj::CRect{400, 220, 900, 290},
+          VObj::CRect{400, 290, 650, 360}, VObj::CRect{850, 290, 1450, 360}}) {
+        for (const int y : {box.top, box.bottom}) {
+            page.Fill({box.left, y, box.right + 3, y + 3}, 0);
+        }
+        for (const int x : {box.left, box.right}) {
+            page.Fill({x, box.top, x + 3, box.bottom + 3}, 0);
+        }
+    }
+    page.Write("Number:", 920, 195);
+    page.Write("Town:", 700, 335);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_EQ(Describe(work), "|Number:| / | / |Town:|");
+    const auto table = work.Find<ITableBlock>();
+    const auto getSides = [&](int32_t x, int32_t y) {
+        for (const DocumentProcessing::CTableCell& cell : table->GetCells()) {
+            if (const VObj::CRect rect = table->GetCellRect(cell); rect.IncludesRect({x, y, x + 1, y + 1})) {
+                const VObj::CRect& place = cell.place;
+                return std::array{table->GetColumnLineKind(place.left, place.top) >= 0,
+                                  table->GetRowLineKind(place.top, place.left) >= 0,
+                                  table->GetColumnLineKind(place.right, place.top) >= 0,
+                                  table->GetRowLineKind(place.bottom, place.left) >= 0};
+            }
+        }
+        return std::array<bool, 4>();
+    };
+    EXPECT_THAT(getSides(500, 180), testing::Each(true));
+    EXPECT_THAT(getSides(1200, 180), testing::Each(true));
+    EXPECT_THAT(getSides(1000, 180), testing::ElementsAre(true, false, true, false));
+    EXPECT_THAT(getSides(1300, 250), testing::ElementsAre(true, false, false, true));
+}
+
 /// Scans of receipts have black edges, which the lines across them meet.
 TEST(RecognizedTables, TakesNoPaperForATable) {
     Tests::CDrawnPage page({1000, 1500});

@@ -105,6 +105,7 @@ void CBlockMaker::SetGrid(ITableBlock& table, const CTableGrid& grid) const {
         MarkUnseenLines(table, grid.isToSign);
     } else {
         MarkOpenSides(table);
+        MarkGaps(table);
     }
     if (grid.hasLines && grid.openHeadCount + grid.openSumCount > 0) {
         HideLinesOutside(table, {grid.rows[grid.openHeadCount], grid.rows[grid.rows.size() - 1 - grid.openSumCount]});
@@ -182,6 +183,58 @@ void CBlockMaker::MarkOpenSides(ITableBlock& table) const {
             table.SetColumnLineKind(0, i, unseen);
             table.SetColumnLineKind(last, i, unseen);
         }
+    }
+}
+
+/// Whether nothing is drawn in a place of the picture: lines may be lighter than what lies beside them, too.
+bool CBlockMaker::IsEven(const VObj::CRect& place) const {
+    constexpr l_uint32 grain = 32;
+    const CPix part = Cut(straight.pix.gray.get(), straight.placement.FromPicture(place));
+    l_uint32 dark = 0;
+    l_uint32 light = 0;
+    return part != nullptr && pixGetRankValue(part.get(), 1, 0.05f, &dark) == 0 &&
+           pixGetRankValue(part.get(), 1, 0.95f, &light) == 0 && light < dark + grain;
+}
+
+/// Boxes to fill in that touch each other stand beside their names, which have no lines of their own. A line that is
+/// seen nowhere may only be too pale.
+void CBlockMaker::MarkGaps(ITableBlock& table) const {
+    constexpr int32_t unseen = -1;
+    const auto isGap = [&](const VObj::CRect& line, bool isLevel) {
+        const auto widened = [&](int32_t beside) {
+            const int32_t end = std::max(Width(line), Height(line)) / 6;  // others cross it there
+            return isLevel ? Widened(line, -end, beside) : Widened(line, beside, -end);
+        };
+        return !HasRule(widened(straight.resolution / 12), isLevel) && IsEven(widened(straight.resolution / 50));
+    };
+    const auto mark = [&](int32_t count, const auto& getPart, bool isLevel, const auto& hide) {
+        VObj::CArray<int32_t> gaps;
+        for (int32_t i = 0; i < count; ++i) {
+            if (isGap(getPart(i), isLevel)) {
+                gaps.push_back(i);
+            }
+        }
+        if (std::ssize(gaps) < count) {
+            std::ranges::for_each(gaps, hide);
+        }
+    };
+    for (int32_t line = 0; line <= table.GetRowCount(); ++line) {
+        const int32_t y = table.GetRowLine(line);
+        mark(
+            table.GetColumnCount(),
+            [&](int32_t i) {
+                return VObj::CRect{table.GetColumnLine(i), y, table.GetColumnLine(i + 1), y};
+            },
+            true, [&](int32_t i) { table.SetRowLineKind(line, i, unseen); });
+    }
+    for (int32_t line = 0; line <= table.GetColumnCount(); ++line) {
+        const int32_t x = table.GetColumnLine(line);
+        mark(
+            table.GetRowCount(),
+            [&](int32_t i) {
+                return VObj::CRect{x, table.GetRowLine(i), x, table.GetRowLine(i + 1)};
+            },
+            false, [&](int32_t i) { table.SetColumnLineKind(line, i, unseen); });
     }
 }
 

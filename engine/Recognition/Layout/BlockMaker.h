@@ -40,6 +40,8 @@ private:
     void HideLinesOutside(DocumentProcessing::ITableBlock& table, const VObj::CInterval& drawn) const;
     void MarkUnseenLines(DocumentProcessing::ITableBlock& table, bool isToSign) const;
     void MarkOpenSides(DocumentProcessing::ITableBlock& table) const;
+    void MarkGaps(DocumentProcessing::ITableBlock& table) const;
+    bool IsEven(const VObj::CRect& place) const;
     int32_t CountRowsWithRule(const DocumentProcessing::ITableBlock& table, int32_t line) const;
     bool HasColumnRule(const DocumentProcessing::ITableBlock& table, int32_t line, int32_t top, int32_t bottom) const;
     bool HasRule(const VObj::CRect& place, bool isLevel) const;

@@ -175,6 +175,18 @@ private:
         }
         return shortCount * 2 > rowCount && crossed * 4 <= rowCount;
     }
+    /// Whether only one of the rows at both sides of a line has a line at the cell's side, and the lower one is empty:
+    /// below a box to fill in and its name there may be nothing.
+    bool IsAboveNothing(const VObj::CRect& cell, int32_t line) const {
+        const auto hasSide = [&](int32_t side, int32_t row) {
+            return HasLine(lines, {X(side), Y(row), X(side), Y(row + 1)});
+        };
+        const auto ends = [&](int32_t side) { return hasSide(side, line - 1) && !hasSide(side, line); };
+        return (ends(cell.left) || ends(cell.right)) &&
+               FindInked(text,
+                         {X(cell.left) + gap / 4, Y(line) + gap / 4, X(cell.right) - gap / 4, Y(line + 1) - gap / 4})
+                   .IsEmpty();
+    }
     /// Whether the cell can grow over the line at its end: the other side is free, and like it from piece to piece.
     bool IsOpen(const VObj::CRect& cell, int32_t line, EWay way) const {
         if (way == EWay::Down) {
@@ -187,7 +199,8 @@ private:
                 return false;
             }
         }
-        return !IsTaken({cell.left, line, cell.right, line + 1}) && !AreRowsApart(cell, line);
+        return !IsTaken({cell.left, line, cell.right, line + 1}) && !AreRowsApart(cell, line) &&
+               !IsAboveNothing(cell, line);
     }
 };
 

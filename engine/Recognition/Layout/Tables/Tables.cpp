@@ -1,6 +1,7 @@
 #include "Recognition/Layout/Tables/Tables.h"
 
 #include "Recognition/Layout/Tables/CellGrounds.h"
+#include "Recognition/Layout/Tables/DrawnGrids.h"
 #include "Recognition/Layout/Tables/TableLines.h"
 #include "Recognition/Layout/Tables/TableSpans.h"
 #include "Recognition/Page/Shapes.h"
@@ -148,6 +149,14 @@ void AddLinesOfRows(VObj::CArray<int32_t>& columns, const VObj::CArray<CShortLin
         }
     }
     std::ranges::sort(columns);
+}
+
+/// Lines of one row that the texts of others go over would cut these.
+void DropCrossedLines(VObj::CArray<CShortLine>& lines, const VObj::CArray<VObj::CRect>& words) {
+    std::erase_if(lines, [&](const CShortLine& line) {
+        return std::ranges::any_of(
+            words, [&](const VObj::CRect& word) { return word.left < line.place && word.right > line.place; });
+    });
 }
 
 /// A head may stand over several columns that have heads of their own.
@@ -445,7 +454,7 @@ private:
         const CPix across = FindLinesAcross(drawn.get());
         const CPix down = FindLinesDown(drawn.get());
         CTableGrid grid{FindLines(down.get(), EWay::Down), FindLines(across.get(), EWay::Across), {}};
-        const VObj::CArray<CShortLine> shortLines =
+        VObj::CArray<CShortLine> shortLines =
             FindShortLinesDown(down.get(), Cut(page.binary.get(), place).get(), resolution / 20);
         AddShortLines(grid.columns, grid.rows, shortLines, resolution / 20);  // some rows have columns of their own
         DropSecondLines(grid.columns, resolution / 20);
@@ -484,11 +493,18 @@ private:
         AddLinesOfHead(grid, shortLines, words, resolution / 20);
         const bool isPaper = Widened(place, resolution / 10, resolution / 10).IncludesRect(BoundsOf(binary.get()));
         const bool isSmall = Width(grid.GetRect()) <= 2 * resolution;  // it may be a picture
-        if (grid.columns.size() == 2 && !isPaper && !isSmall) {
-            AddLinesOfRows(grid.columns, shortLines, across.get(), resolution / 20);
-        }
         AddPieces(grid, region.get(), resolution, drawn.get());
-        grid.spans = FindSpans(grid, drawn.get(), text.get(), resolution / 12);
+        const auto findSpans = [&] { return FindSpans(grid, drawn.get(), text.get(), resolution / 12); };
+        grid.spans = findSpans();
+        const bool isDrawing = hasDrawings && grid.columns.size() > 2 &&
+                               IsDrawnGrid(grid, Cut(page.binary.get(), place).get(), resolution);
+        if (!isPaper && !isSmall && !isDrawing) {  // whose lines would make it a table
+            if (grid.columns.size() > 2) {
+                DropCrossedLines(shortLines, words);
+            }
+            AddLinesOfRows(grid.columns, shortLines, across.get(), resolution / 20);
+            grid.spans = findSpans();
+        }
         if (params.singleLineTables) {
             DivideRows(grid, words);
         }
