@@ -412,6 +412,24 @@ TEST(RecognizedWords, KeepsFormulasAsPicturesInTheirLines) {
                 testing::EndsWith("The wheels of GRZWLK are brass\nThere are \uFFFC wheels in the clock"));
 }
 
+/// There, somebody would rather correct a letter than get a scrap of the scan.
+TEST(RecognizedWords, KeepsUnsureWordsAmongWornOnes) {
+    Tests::CDrawnPage page({1500, 1000});
+    page.Write(Story, 150, 150);
+    page.Write("There are n", 150, 660);
+    const int sign = 150 + page.Measure("There are n ");
+    page.DrawRing({sign, 637, sign + 24, 661}, 3);
+    page.Fill({sign + 14, 637, sign + 24, 661}, 255);
+    page.Fill({sign, 648, sign + 14, 651}, 0);
+    page.Write("N wheels in the clock", sign + 30, 660);
+    page.Write("The storm began and another whistle began", 150, 750);
+    page.Fill({150 + page.Measure("The "), 742, 1400, 753}, 255);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_THAT(work.GetText(), testing::HasSubstr("N wheels in the clock"));
+}
+
 /// The engine seems sure of such large letters, whatever it takes them for. Names with a "Q" are written in one line.
 TEST(RecognizedWords, KeepsNamesOfHeadingsWithLettersAtSeveralHeightsAsPictures) {
     constexpr int size = 16;

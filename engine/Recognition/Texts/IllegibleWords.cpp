@@ -328,12 +328,32 @@ void KeepSymbols(PIX* page, TextLayout::CRecognizedText& text) {
     }
 }
 
-/// Whether most words are sure, so that the others aren't only faint or dirty.
+/// Whether a word is one of running text, whatever marks are around it: no name, abbreviation or formula.
+bool IsPlainWord(VObj::CUnicodeStringView word) {
+    constexpr std::ptrdiff_t fewest = 4;
+    return std::ranges::count_if(word, TextLayout::IsSmallLetter) >= fewest &&
+           std::ranges::none_of(word, TextLayout::IsDigit) &&
+           std::ranges::none_of(word.substr(1), TextLayout::IsCapital);
+}
+
+/// Whether most words are sure, and nearly all that anybody could read, so that the others aren't only faint, dirty or
+/// worn.
 bool IsLegible(const TextLayout::CRecognizedText& text) {
     constexpr std::ptrdiff_t fewest = 3;
-    const auto count =
-        std::ranges::count_if(text.wordConfidences, [](const auto& word) { return word.second >= SureWord; });
-    return count >= fewest && count * 5 > std::ssize(text.wordConfidences) * 3;
+    std::ptrdiff_t sure = 0;
+    std::ptrdiff_t plain = 0;
+    std::ptrdiff_t unsurePlain = 0;
+    for (const auto& [position, confidence] : text.wordConfidences) {
+        const TextLayout::CRecognizedWord* const word = text.FindWord(position);
+        const bool isSure = confidence >= SureWord;
+        const bool isPlain = word != nullptr && IsPlainWord(VObj::CUnicodeStringView(text.text).substr(
+                                                    static_cast<std::size_t>(word->begin),
+                                                    static_cast<std::size_t>(word->end - word->begin)));
+        sure += isSure ? 1 : 0;
+        plain += isPlain ? 1 : 0;
+        unsurePlain += isPlain && !isSure ? 1 : 0;
+    }
+    return sure >= fewest && sure * 5 > std::ssize(text.wordConfidences) * 3 && (unsurePlain - 2) * 40 <= plain;
 }
 
 }  // namespace
