@@ -167,7 +167,7 @@ TEST(RecognizedWords, TellsWhatWordsLookLike) {
         work.Recognize();
         EXPECT_EQ(work.GetText(), Story);
         TextLayout::CWordLook sum;
-        const auto text = work.data->texts->GetRecognizedText(work.Find<ITextBlock>()->id);
+        const auto text = work.data->texts->GetRecognizedText(work.layout->root->children.back()->id);
         for (const TextLayout::CRecognizedWord& word : text->words) {
             sum.stem += word.look.stem;
             sum.slant += word.look.slant;
@@ -193,7 +193,7 @@ TEST(RecognizedWords, LettersInLightInkLoseLittleOfTheirStrokes) {
         CWork work(page);
         work.Analyze();
         work.Recognize();
-        const auto text = work.data->texts->GetRecognizedText(work.Find<ITextBlock>()->id);
+        const auto text = work.data->texts->GetRecognizedText(work.layout->root->children.back()->id);
         const std::size_t begin = text->text.find(u"Letters");
         int32_t stem = 0;
         for (const TextLayout::CRecognizedWord& word : text->words) {
@@ -271,7 +271,7 @@ TEST(RecognizedWords, TellsUnderlinedWordsBelowEachOther) {
     CWork work(page);
     work.Analyze();
     work.Recognize();
-    const auto text = work.data->texts->GetRecognizedText(work.Find<ITextBlock>()->id);
+    const auto text = work.data->texts->GetRecognizedText(work.layout->root->children.back()->id);
     VObj::CUnicodeString underlined;
     for (const TextLayout::CRecognizedWord& word : text->words) {
         const auto begin = static_cast<std::size_t>(word.begin);
@@ -1318,6 +1318,26 @@ TEST(RecognizedWords, ReadsWhatIsRaisedBehindWords) {
     EXPECT_THAT(work.GetText(), testing::EndsWith("On the 24th was gone\nthe clock2 was gone\nthe clock4, too"));
 }
 
+/// Only their upper parts may be left in worn print.
+TEST(RecognizedWords, FiguresOfNumbersStandOnTheirLine) {
+    Tests::CDrawnPage page({1500, 1000});
+    page.Write(Story, 150, 150);
+    page.Write("It cost 287 pounds and 41.7 pence.", 150, 700);
+    for (const char* const before : {"It cost 28", "It cost 287 pounds and 41."}) {
+        const int x = 150 + page.Measure(before);
+        page.Fill({x - 1, 690, x + 22, 705}, 255);
+    }
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    const auto text = work.data->texts->GetRecognizedText(work.layout->root->children.back()->id);
+    const std::size_t begin = text->text.find(u"It cost 287 pounds and 41.7 pence.");
+    ASSERT_NE(begin, text->text.npos) << work.GetText();
+    for (const std::size_t figure : {8, 9, 10, 23, 24, 26}) {
+        EXPECT_NEAR(text->chars[begin + figure].rect.bottom, 700, 3) << figure;
+    }
+}
+
 TEST(RecognizedWords, ReadsTheFiguresOfFormulas) {
     Tests::CDrawnPage page({1500, 1000});
     page.Write(Story, 150, 150);
@@ -1578,7 +1598,7 @@ TEST(RecognizedWords, MeasuresLettersWithoutTheRuleThatTheyTouch) {
     work.Analyze();
     work.Recognize();
     ASSERT_THAT(work.GetText(), testing::EndsWith(caption));
-    const auto text = work.data->texts->GetRecognizedText(work.Find<ITextBlock>()->id);
+    const auto text = work.data->texts->GetRecognizedText(work.layout->root->children.back()->id);
     for (const char16_t letter : {u'G', u'r', u'o'}) {
         EXPECT_NEAR(text->chars[text->text.rfind(letter)].rect.bottom, 700, 2);
     }

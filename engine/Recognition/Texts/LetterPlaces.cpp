@@ -174,6 +174,21 @@ void DivideInk(CReadWord& word) {
     }
 }
 
+void StandOnLine(CReadWord& word) {
+    constexpr float highest = 0.2f;
+    if (word.letters.size() == 1) {
+        return;  // the mark of a note may have been overlooked
+    }
+    for (CReadLetter& letter : word.letters) {
+        const char16_t first = letter.text[0];
+        const bool mayBeWorn = TextLayout::IsDigit(first) || (TextLayout::IsLetter(first) && first < u'\u0590');
+        int32_t& bottom = letter.found.rect.bottom;
+        if (mayBeWorn && IsLonger(word.baseline - bottom, word, highest)) {
+            bottom = word.baseline;
+        }
+    }
+}
+
 VObj::CArray<VObj::CRect>::const_iterator FindShapeOf(const CReadWord& word, const CReadLetter& letter) {
     const VObj::CRect& place = letter.found.rect;
     const auto isThere = [&](const VObj::CRect& shape) {

@@ -1,6 +1,7 @@
 #include "Recognition/Texts/TextReader.h"
 
 #include "Recognition/Page/Shapes.h"
+#include "Recognition/Texts/LetterPlaces.h"
 #include "Recognition/Texts/Punctuation.h"
 #include "Recognition/Texts/WordCorrection.h"
 #include "Recognition/Texts/WordLook.h"
@@ -332,6 +333,9 @@ void CTextReader::AddWord(const CReadPlace& place, const CSpacing& spacing, Text
     CorrectWord(word, spacing.pitch > 0);
     RestoreBoxes(word, signs.boxes);
     RestoreKnownWord(word, dictionary);
+    if (!runsDownwards) {
+        StandOnLine(word);
+    }
     RestoreMarks(word, signs.marks);
     AddInitial(place, word, text);
     word.look.feet = MeasureFeet(word);
