@@ -886,10 +886,11 @@ static VObj::COptional<TextLayout::CRecognizedText> ReadLines(const CRecognizerS
             readCloser(4, tesseract::PSM_RAW_LINE);
         }
     }
-    if (best && reading.mayRunToLeft && StandBesideEachOther(best->text.lines)) {
-        // Arabic letters of one line reach over each other.
+    if (best && StandBesideEachOther(best->text.lines)) {
+        // Arabic letters of one line reach over each other, and of a number in worn print the point may be lost.
         VObj::COptional<CReadPart> line = read(CutToInk(getBlock(), 10), tesseract::PSM_SINGLE_LINE);
-        if (line && line->confidence >= sure) {
+        if (line && line->confidence >= sure &&
+            (reading.mayRunToLeft || line->text.text.size() >= best->text.text.size())) {
             best = std::move(line);
         }
     }

@@ -1338,6 +1338,36 @@ TEST(RecognizedWords, FiguresOfNumbersStandOnTheirLine) {
     }
 }
 
+/// The engine may lose the point between them, and takes them for two lines then.
+TEST(RecognizedWords, ReadsWornNumbersOfCellsInOneLine) {
+    constexpr std::string_view number[] = {
+        "                #########             ###########", "    ##         ##########            ############",
+        "   ####       ###########            ############", "  #####        ##                    ###       ##",
+        "   ####        ##                             ###", "    ###        ##                             ##",
+        "    ###        ##                            ##",   "    ###        ##                            ##",
+        "    ###        ##                            ##",   "    ###        ##   #                        ##",
+        "    ###        #### ####                    ##",    "    ###               ####                  ##",
+        "    ###                ####                ##",     "    ###                ####                ##",
+        "    ###                ####               ##",      "    ###                 ###              ###",
+        "    ###                 ###              ##",       "    ###        #        ###             ###",
+        "    ###       ###      ###              ###",       "    ####      ###     ###     ####      ##",
+        "  ########     #########      ####      #",         "   ######       #######        ##"};
+    Tests::CDrawnPage page({500, 200});
+    for (int y = 0; y < static_cast<int>(std::size(number)); ++y) {
+        const std::string_view row = number[y];
+        for (int x = 0; x < static_cast<int>(row.size()); ++x) {
+            if (row[static_cast<std::size_t>(x)] == '#') {
+                page.Fill({238 + x, 80 + y, 239 + x, 81 + y}, 0);
+            }
+        }
+    }
+    const auto session = VObj::CreateObject<Ocr::IRecognizerSession>(u"RecognizerSession");
+    const auto image = page.MakeDocument()->GetImage(Image::EColorType::Gray);
+    const auto text =
+        session->Read({image->GetPixels(), 200}, {{43, 71, 443, 109}}, session->GetParamsId(English()), true, {});
+    EXPECT_EQ(VObj::ToUtf8(text->text), "15.7");
+}
+
 TEST(RecognizedWords, ReadsTheFiguresOfFormulas) {
     Tests::CDrawnPage page({1500, 1000});
     page.Write(Story, 150, 150);
