@@ -1368,6 +1368,22 @@ TEST(RecognizedWords, ReadsWornNumbersOfCellsInOneLine) {
     EXPECT_EQ(VObj::ToUtf8(text->text), "15.7");
 }
 
+TEST(RecognizedWords, TakesNoDustBesideLinesForSigns) {
+    Tests::CDrawnPage page({1500, 1000});
+    page.Write(Story, 150, 150);
+    int y = 700;
+    for (const int high : {5, 10, 18}) {
+        page.Write("Nobody asked where he was from.", 180, y);
+        page.Fill({155, y - high, 158, y - high + 3}, 0);
+        y += 70;
+    }
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_THAT(work.GetText(), testing::EndsWith("Nobody asked where he was from.\nNobody asked where he was from.\n"
+                                                  "Nobody asked where he was from."));
+}
+
 TEST(RecognizedWords, ReadsTheFiguresOfFormulas) {
     Tests::CDrawnPage page({1500, 1000});
     page.Write(Story, 150, 150);

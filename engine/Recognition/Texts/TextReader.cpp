@@ -299,10 +299,18 @@ bool CTextReader::BelongsToLastWord(const CReadWord& word, const CReadPlace& pla
            ((IsEastAsian(last) || IsEastAsian(first.text[0])) && !HasBlankBefore(place));
 }
 
-/// Whether a bar is a speck: the engine takes single ones beside a text for some.
-static bool IsSpeck(const CReadWord& word) {
-    return word.letters.size() == 1 && word.letters[0].text == u"|" &&
-           static_cast<float>(Height(FindInked(word.ink, word.rect))) < word.smallLetterHeight / 2;
+/// Whether a word is only a speck: the engine takes single ones beside a text for bars, and dust for bullets and
+/// quotation marks.
+static bool IsSpeck(const CReadWord& word, bool isAtEndOfLine) {
+    constexpr VObj::CUnicodeStringView signs = u"*\"'^~`\u00A5\u00B0\u00B7\u00BD\u2018\u2019\u201C\u201D\u2022";
+    if (word.letters.size() != 1) {
+        return false;
+    }
+    const VObj::CRect inked = FindInked(word.ink, word.rect);
+    // No sign is as small as that but a point, which may stand between words.
+    const bool isDust = isAtEndOfLine && word.letters[0].IsOneOf(signs) &&
+                        static_cast<float>(std::max(Width(inked), Height(inked))) <= word.smallLetterHeight / 5;
+    return isDust || (word.letters[0].text == u"|" && static_cast<float>(Height(inked)) < word.smallLetterHeight / 2);
 }
 
 /// The engine may place an "I" that is only a stroke right beside it.
@@ -317,7 +325,8 @@ static void FindStroke(CReadWord& word) {
 
 void CTextReader::AddWord(const CReadPlace& place, const CSpacing& spacing, TextLayout::CRecognizedText& text) const {
     CReadWord word = ReadWord(place);
-    if (word.letters.empty() || IsSpeck(word)) {
+    const bool isAtEndOfLine = !word.nextBegin || place.IsAtBeginningOf(RIL_TEXTLINE);
+    if (word.letters.empty() || IsSpeck(word, isAtEndOfLine)) {
         return;
     }
     if (const VObj::COptional<CReadLetter> box = TakeUnreadBox(word, signs.boxes)) {
