@@ -172,7 +172,9 @@ VObj::COptional<CCandidate> FindCandidate(const VObj::CRect& shape, bool isRaise
     int32_t behind = INT32_MAX;
     for (const VObj::CRect& other : line.shapes) {
         const double height = line.GetHeight(other);
-        const bool isPunctuation = (height < 0.5 && line.GetRise(other) < 0.1) || Width(other) * 3 < Height(other);
+        // The lower ring of a "%" is as high as the upper one.
+        const bool isLow = height < 0.5 && line.GetRise(other) < 0.1 && Height(other) * 10 < Height(rect) * 7;
+        const bool isPunctuation = isLow || Width(other) * 3 < Height(other);
         if (height > 0.1 && other.left < rect.left) {
             before = std::min(before, rect.left - other.right);
         } else if (height > 0.1 && other.right > rect.right && !isPunctuation) {
