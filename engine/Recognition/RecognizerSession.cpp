@@ -886,7 +886,7 @@ static VObj::COptional<TextLayout::CRecognizedText> ReadLines(const CRecognizerS
             readCloser(4, tesseract::PSM_RAW_LINE);
         }
     }
-    if (best && StandBesideEachOther(best->text.lines)) {
+    if (best && (isCell || reading.mayRunToLeft) && StandBesideEachOther(best->text.lines)) {
         // Arabic letters of one line reach over each other, and of a number in worn print the point may be lost.
         VObj::COptional<CReadPart> line = read(CutToInk(getBlock(), 10), tesseract::PSM_SINGLE_LINE);
         if (line && line->confidence >= sure &&

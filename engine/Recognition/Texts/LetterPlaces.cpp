@@ -176,15 +176,20 @@ void DivideInk(CReadWord& word) {
 
 void StandOnLine(CReadWord& word) {
     constexpr float highest = 0.2f;
-    if (word.letters.size() == 1) {
-        return;  // the mark of a note may have been overlooked
-    }
-    for (CReadLetter& letter : word.letters) {
+    const auto standsOnLine = [](const CReadLetter& letter) {
         const char16_t first = letter.text[0];
-        const bool mayBeWorn = TextLayout::IsDigit(first) || (TextLayout::IsLetter(first) && first < u'\u0590');
+        return TextLayout::IsDigit(first) ||
+               (TextLayout::IsLetter(first) && first < u'\u0590' && !letter.IsOneOf(u"gjpqyJQ\u00E7"));
+    };
+    int32_t lowest = INT32_MIN;
+    for (const CReadLetter& letter : word.letters) {
+        lowest = standsOnLine(letter) ? std::max(lowest, letter.found.rect.bottom) : lowest;
+    }
+    lowest = std::min(lowest, word.baseline);  // which may be that of a rule below the word
+    for (CReadLetter& letter : word.letters) {
         int32_t& bottom = letter.found.rect.bottom;
-        if (mayBeWorn && IsLonger(word.baseline - bottom, word, highest)) {
-            bottom = word.baseline;
+        if (standsOnLine(letter) && IsLonger(lowest - bottom, word, highest)) {
+            bottom = lowest;
         }
     }
 }

@@ -15,8 +15,8 @@ void PlaceLetters(CReadWord& word);
 /// that touch each other or have come apart.
 void DivideInk(CReadWord& word);
 
-/// Lets the figures and letters of a word reach down to its line, also where worn print has lost their feet. Raised ones
-/// are found before, and the engine never sees them.
+/// Lets the figures and letters of a word reach down as far as its others, also where worn print has lost their feet.
+/// Raised ones are found before, and the engine never sees them.
 void StandOnLine(CReadWord& word);
 
 /// The shape in the place of a letter, once letters have their places; the end where that isn't clear.
