@@ -409,29 +409,6 @@ TEST(Recognition, ReadsBlackLettersAmongTheGrainsOfPaleGrounds) {
     EXPECT_THAT(work.GetText(), testing::HasSubstr("Nobody in the village knew how to mend it, and"));
 }
 
-/// Copiers leave of pale grounds only scattered dots.
-TEST(Recognition, ReadsNothingInTheDotsOfCopiedGrounds) {
-    Tests::CDrawnPage page({1500, 1000});
-    page.Fill({0, 0, 1500, 1000}, 240);
-    uint32_t random = 1;
-    const auto choose = [&](uint32_t count) {
-        random = random * 1664525 + 1013904223;
-        return static_cast<int>((random >> 16) % count);
-    };
-    for (int i = 0; i < 1200; ++i) {
-        const int x = 100 + choose(1300);
-        const int y = 120 + choose(110);
-        page.Fill({x, y, x + 2 + choose(3), y + 2 + choose(3)}, 40);
-    }
-    page.Fill({140, 140, 560, 205}, 240);  // the dots that touch letters would stay
-    page.Write("Wheels and clocks", 150, 190);
-    page.Write(Story, 150, 350);
-    CWork work(page);
-    work.Analyze();
-    work.Recognize();
-    EXPECT_EQ(work.GetText(), VObj::CString("Wheels and clocks\n") + Story);
-}
-
 TEST(Recognition, DashesInLightInkStayBetweenTheirWords) {
     Tests::CDrawnPage page({1500, 1000});
     page.Write(Story, 150, 250);

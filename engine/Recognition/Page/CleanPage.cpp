@@ -8,7 +8,6 @@
 #include "Recognition/Page/Leaders.h"
 #include "Recognition/Page/PaleDashes.h"
 #include "Recognition/Page/Shapes.h"
-#include "Recognition/Page/SpeckledGrounds.h"
 #include "Recognition/Page/SquareCodes.h"
 
 #include <algorithm>
@@ -409,11 +408,7 @@ CCleanPage CleanPage(const Image::CPixels& picture, int32_t resolution, bool isD
     constexpr int32_t parts = 2;
     constexpr int32_t usual = 300;  // what files tell of small letters is often too much
     const CClearPage clear = isDigital ? CClearPage() : ClearGrains(CPixView(picture), resolution);
-    const CPix withoutDots =
-        isDigital || clear.gray != nullptr ? nullptr : ClearSpeckledGrounds(CPixView(picture), resolution);
-    const Image::CPixels source = clear.gray != nullptr    ? GetPixels(clear.gray.get())
-                                  : withoutDots != nullptr ? GetPixels(withoutDots.get())
-                                                           : picture;
+    const Image::CPixels source = clear.gray != nullptr ? GetPixels(clear.gray.get()) : picture;
     CCleanPage page = CleanOnce(source, resolution, isDigital, 1);
     if (FindScale({parts * source.size.width, parts * source.size.height}) == 1 &&
         AreLettersSmall(page.pix.binary.get(), readable)) {
