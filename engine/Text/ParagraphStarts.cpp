@@ -34,6 +34,7 @@ public:
             edges = GetEdges();
             FindHeights();
             FindRooms();
+            FindEntries();
             FindSpare();
             FindWayOfStarting();
             FindWayOfItems();
@@ -90,6 +91,8 @@ private:
         bool hasRaised = false;
         /// How many stand behind its last gap, if it has one as wide as those in the rows of tables; else 0.
         int32_t wordsBehindGap = 0;
+        /// Behind such a gap, as a dish does with its price.
+        bool endsWithAmount = false;
         /// One to be filled in, as for a signature.
         bool hasBlank = false;
         int32_t wordCount = 0;
@@ -191,6 +194,7 @@ private:
             line.hasBlank = letters.find(u"____") != letters.npos;
             line.hasLeader = FindLeaderToCell(letters).has_value();
             line.wordsBehindGap = CountWordsBehindGap(text, found.begin, found.end, line.size);
+            line.endsWithAmount = line.wordsBehindGap > 0 && HasAmount(GetLastWords(letters, line.wordsBehindGap));
             line.wordCount = static_cast<int32_t>(std::ranges::count(letters, u' ')) + 1;
             line.goesOn = IsSmallLetter(letters.back()) || letters.back() == u',';
             line.number = ReadNumber(letters);
@@ -213,6 +217,13 @@ private:
     bool CanBeTyped(const CLook& look) const {
         constexpr int32_t few = 8;
         return face == EFace::Monospaced || look.GetLetterCount() < few || look.FindFace() == EFace::Monospaced;
+    }
+
+    /// Up to two: more of them are no price.
+    static VObj::CUnicodeStringView GetLastWords(VObj::CUnicodeStringView letters, int32_t count) {
+        const std::size_t last = letters.rfind(u' ');
+        const std::size_t begin = count == 2 && last != letters.npos && last > 0 ? letters.rfind(u' ', last - 1) : last;
+        return count <= 2 && begin != letters.npos ? letters.substr(begin + 1) : VObj::CUnicodeStringView();
     }
 
     /// Whether a number of four to six digits stands before or behind other words.
@@ -373,6 +384,28 @@ private:
             line.isFromRight = areFromRight;
             const int32_t before = atRight > atLeft || areCentred ? line.left - column.left : 0;
             line.room = before + (atRight > atLeft ? 0 : column.right - line.right);
+        }
+    }
+    /// Those of an index end with their pages, and stand below the letter that they begin with.
+    void FindEntries() {
+        constexpr std::ptrdiff_t fewest = 3;
+        const auto endsWithPage = [](const CLine& line) {
+            return !line.letters.empty() && IsDigit(line.letters.back());
+        };
+        const auto count = std::ranges::count_if(lines, endsWithPage);
+        const bool havePages = count >= fewest && count * 3 >= std::ssize(lines) * 2 && HaveFewWords(lines);
+        char16_t initial = 0;
+        for (std::size_t i = 1; i < lines.size(); ++i) {
+            const CLine& above = lines[i - 1];
+            CLine& line = lines[i];
+            const char16_t first = line.letters.empty() ? u'\0' : ToSmallLetter(line.letters.front());
+            const bool isBelowLetter = above.letters.size() == 1 && IsCapital(above.letters.front());
+            if (isBelowLetter) {
+                const bool isBelow = std::abs(line.left - above.left) < height && line.letters.size() > 1;
+                initial = isBelow ? ToSmallLetter(above.letters.front()) : u'\0';
+            }
+            line.isApart = line.isApart || (initial != 0 && first == initial && HaveFewWords(lines)) ||
+                           (havePages && (isBelowLetter || endsWithPage(above)) && !IsDigit(first));
         }
     }
     void FindSpare() {
@@ -559,9 +592,10 @@ private:
         return fewer > 0 || (more > 0 && more <= 3);
     }
     /// Whether no sentence goes on from one to the other, also where the lower one begins with a small letter: a line
-    /// to fill in, or names above their values.
+    /// to fill in, a price behind its dish, or names above their values.
     static bool AreTwoRows(const CLine& above, const CLine& line) {
-        return (above.hasBlank && above.wordCount == 1) || (above.wordsBehindGap > 0 && line.wordsBehindGap > 0);
+        return (above.hasBlank && above.wordCount == 1) || above.endsWithAmount ||
+               (above.wordsBehindGap > 0 && line.wordsBehindGap > 0);
     }
     /// A number, a letter or a dash may stand first in any line. It begins an item where the line above ended, or below
     /// another item.
