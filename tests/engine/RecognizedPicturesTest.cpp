@@ -572,6 +572,31 @@ TEST(RecognizedPictures, TellsChartsFromTablesByTheirScales) {
     ExpectPicture(bars, Story, {505, 505, 1455, 1140});
 }
 
+/// Lines divide them as they do the cells of a row, each elsewhere.
+TEST(RecognizedPictures, FindsChartsWhoseBarsHaveParts) {
+    Tests::CDrawnPage page({1700, 1700});
+    page.Write(Story, 150, 150);
+    const VObj::CRect chart{400, 540, 1403, 1003};
+    for (int x = chart.left; x < chart.right; x += 250) {
+        const VObj::CString number = std::to_string((x - chart.left) / 10);
+        page.Fill({x, chart.top, x + 1, chart.bottom}, 100);
+        page.Write(number, x - page.Measure(number) / 2, chart.bottom + 50);
+    }
+    for (int i = 0; i < 5; ++i) {
+        const int top = chart.top + 30 + 90 * i;
+        int left = chart.left;
+        for (const auto& [right, tint] : {std::pair(700 - 10 * i, 250), {1200 - 30 * i, 180}, {chart.right, 155}}) {
+            page.Fill({left, top, right, top + 43}, 0);
+            page.Fill({left + 3, top + 3, right - 3, top + 40}, static_cast<uint8_t>(tint));
+            if (right < chart.right) {
+                page.Write(std::to_string(40 + 3 * i), (left + right) / 2 - 20, top + 34);
+            }
+            left = right - 3;
+        }
+    }
+    ExpectPicture(page, Story, {405, 575, 1395, 965});
+}
+
 TEST(RecognizedPictures, TellsFormsWithTintedFieldsFromCharts) {
     constexpr int rows = 8;
     Tests::CDrawnPage page({1700, 1200});

@@ -400,6 +400,13 @@ private:
         return places;
     }
 
+    /// How light most of a place is.
+    int32_t MeasureGround(const VObj::CRect& place) const {
+        l_uint32 usual = 255;
+        pixGetRankValue(Cut(page.gray.get(), place).get(), 1, 0.5f, &usual);
+        return static_cast<int32_t>(usual);
+    }
+
     /// Where a ground ends that follows the last line of a table, as wide as this and one text high: it has the sums.
     int32_t FindEndOfGround(const VObj::CRect& place) const {
         const int32_t tolerance = resolution / 20;
@@ -408,12 +415,10 @@ private:
                                          BoundsOf(binary.get()));
         const CPix edges = below.IsEmpty() ? CPix() : FindLinesAcross(Cut(grounds.edges.get(), below).get());
         const auto measure = [&](int32_t top, int32_t bottom) {
-            l_uint32 usual = 255;
-            pixGetRankValue(Cut(page.gray.get(), {place.left, top, place.right, bottom}).get(), 1, 0.5f, &usual);
-            return usual;
+            return MeasureGround({place.left, top, place.right, bottom});
         };
         for (const VObj::CRect& edge : edges != nullptr ? FindShapes(edges.get()) : VObj::CArray<VObj::CRect>()) {
-            constexpr l_uint32 faintest = 8;
+            constexpr int32_t faintest = 8;
             const int32_t end = below.top + edge.bottom;
             if (5 * Width(edge) > 4 * Width(place) && Width(edge) < Width(below) &&
                 measure(place.bottom + 2, end - 4) + faintest < measure(end + 2, end + tolerance)) {
@@ -421,6 +426,23 @@ private:
             }
         }
         return place.bottom;
+    }
+
+    /// Whether short lines in a place divide bars of a chart, whose parts each have a tint of their own. Boxes to fill
+    /// in are as light as the paper, or all have one tint.
+    bool DivideBars(const VObj::CArray<CShortLine>& drawn, const VObj::CRect& place) const {
+        constexpr std::ptrdiff_t fewest = 3;
+        constexpr int32_t faintest = 12;
+        const int32_t paper = MeasureGround(BoundsOf(binary.get()));
+        return std::ranges::count_if(drawn, [&](const CShortLine& line) {
+                   const int32_t near = resolution / 50;
+                   const int32_t far = resolution / 10;
+                   const VObj::CRect at = Moved({line.place, line.ends.begin + near, line.place, line.ends.end - near},
+                                                place.left, place.top);
+                   const int32_t left = MeasureGround({at.left - far, at.top, at.left - near, at.bottom});
+                   const int32_t right = MeasureGround({at.right + near, at.top, at.right + far, at.bottom});
+                   return std::max(left, right) + faintest < paper && std::abs(left - right) > faintest;
+               }) >= fewest;
     }
 
     /// Whether lines only go around one part of the page, maybe several times. What stands in there has its own.
@@ -496,8 +518,9 @@ private:
         AddPieces(grid, region.get(), resolution, drawn.get());
         const auto findSpans = [&] { return FindSpans(grid, drawn.get(), text.get(), resolution / 12); };
         grid.spans = findSpans();
-        const bool isDrawing = hasDrawings && grid.columns.size() > 2 &&
-                               IsDrawnGrid(grid, Cut(page.binary.get(), place).get(), resolution);
+        const bool isDrawing =
+            hasDrawings && grid.columns.size() > 2 &&
+            (DivideBars(shortLines, place) || IsDrawnGrid(grid, Cut(page.binary.get(), place).get(), resolution));
         if (!isPaper && !isSmall && !isDrawing) {  // whose lines would make it a table
             if (grid.columns.size() > 2) {
                 DropCrossedLines(shortLines, words);
