@@ -744,6 +744,22 @@ TEST(ExportWriters, TextsOnABarAreFilledUpToItsEnds) {
     EXPECT_NEAR(std::stoi(borders[1]->FindAll("w:left")[0]->Get("w:space")), 5, 1);
 }
 
+TEST(ExportWriters, TablesOnABarAreAsLargeAsThat) {
+    const auto document = VObj::Make<CExportedDocument>();
+    auto& page = document->AddPage({1200, 1600});
+    page.AddTable(10, {200, 400, 600}, {300, 340}, {{{0, 0, 1, 1}, u"Paid"}, {{1, 0, 2, 1}, u"Due"}});
+    page.AddParagraph(1, {{u"a text below the bar", 200, 600}});
+    Paint(page, [](int32_t x, int32_t y) {
+        return static_cast<uint8_t>(x >= 180 && x < 1000 && y >= 270 && y < 370 ? 60 : 250);
+    });
+    const CXmlElement docx = WriteDocx(*document);
+    int32_t width = 0;
+    for (const CXmlElement* const column : docx.FindAll("w:gridCol")) {
+        width += std::stoi(column->Get("w:w"));
+    }
+    EXPECT_NEAR(width, 820 * 1440 / 300, 60);
+}
+
 TEST(ExportWriters, ColumnsOnAGroundAreFilledFromTopToBottom) {
     const auto document = VObj::Make<CExportedDocument>();
     auto& page = document->AddPage({1200, 1600});

@@ -338,6 +338,35 @@ VObj::COptional<std::size_t> PutIntoRow(CRect bar, CBlockColor ground, const CTe
     return static_cast<std::size_t>(place);
 }
 
+/// A table whose cells all stand on one bar is as large as that, not only as its texts.
+void FitToBar(const CTextGrounds& grounds, const CPage& page, CBlock& table) {
+    const auto isOnBar = [&](const CTableCell& cell) {
+        return cell.ground != Kavari::NoColor && cell.ground == table.cells.front().ground &&
+               !cell.content.paragraphs.empty() && !cell.content.paragraphs.front().lines.empty();
+    };
+    if (table.content != EContent::Table || table.cells.empty() || !std::ranges::all_of(table.cells, isOnBar)) {
+        return;
+    }
+    CRect bar = grounds.Find(table.rect, table.cells.front().content.paragraphs.front());
+    const auto isOther = [&](const CBlock& block) { return &block != &table && Touches(block.rect, bar); };
+    if (bar.IsEmpty() || page.IsAcross(bar) || std::ranges::any_of(page.blocks, isOther)) {
+        return;
+    }
+    Unite(bar, table.rect);
+    table.rect = bar;
+    table.columns.front() = bar.left;
+    table.columns.back() = bar.right;
+    table.rows.front() = bar.top;
+    table.rows.back() = bar.bottom;
+    for (CTableCell& cell : table.cells) {
+        CRect& place = cell.content.rect;
+        place.left = cell.grid.left == 0 ? bar.left : place.left;
+        place.top = cell.grid.top == 0 ? bar.top : place.top;
+        place.right = cell.grid.right + 1 == std::ssize(table.columns) ? bar.right : place.right;
+        place.bottom = cell.grid.bottom + 1 == std::ssize(table.rows) ? bar.bottom : place.bottom;
+    }
+}
+
 /// A bar behind nothing but running titles stands on each page as they do. Answers whether it is one.
 bool PutBehindTitles(const CRect& bar, CBlockColor ground, const CTextGrounds& grounds, CPage& page) {
     const auto isOnBar = [&](const CBlock& block) { return !block.isRunningTitle && IsOn(bar, block, page); };
@@ -381,6 +410,7 @@ void TakeGrounds(CPage& page, CBlockColor ofDoubts, bool keepPlaces) {
             color(block);
         }
         if (!IsPlainText(block)) {
+            FitToBar(grounds, page, block);
             continue;
         }
         auto behind = std::ranges::find_if(page.grounds,
