@@ -80,7 +80,10 @@ double CLetterClasses::GetBoldness(double stroke, double size, EFace face, int32
     }
     const double pixels = size / facts.pages[static_cast<std::size_t>(page)].scale;
     const double certain = std::min(pixels / FewPixels, 1.0);
-    return 1 + certain * certain * (stroke / size / GetHeaviness(face) / usualWeight - 1);
+    // Without the ink, bold strokes would differ more from plain ones, but so would those that differ by chance.
+    constexpr double leftOut = 0.2;
+    const double plain = GetHeaviness(face) * usualWeight * size + addedInk;
+    return 1 + certain * certain * (stroke - plain) / (plain - leftOut * addedInk);
 }
 
 double CLetterClasses::GetBoldnessOf(std::size_t paragraph) const {
@@ -137,6 +140,10 @@ void CLetterClasses::MeasureUsualWeight(const VObj::CArray<EFace>& faces) {
     if (const auto [weight, paragraph] = FindUsual(std::move(weights), 50); paragraph != nullptr) {
         const double scale = facts.pages[static_cast<std::size_t>(paragraph->page)].scale;
         usualWeight = paragraph->GetSize() < FewPixels * scale ? weight : std::min(weight, plain);
+        const double added = areAllBold ? 0 : std::max(usualWeight - heaviest, 0.0);
+        const EFace face = faces[static_cast<std::size_t>(paragraph - facts.paragraphs.data())];
+        addedInk = added * GetHeaviness(face) * paragraph->GetSize();
+        usualWeight -= added;
     }
 }
 

@@ -66,6 +66,8 @@ private:
     int64_t letterCount = 0;
     /// How thick ordinary strokes are against the size of their letters, in a face with serifs.
     double usualWeight = 0;
+    /// By how much copying has thickened all strokes, in points: as much in large letters as in small ones.
+    double addedInk = 0;
     /// How thick those of a typed document are, in points; 0 for any other.
     double typedStroke = 0;
     double leastBoldness = 0;

@@ -1729,6 +1729,20 @@ TEST_F(Synthesis, CopiesWithMuchInkAreNotBold) {
     EXPECT_FALSE(Paragraph(1, 1).params.At(0).isBold);
 }
 
+/// Copying thickens large strokes by no more ink than small ones.
+TEST_F(Synthesis, TitlesOfCopiesWithMuchInkStayBold) {
+    for (const bool isBold : {true, false}) {
+        document->pages.clear();
+        Tests::CComposedPage& page = document->AddPage();
+        page.AddBlock(1, u"Where foxes live", {.size = 24, .isBold = isBold, .weight = isBold ? 1.15 : 1.23});
+        page.AddBlock(2, Body, {.weight = 1.5});
+        page.AddBlock(3, Body, {.weight = 1.5});
+        Run();
+        EXPECT_EQ(Paragraph(1, 1).params.At(0).isBold, isBold);
+        EXPECT_FALSE(Paragraph(1, 2).params.At(0).isBold);
+    }
+}
+
 TEST_F(Synthesis, WordsOfWornPapersAreNotBoldAtRandom) {
     document->AddPage().AddBlock(1, Body, {.wear = 0.35});
     Run();
