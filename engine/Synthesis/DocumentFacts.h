@@ -42,6 +42,9 @@ struct CLetterFacts {
     /// How thick upright strokes are; 0 where nobody has measured it.
     double stroke = 0;
     int32_t slant = 0;
+    /// See `TextLayout::CLook::CountTellingSlant`.
+    int32_t tellingSlantCount = 0;
+    int32_t hardlySlantedCount = 0;
     /// They are no larger than this, whatever their heights say.
     double largest = HUGE_VAL;
     /// How much larger they seem than they were set.

@@ -10,8 +10,24 @@
 
 namespace Synthesis {
 
+/// Worn strokes lean by chance: many a little, and some as far as those of italic letters that lean least.
+static int32_t FindLeastSlant(const CDocumentFacts& facts) {
+    constexpr int32_t ofWornLetters = 9;
+    constexpr double manyOfWorn = 0.09;
+    double count = 0;
+    double hardlySlanted = 0;
+    for (const CParagraphFacts& paragraph : facts.paragraphs) {
+        count += paragraph.letters.tellingSlantCount;
+        hardlySlanted += paragraph.letters.hardlySlantedCount;
+    }
+    return hardlySlanted > manyOfWorn * count ? ofWornLetters : TextLayout::LeastSlant;
+}
+
 CLetterClasses::CLetterClasses(const CDocumentFacts& documentFacts, VObj::CArray<CLetterClass> knownClasses)
-    : facts(documentFacts), classes(std::move(knownClasses)), classOf(facts.paragraphs.size(), -1) {
+    : facts(documentFacts),
+      classes(std::move(knownClasses)),
+      classOf(facts.paragraphs.size(), -1),
+      leastSlant(FindLeastSlant(facts)) {
     const bool isBodyKnown = !classes.empty();
     VObj::CArray<std::size_t> order;
     for (std::size_t i = 0; i < facts.paragraphs.size(); ++i) {
@@ -326,7 +342,7 @@ int32_t CLetterClasses::Join(const CParagraphFacts& paragraph, EFace face, doubl
     own.face = face;
     own.highSize = letters.havePitch ? letters.GetSize(EFace::Sans) : 0;  // of a till
     own.isBold = IsBold(paragraph, own.GetSeenSize(), face);
-    own.isItalic = letters.fileSize != 0 ? letters.isItalicInFile : letters.slant >= TextLayout::LeastSlant;
+    own.isItalic = letters.fileSize != 0 ? letters.isItalicInFile : letters.slant >= leastSlant;
     constexpr int32_t fewLetters = 12;
     const bool isUnsure = letters.count < fewLetters && knownSize == 0 && letters.fileSize == 0;
     double share = isUnsure ? 0.12 : 0.07;

@@ -58,6 +58,8 @@ public:
     double GetLeastBoldness() const noexcept { return leastBoldness; }
     /// The same for the words of a paragraph: no nearer to the bold letters of a face than to its plain ones.
     double GetLeastBoldness(EFace face) const { return leastOfFaces[static_cast<std::size_t>(face)]; }
+    /// From how many degrees on letters are italic.
+    int32_t GetLeastSlant() const noexcept { return leastSlant; }
 
 private:
     const CDocumentFacts& facts;
@@ -72,6 +74,7 @@ private:
     double typedStroke = 0;
     double leastBoldness = 0;
     std::array<double, 3> leastOfFaces{};
+    int32_t leastSlant = TextLayout::LeastSlant;
     int32_t body = 0;
 
     /// Told the face of each paragraph.

@@ -139,6 +139,8 @@ VObj::COptional<CParagraphFacts> CParagraphMeasure::Measure(const CParagraph& pa
     letters.heights.step *= scale;
     letters.stroke = look.GetStroke() * scale;
     letters.slant = look.GetSlant();
+    letters.tellingSlantCount = look.CountTellingSlant();
+    letters.hardlySlantedCount = look.CountHardlySlanted();
     letters.script = FindScript(text, FindLanguage(paragraph));
     if (hasFileFonts) {
         TakeFileFont(paragraph, letters);

@@ -88,7 +88,7 @@ void Decide(VObj::CArray<CWord>& words, CEvidence CWord::*look, bool isExpected,
 }
 
 /// A short name that leans wherever the paragraph has it says so more surely than each of its places alone.
-void JoinLeaning(VObj::CArray<CWord>& words, VObj::CUnicodeStringView text) {
+void JoinLeaning(VObj::CArray<CWord>& words, VObj::CUnicodeStringView text, int32_t leastSlant) {
     std::map<VObj::CUnicodeString, VObj::CArray<CWord*>> places;
     for (CWord& word : words) {
         VObj::CUnicodeString name(
@@ -97,7 +97,7 @@ void JoinLeaning(VObj::CArray<CWord>& words, VObj::CUnicodeStringView text) {
         places[name].push_back(&word);
     }
     for (const auto& [name, same] : places) {
-        const auto leans = [](const CWord* word) { return word->italic.measured > TextLayout::LeastSlant; };
+        const auto leans = [=](const CWord* word) { return word->italic.measured > leastSlant; };
         if (same.size() > 1 && std::ranges::all_of(same, leans)) {
             std::ranges::for_each(same, [](CWord* word) { word->italic.letters = 2 * word->italic.letterCount; });
         }
@@ -396,13 +396,13 @@ CWordLooks FindWordLooks(const TextLayout::CParagraph& paragraph, const CParagra
         const double boldness =
             classes.GetBoldness(TextLayout::GetStroke(text, word) * scale, own.GetSeenSize(), own.face, facts.page);
         const int32_t slant = TextLayout::GetSlant(text, word);
-        const double steeper = (slant - TextLayout::LeastSlant - 1) / 4.0;
+        const double steeper = (slant - classes.GetLeastSlant() - 1) / 4.0;
         // The raised mark of a note makes a word seem to lean, which says nothing unless others beside it do.
         constexpr double littleEvidence = 3;
         const bool hasMark = TextLayout::IsLetter(letters.front()) && TextLayout::IsDigit(letters.back());
         // A name alone leans for sure where two or three letters agree.
         constexpr double enoughAlone = 4.5;
-        const bool leansSurely = uprights > 1 && slant >= (uprights > 2 ? 8 : 10);
+        const bool leansSurely = uprights > 1 && slant >= std::max(uprights > 2 ? 8 : 10, classes.GetLeastSlant() + 1);
         const double leaning =
             std::max(std::clamp(steeper, -1.0, 1.5) * uprights, leansSurely ? enoughAlone : -HUGE_VAL);
         words.push_back(
@@ -422,7 +422,7 @@ CWordLooks FindWordLooks(const TextLayout::CParagraph& paragraph, const CParagra
         const double least = std::min(classes.GetLeastBoldness(own.face), label.leastBoldness);
         DecideBold(words, own.isBold && usual > 0 ? std::min(least, usual - enough) : least, beginsBold);
     }
-    JoinLeaning(words, paragraph.text);
+    JoinLeaning(words, paragraph.text, classes.GetLeastSlant());
     Decide(words, &CWord::italic, own.isItalic, 2);
     if (facts.letters.stroke > 0) {
         const bool isAllBold =

@@ -272,6 +272,12 @@ public:
     }
     /// Two letters may be anything: the strokes of "W" lean, too.
     int32_t GetSlant() const { return slants.size() >= 3 ? MedianOf(slants) : 0; }
+    /// How many letters tell whether they lean, and how many of these do so a little, as no letters were set.
+    int32_t CountTellingSlant() const { return static_cast<int32_t>(slants.size()); }
+    int32_t CountHardlySlanted() const {
+        return static_cast<int32_t>(
+            std::ranges::count_if(slants, [](int32_t slant) { return slant > 0 && slant < LeastSlant; }));
+    }
 
 private:
     int32_t letterCount = 0;

@@ -1869,6 +1869,23 @@ TEST_F(Synthesis, ItalicsMayLeanLittleOrFar) {
     EXPECT_FALSE(isItalic(4, u"norm"));
 }
 
+/// Many lean a little there, so that some do further by chance.
+TEST_F(Synthesis, LettersOfWornPapersAreNotItalicAtRandom) {
+    for (const int32_t usualSlant : {0, 4}) {
+        document->pages.clear();
+        Tests::CComposedPage& page = document->AddPage();
+        page.AddBlock(1, u"Then _all of the foxes that live behind the village hall_ were fed.", {.slant = usualSlant});
+        page.AddBlock(2, u"They all know the _British_ law, which says what is told to others.", {.slant = 8});
+        page.AddBlock(3, u"_Notes of our friends_", {.slant = 8});
+        page.AddBlock(4, u"_Notes of our friends_", {.slant = 12});
+        Run();
+        const CParagraph mixed = Paragraph(1, 2);
+        EXPECT_EQ(mixed.params.At(static_cast<int32_t>(mixed.text.find(u"British"))).isItalic, usualSlant == 0);
+        EXPECT_EQ(Paragraph(1, 3).params.At(0).isItalic, usualSlant == 0);
+        EXPECT_TRUE(Paragraph(1, 4).params.At(0).isItalic);
+    }
+}
+
 /// Two or three letters that agree are enough, as in a name alone among others.
 TEST_F(Synthesis, ShortNamesAloneMayBeItalic) {
     for (const int32_t slant : {10, 4}) {
