@@ -1639,17 +1639,38 @@ TEST(RecognizedPictures, LeavesLinesTheLettersThatTouchItsFrame) {
     ExpectPicture(page, story, {frame + 1, 201, 1849, 799});
 }
 
-/// Scans show them black. The same disc among the texts was printed.
+/// Scans show them black, or grey where the lid is pale. The same disc among the texts was printed, and so may be a
+/// grey one that is alone.
 TEST(RecognizedPictures, LeavesOutPunchedHoles) {
-    for (const int left : {50, 1100}) {
+    constexpr int textLeft = 200;
+    constexpr int apart = 945;  // 80 mm
+    const struct {
+        const char* name;
+        int left;
+        VObj::CArray<int> tops;
+        int light = 0;
+        bool isPicture = false;
+    } cases[] = {
+        {"one in the margin", 50, {800}},
+        {"two", 50, {150, 150 + apart}},
+        {"one that touches a letter", textLeft - 76, {220}},
+        {"two grey ones", 50, {150, 150 + apart}, 180},
+        {"one among the texts", 1100, {800}, 0, true},
+        {"a grey one alone", 50, {800}, 180, true},
+    };
+    for (const auto& [name, left, tops, light, isPicture] : cases) {
+        SCOPED_TRACE(name);
         Tests::CDrawnPage page({1500, 1400});
-        page.Write(Story, 200, 200);
-        page.DrawRing({left, 800, left + 76, 876}, 38);
+        for (const int top : tops) {
+            page.DrawRing({left, top, left + 76, top + 76}, 38);
+        }
+        pixAddConstantGray(page.Get(), light);
+        page.Write(Story, textLeft, 200);
         CWork work(page);
         work.Analyze();
         work.Recognize();
         EXPECT_THAT(work.GetText(), testing::StartsWith(Story));
-        EXPECT_EQ(work.Find<IRasterPictureBlock>() != nullptr, left == 1100);
+        EXPECT_EQ(work.Find<IRasterPictureBlock>() != nullptr, isPicture);
     }
 }
 

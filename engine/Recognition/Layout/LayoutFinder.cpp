@@ -2,7 +2,6 @@
 
 #include "Recognition/Layout/Marks/BarPatterns.h"
 #include "Recognition/Layout/Marks/DotPatterns.h"
-#include "Recognition/Layout/Marks/PunchHoles.h"
 #include "Recognition/Layout/Marks/RuleParts.h"
 #include "Recognition/Layout/Marks/Scribbles.h"
 #include "Recognition/Layout/Marks/SideBars.h"
@@ -503,8 +502,7 @@ VObj::CArray<CLayoutFinder::CSolid> CLayoutFinder::FindTablesAndPictures() {
         candidates.push_back({grid.GetRect(), CSolid::EKind::Table, std::move(grid)});
     }
     for (const VObj::CRect& picture : pictures) {
-        const bool isHole = !filePictures && IsPunchHole(picture, straight, shapes);
-        candidates.push_back({picture, isHole ? CSolid::EKind::Excluded : CSolid::EKind::Picture});
+        candidates.push_back({picture, CSolid::EKind::Picture});
     }
     std::ranges::stable_sort(candidates, std::greater(), [](const CSolid& solid) { return Area(solid.place); });
     return candidates;

@@ -7,6 +7,7 @@
 #include "Recognition/Page/InvertedZones.h"
 #include "Recognition/Page/Leaders.h"
 #include "Recognition/Page/PaleDashes.h"
+#include "Recognition/Page/PunchHoles.h"
 #include "Recognition/Page/Shapes.h"
 #include "Recognition/Page/SquareCodes.h"
 
@@ -396,6 +397,7 @@ CCleanPage CleanOnce(const Image::CPixels& picture, int32_t resolution, bool isD
     page.titledPhotos = std::move(inverted.photos);
     if (!isDigital) {
         ClearSurroundings(gray);
+        ClearPunchHoles(gray, page.resolution);
     }
     Normalize(page.pix, page.resolution, parts, page.invertedZones);
     page.isEmpty = CountSignLetters(page.pix.binary.get(), page.resolution) == 0;
