@@ -1674,6 +1674,29 @@ TEST(RecognizedPictures, LeavesOutPunchedHoles) {
     }
 }
 
+/// It fades into the paper. What is printed up to the edge ends abruptly.
+TEST(RecognizedPictures, LeavesOutTheShadowAlongAnEdge) {
+    constexpr int dark = 100;
+    for (const int fading : {10, 0}) {
+        SCOPED_TRACE(fading);
+        const int even = fading > 0 ? 15 : 20;
+        Tests::CDrawnPage page({1500, 1400});
+        page.Write(Story, 200, 200);
+        for (int y = 0; y < even + fading; ++y) {
+            const int light = y < even ? dark : dark + (255 - dark) * (y - even) / fading;
+            for (int x = 0; x < 1500; ++x) {
+                const int grain = (x * x * 7 + y * y * 13 + x * y) % 31 / 2;
+                page.Fill({x, y, x + 1, y + 1}, static_cast<uint8_t>(std::min(light + grain, 255)));
+            }
+        }
+        CWork work(page);
+        work.Analyze();
+        work.Recognize();
+        EXPECT_THAT(work.GetText(), testing::HasSubstr(Story));
+        EXPECT_EQ(work.Find<IRasterPictureBlock>() != nullptr, fading == 0);
+    }
+}
+
 /// A few strokes with labels all around are one if a caption says so.
 TEST(RecognizedPictures, KeepsDrawingsWholeThatAreFigures) {
     Tests::CDrawnPage page({1700, 1400});

@@ -2,6 +2,7 @@
 
 #include "Recognition/Layout/Marks/BarPatterns.h"
 #include "Recognition/Layout/Marks/DotPatterns.h"
+#include "Recognition/Layout/Marks/EdgeShadows.h"
 #include "Recognition/Layout/Marks/RuleParts.h"
 #include "Recognition/Layout/Marks/Scribbles.h"
 #include "Recognition/Layout/Marks/SideBars.h"
@@ -502,7 +503,8 @@ VObj::CArray<CLayoutFinder::CSolid> CLayoutFinder::FindTablesAndPictures() {
         candidates.push_back({grid.GetRect(), CSolid::EKind::Table, std::move(grid)});
     }
     for (const VObj::CRect& picture : pictures) {
-        candidates.push_back({picture, CSolid::EKind::Picture});
+        const bool isShadow = !filePictures && IsEdgeShadow(picture, straight);
+        candidates.push_back({picture, isShadow ? CSolid::EKind::Excluded : CSolid::EKind::Picture});
     }
     std::ranges::stable_sort(candidates, std::greater(), [](const CSolid& solid) { return Area(solid.place); });
     return candidates;
