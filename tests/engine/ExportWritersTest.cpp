@@ -760,6 +760,21 @@ TEST(ExportWriters, TablesOnABarAreAsLargeAsThat) {
     EXPECT_NEAR(width, 820 * 1440 / 300, 60);
 }
 
+/// Other letters take room from the gap, and need none behind the line.
+TEST(ExportWriters, BarsWithWordsAtBothEndsAreNotLonger) {
+    const auto document = VObj::Make<CExportedDocument>();
+    auto& page = document->AddPage({1200, 1600});
+    page.AddParagraph(1, {{u"Mill                                                            Note", 200, 300}});
+    page.AddParagraph(
+        2, {{u"a text below the bar that reaches further to the right than the bar itself does.", 200, 600}});
+    Paint(page, [](int32_t x, int32_t y) {
+        return static_cast<uint8_t>(x >= 180 && x < 900 && y >= 280 && y < 340 ? 60 : 250);
+    });
+    const CXmlElement docx = WriteDocx(*document);
+    const int32_t margin = std::stoi(docx.FindAll("w:pgMar").at(0)->Get("w:right"));
+    EXPECT_NEAR(margin + std::stoi(docx.FindAll("w:ind").at(0)->Get("w:right")), (1200 - 900) * 1440 / 300, 48);
+}
+
 TEST(ExportWriters, ColumnsOnAGroundAreFilledFromTopToBottom) {
     const auto document = VObj::Make<CExportedDocument>();
     auto& page = document->AddPage({1200, 1600});

@@ -15,6 +15,15 @@ static bool HasRoomBehind(const CPage& page, const CParagraph& paragraph, const 
     return paragraph.lines.size() == 1 && 4 * page.ToTwips(line.right - line.left) < 3 * room && width < room;
 }
 
+/// Whether its words may become wider without making the line longer: a tab stands between some of them.
+static bool HasGap(const CPage& page, const CParagraph& paragraph) {
+    const VObj::CArray<CWord>& words = paragraph.lines.front().words;
+    return CanHaveGaps(paragraph) &&
+           std::ranges::adjacent_find(words, [&](const CWord& before, const CWord& word) {
+               return page.ToTwips(word.rect.left - before.rect.right) > GetMostRoom(page, paragraph);
+           }) != words.end();
+}
+
 /// Whether every line stands in the middle of a box, so that its place doesn't tell where the others would begin.
 static bool AreCentred(const CPage& page, const CBlock& block) {
     return std::ranges::all_of(block.paragraphs, [&](const CParagraph& paragraph) {
@@ -40,7 +49,8 @@ CWordWriter::CBox CWordWriter::MakeBox(const CPage& page, const CBlock& block, c
     for (const CParagraph& paragraph : block.paragraphs) {
         const CRect rect = page.ToTwips(Measure(page, paragraph).rect);
         Unite(text, rect);
-        right = paragraph.lines.size() == 1 ? std::max(right, rect.right + getSpare(rect)) : right;
+        const bool isWidened = paragraph.lines.size() == 1 && !HasGap(page, paragraph);
+        right = isWidened ? std::max(right, rect.right + getSpare(rect)) : right;
     }
     const auto limit = [](int32_t distance) { return std::clamp(distance, 0, CFrame::MostDistance); };
     CBox made;
