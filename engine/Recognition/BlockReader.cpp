@@ -262,7 +262,28 @@ void CBlockReader::Read() {
     ChooseLanguages();
     report.BeginStage(100);
     ReadJobs();
+    JoinLettersInBoxes();
     CompareTexts();
+}
+
+/// The boxes for single letters that a text stands in; null for none.
+const CLetterBoxes* CBlockReader::FindLetterBoxes(const CJob& job) const {
+    const CStraightPage& straight = page.GetStraight(job.block->recognizerParams);
+    const VObj::CRect place = GetPlace(job, straight, job.block->region->GetBoundingRect());
+    const auto found = std::ranges::find_if(straight.letterBoxes, [&](const CLetterBoxes& boxes) {
+        return CoversMost(boxes.rect, place) && CoversMost(place, boxes.rect);
+    });
+    return found != straight.letterBoxes.end() ? &*found : nullptr;
+}
+
+void CBlockReader::JoinLettersInBoxes() {
+    for (CJob& job : jobs) {
+        const CLetterBoxes* const boxes = job.text ? FindLetterBoxes(job) : nullptr;
+        if (boxes != nullptr) {
+            const CPlacement& placement = page.GetStraight(job.block->recognizerParams).placement;
+            JoinLettersInCells(Width(placement.ToPicture(boxes->rect)) / boxes->count, *job.text, job.fonts);
+        }
+    }
 }
 
 /// What other cells of a table, or texts of the page, tell of one that was recognised.
@@ -416,7 +437,7 @@ void CBlockReader::KeepIllegibleLines(CJob& job, const Ocr::CPreparedPixels& pix
 
 void CBlockReader::ReadAsItStands(CJob& job, int32_t quarters, const Ocr::CProgress& progress) const {
     const CStraightPage& straight = page.GetStraight(job.block->recognizerParams);
-    if (quarters != 0 || IsReadApart(*job.block)) {
+    if (quarters != 0 || IsReadApart(*job.block) || FindLetterBoxes(job) != nullptr) {
         ReadApart(job, quarters, progress);
         return;
     }
@@ -452,7 +473,9 @@ void CBlockReader::ReadApart(CJob& job, int32_t quarters, const Ocr::CProgress& 
     const CPlacement placement({Width(place), Height(place)}, quarters, skew,
                                {pixGetWidth(upright.get()), pixGetHeight(upright.get())});
     VObj::COptional<CFormField> field;
-    if (params.fieldMarking != Recognizer::TRecognizerFieldMarking::SimpleText) {
+    if (const CLetterBoxes* const boxes = FindLetterBoxes(job)) {  // their lines are gone
+        field.emplace(upright.get(), Recognizer::TRecognizerFieldMarking::SimpleComb, boxes->count);
+    } else if (params.fieldMarking != Recognizer::TRecognizerFieldMarking::SimpleText) {
         field.emplace(upright.get(), params.fieldMarking, params.cellsCount);
     }
     PIX* const text = field ? field->Get() : upright.get();

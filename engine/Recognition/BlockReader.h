@@ -82,6 +82,8 @@ private:
                                                       const VObj::CArray<VObj::CRect>& lines,
                                                       const Ocr::CProgress& progress) const;
     void ReadJobs();
+    const CLetterBoxes* FindLetterBoxes(const CJob& job) const;
+    void JoinLettersInBoxes();
     void CompareTexts();
     void ReadWithThreads(int32_t threadCount, const VObj::CArray<CJob*>& open);
     static VObj::CRect GetPlace(const CJob& job, const CStraightPage& straight, const VObj::CRect& part);

@@ -133,6 +133,7 @@ const CStraightPage& CPage::GetStraight(const Recognizer::CRecognizerParams& par
         const int32_t turn = document->GetReport().isUpright ? 0 : FindTurn(params);
         GetClean();
         straight = StraightenPage(*clean, turn);
+        straight->letterBoxes = TakeLetterBoxes(straight->pix, straight->resolution);
         const VObj::CPtr<AuxInfo::IPdfTextContent>& layer = GetTextLayer();
         if (!layer || !IsDigital(*layer, document->GetSize())) {
             straight->strikes = RemoveLinesOnWords(straight->pix, straight->resolution);

@@ -1612,6 +1612,8 @@ TEST(Recognition, ReadsBlocksAsTheOptionsSay) {
         std::function<void(Tests::CDrawnPage&)> draw;
         VObj::CRect place;
         std::function<void(ITextBlock&)> choose;
+        /// Whether one sees it without the options, too.
+        bool isSeen = false;
     } cases[] = {
         {"Printed for the old library",
          [](auto& page) {
@@ -1640,7 +1642,8 @@ TEST(Recognition, ReadsBlocksAsTheOptionsSay) {
          [](auto& block) {
              block.recognizerParams.fieldMarking = PartitionedFrame;
              block.recognizerParams.cellsCount = 10;
-         }},
+         },
+         true},
         {"OLD TOWER",
          [&](auto& page) {
              for (int x = 150; x < 950; x += 80) {
@@ -1661,7 +1664,7 @@ TEST(Recognition, ReadsBlocksAsTheOptionsSay) {
         {"80158", [](auto& page) { page.Write("8O158 SB", 200, 250); }, field,
          [](auto& block) { block.recognizerParams.textTypes = {Recognizer::TRecognizerTextType::Index}; }},
     };
-    for (const auto& [text, draw, place, choose] : cases) {
+    for (const auto& [text, draw, place, choose, isSeen] : cases) {
         Tests::CDrawnPage page({1500, 1000});
         draw(page);
         for (const bool isChosen : {false, true}) {
@@ -1673,7 +1676,7 @@ TEST(Recognition, ReadsBlocksAsTheOptionsSay) {
             }
             work.layout->root->children = {block};
             work.Recognize();
-            EXPECT_EQ(Describe(work) == text, isChosen) << Describe(work);
+            EXPECT_EQ(Describe(work) == text, isChosen || isSeen) << Describe(work);
             const VObj::CRect last = work.data->texts->GetRecognizedText(block->id)->chars.back().rect;
             EXPECT_TRUE(place.IncludesRect(last) || !isChosen);
         }

@@ -1190,6 +1190,65 @@ TEST(RecognizedTables, FindsBoxesToFillInThatTouchEachOther) {
     EXPECT_THAT(getSides(1300, 250), testing::ElementsAre(true, false, false, true));
 }
 
+/// One box after the other with a letter in each, from the left; blanks are free boxes.
+void WriteInBoxes(Tests::CDrawnPage& page, const VObj::CString& letters, int x, int y, bool isWorn) {
+    constexpr int width = 64;
+    constexpr int height = 84;
+    const int right = x + width * static_cast<int>(letters.size());
+    for (const int line : {y, y + height}) {
+        page.Fill({x, line, right + 3, line + 3}, 0);
+    }
+    for (int side = x; side <= right; side += width) {
+        page.Fill({side, y, side + 3, y + height}, 0);
+    }
+    for (int gap = 17; isWorn && gap < height; gap += 23) {
+        page.Fill({x, y + gap, right + 3, y + gap + 7}, 255);
+    }
+    for (int gap = 29; isWorn && x + gap < right; gap += 41) {
+        page.Fill({x + gap, y, x + gap + 9, y + height + 3}, 255);
+    }
+    for (const char letter : letters) {
+        page.Write(VObj::CString(1, letter), x + (width - page.Measure(VObj::CString(1, letter))) / 2, y + 56);
+        x += width;
+    }
+}
+
+TEST(RecognizedTables, ReadsTheLettersInBoxesOfFormsAsOneText) {
+    Tests::CDrawnPage page({1900, 900});
+    page.Write("Please write in capital letters.", 150, 100);
+    page.Write("Surname:", 150, 206);
+    WriteInBoxes(page, "MILLER          ", 500, 150, false);
+    page.Write("Street:", 150, 326);
+    WriteInBoxes(page, "OLD MILL LANE   ", 500, 270, true);
+    page.Write("Number:", 150, 446);
+    WriteInBoxes(page, "4418826", 500, 390, false);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_EQ(work.GetText(),
+              "Please write in capital letters.\nSurname:\nMILLER\nStreet:\nOLD MILL LANE\nNumber:\n4418826");
+    EXPECT_EQ(work.Find<IRasterPictureBlock>(), nullptr);
+    EXPECT_EQ(work.Find<ITableBlock>(), nullptr);
+}
+
+/// They are no letters of one word.
+TEST(RecognizedTables, KeepsNumbersInARowOfBoxesApart) {
+    Tests::CDrawnPage page({1900, 900});
+    page.Write("What the mill ground in the first days of May, in sacks:", 150, 100);
+    DrawGrid(page, {200, 300, 400, 500, 600, 700}, {150, 240});
+    const char* const sacks[] = {"12", "17", "21", "34", "45"};
+    for (int i = 0; i < 5; ++i) {
+        page.Write(sacks[i], 225 + 100 * i, 210);
+    }
+    page.Write("How did you like the bread?", 150, 446);
+    WriteInBoxes(page, "123456", 800, 390, false);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_THAT(work.GetRows(),
+                testing::AllOf(testing::ContainsRegex("12[ |]+17[ |]+21"), testing::HasSubstr("1 2 3 4 5 6")));
+}
+
 /// Scans of receipts have black edges, which the lines across them meet.
 TEST(RecognizedTables, TakesNoPaperForATable) {
     Tests::CDrawnPage page({1000, 1500});

@@ -73,6 +73,7 @@ CLayoutFinder::CBlocks CLayoutFinder::Find(const Image::IRegion* part, const Ima
             PutLeftPageFirst();
         }
     }
+    AddFramesOfFields();
     return report.GoOn(100) ? std::move(blocks) : CBlocks();
 }
 
@@ -90,6 +91,9 @@ void CLayoutFinder::FindSolids(const VObj::CRect& part, const Image::IRegion* ex
         }
     };
     std::ranges::for_each(FindTablesAndPictures(), add);
+    for (const CLetterBoxes& boxes : straight.letterBoxes) {
+        add({boxes.rect, CSolid::EKind::LetterBoxes});
+    }
     if (!filePictures) {
         for (const VObj::CRect& scribble : scribbles) {
             add({scribble, CSolid::EKind::Scribble});
@@ -601,10 +605,39 @@ void CLayoutFinder::FindRules(CThings& things, const VObj::CRect& part) const {
     }
 }
 
+/// A short line of text that stands alone there; empty for none.
+VObj::CRect CLayoutFinder::FindNameBefore(const VObj::CRect& field) const {
+    const int32_t more = Height(field) / 4;
+    VObj::CRect before{field.left - 3 * straight.resolution, field.top - more, field.left, field.bottom + more};
+    for (const CSolid& solid : solids) {
+        if (solid.place.left < field.left && !Common(solid.place, before).IsEmpty()) {
+            before.left = solid.place.right;
+        }
+    }
+    VObj::CArray<VObj::CRect> letters = GetShapesIn(before);
+    std::erase_if(letters, [this](const VObj::CRect& letter) {
+        return Height(letter) < LeastLetterHeight(straight.resolution) / 2;
+    });
+    const VObj::CRect name = letters.empty() ? VObj::CRect() : FrameOf(letters);
+    return Height(name) <= Height(field) ? name : VObj::CRect();
+}
+
+/// With its name, so that it stays beside that.
+void CLayoutFinder::AddField(const VObj::CRect& field, CThings& things) const {
+    const VObj::CRect name = FindNameBefore(field);
+    const int32_t edge = straight.resolution / 50;
+    things.Add({name.IsEmpty() ? field : Joined(name, field), CPageItem::EKind::Thing}, maker.MakeText({field}),
+               name.IsEmpty() ? nullptr : CBlockMaker::CBlock(maker.MakeText({Widened(name, edge, edge)})));
+}
+
 /// The blocks of what was found before the texts.
 CLayoutFinder::CThings CLayoutFinder::MakeThings(const VObj::CRect& part) const {
     CThings things;
     for (const CSolid& solid : solids) {
+        if (solid.kind == CSolid::EKind::LetterBoxes) {
+            AddField(solid.place, things);
+            continue;
+        }
         CBlockMaker::CBlock block;
         if (solid.kind == CSolid::EKind::Table) {
             block = maker.MakeTable(solid.table);
@@ -678,6 +711,22 @@ void CLayoutFinder::KeepIllegibleHeads() {
                    return std::abs(cell.top - other.top) < near;
                });
     });
+}
+
+/// Whose letters are one text stay in one box.
+void CLayoutFinder::AddFramesOfFields() {
+    const int32_t thickness = std::max(straight.resolution / 100, 1);
+    for (const CSolid& solid : solids) {
+        const VObj::CRect& box = solid.place;
+        if (solid.kind == CSolid::EKind::LetterBoxes && !params.page.prohibitSeparatorDetection) {
+            for (const VObj::CRect& line : {VObj::CRect{box.left, box.top, box.right, box.top + thickness},
+                                            VObj::CRect{box.left, box.bottom - thickness, box.right, box.bottom},
+                                            VObj::CRect{box.left, box.top, box.left + thickness, box.bottom},
+                                            VObj::CRect{box.right - thickness, box.top, box.right, box.bottom}}) {
+                blocks.push_back(maker.MakeSeparator(line));
+            }
+        }
+    }
 }
 
 /// Where the picture shows two pages.
@@ -792,6 +841,9 @@ void CLayoutFinder::AddDivided(VObj::CArray<CDividedBlock> divided, const CThing
     for (const CDividedBlock& block : divided) {
         if (block.thing) {
             const CPageItem& item = things.items[*block.thing];
+            if (things.names[*block.thing]) {
+                blocks.push_back(things.names[*block.thing]);
+            }
             if (things.blocks[*block.thing] && !(item.kind == CPageItem::EKind::Rule && isInTable(item.rect))) {
                 blocks.push_back(things.blocks[*block.thing]);
             }

@@ -23,7 +23,7 @@ public:
 private:
     /// What is found before the texts.
     struct CSolid {
-        enum class EKind { Excluded, Table, Picture, Scribble, Checkmark };
+        enum class EKind { Excluded, Table, Picture, Scribble, Checkmark, LetterBoxes };
 
         VObj::CRect place;
         EKind kind = EKind::Picture;
@@ -35,10 +35,13 @@ private:
     struct CThings {
         VObj::CArray<CPageItem> items;
         CBlocks blocks;
+        /// Texts that come right before these blocks, as the names of fields; null for none.
+        CBlocks names;
 
-        void Add(const CPageItem& item, CBlockMaker::CBlock block) {
+        void Add(const CPageItem& item, CBlockMaker::CBlock block, CBlockMaker::CBlock name = nullptr) {
             items.push_back(item);
             blocks.push_back(std::move(block));
+            names.push_back(std::move(name));
         }
         /// The lines of a frame lie on its edge.
         bool Hold(const VObj::CRect& place) const {
@@ -93,12 +96,15 @@ private:
     bool IsBadge(const VObj::CRect& zone) const;
     bool IsText(const VObj::CRect& picture, const CKnownPlaces& known) const;
     VObj::CArray<CSolid> FindTablesAndPictures();
+    VObj::CRect FindNameBefore(const VObj::CRect& field) const;
+    void AddField(const VObj::CRect& field, CThings& things) const;
     CThings MakeThings(const VObj::CRect& part) const;
     bool IsStroke(const VObj::CRect& line) const;
     void FindRules(CThings& things, const VObj::CRect& part) const;
     void MakePictures(const std::function<bool(const VObj::CRect&)>& isPicture);
     void KeepIllegibleHeads();
     void PutPicturesIntoCells(const VObj::CArray<VObj::CRect>& pictures, VObj::CArray<VObj::CRect> words);
+    void AddFramesOfFields();
     void PutLeftPageFirst();
     CBlockMaker::CBlock MakeBlock(const CDividedBlock& block) const;
     void AddDivided(VObj::CArray<CDividedBlock> divided, const CThings& things);

@@ -587,6 +587,14 @@ void Hide(PIX* rules, CPagePix& pix) {
 
 }  // namespace
 
+void EraseLines(PIX* lines, int32_t resolution, CPagePix& pix) {
+    Erase(lines, pix);
+    // Nor do faint lines that stay in the grey picture make a table.
+    const int32_t wider = resolution / 20;
+    pix.gray = Checked(pixCopy(nullptr, pix.gray.get()));
+    pixCombineMasked(pix.gray.get(), CloseGray(pix.gray.get(), wider, wider).get(), lines);
+}
+
 VObj::CArray<VObj::CRect> RemoveLinesOnWords(CPagePix& pix, int32_t resolution) {
     const CLineSeeker seeker(pix, resolution);
     const VObj::CArray<VObj::CRect> frames = seeker.FindFrames();
@@ -606,11 +614,7 @@ VObj::CArray<VObj::CRect> RemoveLinesOnWords(CPagePix& pix, int32_t resolution) 
             Fill(lines.get(), Widened(part, 0, 1), PIX_SET);
         }
     }
-    Erase(lines.get(), pix);
-    // Nor do faint lines that stay in the grey picture make a table.
-    const int32_t wider = resolution / 20;
-    pix.gray = Checked(pixCopy(nullptr, pix.gray.get()));
-    pixCombineMasked(pix.gray.get(), CloseGray(pix.gray.get(), wider, wider).get(), lines.get());
+    EraseLines(lines.get(), resolution, pix);
     return strikes;
 }
 

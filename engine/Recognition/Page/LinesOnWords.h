@@ -4,6 +4,9 @@
 
 namespace Recognition {
 
+/// Takes lines that are black on a picture of their own away from all of a page's.
+void EraseLines(PIX* lines, int32_t resolution, CPagePix& pix);
+
 /// Takes away the thin boxes that are drawn close around words of a line, as around links, and what strikes words out:
 /// their letters would run into each other, or become a table. Also hides from what is read the rules between the parts
 /// of a page that a bad print has left in pieces, where letters may touch them. Answers where words are struck out.

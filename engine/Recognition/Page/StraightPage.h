@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Recognition/Page/CleanPage.h"
+#include "Recognition/Page/LetterBoxes.h"
 
 namespace Recognition {
 
@@ -55,6 +56,8 @@ struct CStraightPage {
     VObj::CArray<VObj::CRect> dashedBoxes = {};
     /// Lines through words. They are gone between letters.
     VObj::CArray<VObj::CRect> strikes = {};
+    /// Their lines are gone.
+    VObj::CArray<CLetterBoxes> letterBoxes = {};
     /// Whether the picture had no greys, so that pale print became dots.
     bool isBlackAndWhite = false;
 };

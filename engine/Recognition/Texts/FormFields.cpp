@@ -1,6 +1,7 @@
 #include "Recognition/Texts/FormFields.h"
 
 #include "Recognition/Page/Shapes.h"
+#include "Recognition/Texts/ReadText.h"
 
 #include <algorithm>
 
@@ -87,6 +88,55 @@ void CFormField::MoveTogether(int32_t cellsCount) {
 VObj::CRect CFormField::ToField(const VObj::CRect& letter) const {
     const auto next = std::ranges::upper_bound(pieces, (letter.left + letter.right) / 2, {}, &CPiece::begin);
     return Moved(letter, (next == pieces.begin() ? *next : *std::prev(next)).shift, 0);
+}
+
+/// Whether these are numbers or letters in their order.
+static bool IsChoice(VObj::CUnicodeString text) {
+    std::erase_if(text, [](char16_t unit) { return !IsLetterOrDigit(unit); });
+    const auto isPartOf = [&](VObj::CUnicodeStringView order) { return order.find(text) != order.npos; };
+    return text.size() > 1 && (isPartOf(u"012345678910") || isPartOf(u"ABCDEFGHIJ"));
+}
+
+/// A word for what stands in each cell.
+static TextLayout::CRecognizedText DivideIntoCells(const TextLayout::CRecognizedText& text, int32_t cellWidth) {
+    TextLayout::CRecognizedText divided;
+    divided.id = text.id;
+    divided.room = text.room;
+    divided.AddLine(text.lines.front().rect);
+    int32_t last = 0;
+    for (int32_t i = 0; i < text.GetLength(); ++i) {
+        const auto at = static_cast<std::size_t>(i);
+        const TextLayout::CRecognizedWord* const word = text.FindWord(i);
+        if (word != nullptr && IsLetterOrDigit(text.text[at])) {
+            const int32_t middle = MiddleOf(text.chars[at].rect).x;
+            if (divided.words.empty() || 2 * (middle - last) > cellWidth) {
+                divided.AddWord(text.languages[static_cast<std::size_t>(word->language)]);
+                divided.words.back().look = word->look;
+            }
+            divided.AddChar({&text.text[at], 1}, text.chars[at]);
+            last = middle;
+        }
+    }
+    return divided;
+}
+
+void JoinLettersInCells(int32_t cellWidth, TextLayout::CRecognizedText& text, VObj::CArray<int32_t>& fonts) {
+    if (IsChoice(text.text)) {
+        if (fonts.empty()) {  // files tell them apart
+            text = DivideIntoCells(text, cellWidth);
+        }
+        return;
+    }
+    for (int32_t i = text.GetLength() - 2; i > 0; --i) {
+        const auto at = static_cast<std::size_t>(i);
+        const int32_t distance = MiddleOf(text.chars[at + 1].rect).x - MiddleOf(text.chars[at - 1].rect).x;
+        if (text.text[at] == u' ' && distance * 2 <= 3 * cellWidth) {
+            EraseLetter(i, text);
+            if (!fonts.empty()) {
+                fonts.erase(fonts.begin() + i);
+            }
+        }
+    }
 }
 
 }  // namespace Recognition

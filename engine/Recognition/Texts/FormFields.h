@@ -3,6 +3,7 @@
 #include "Recognition/Page/Pix.h"
 
 #include <Recognizer/Params.h>
+#include <TextLayout/RecognizedText.h>
 
 namespace Recognition {
 
@@ -31,5 +32,9 @@ private:
 
     void MoveTogether(int32_t cellsCount);
 };
+
+/// Makes words of letters that have a cell each: only a free cell is a blank. Numbers or letters in their order stay
+/// apart, as somebody chooses one of them. The fonts are those of a file's text, or none.
+void JoinLettersInCells(int32_t cellWidth, TextLayout::CRecognizedText& text, VObj::CArray<int32_t>& fonts);
 
 }  // namespace Recognition
