@@ -188,7 +188,7 @@ VObj::CArray<std::size_t> FindBoldTitles(const CDocumentFacts& facts, const CLet
         const bool isLarger = own.GetSize() > larger * next.GetSize();
         const bool isAboveText = next.lines.size() > 1 || IsInTable(facts.TextOf(next).place);
         const double least =
-            std::max((isLarger ? 1.25 : 1.14) * usual, (isLarger ? 1.25 : 1.17) * classes.GetBoldnessOf(i + 1));
+            std::max((isLarger ? 1.2 : 1.14) * usual, (isLarger ? 1.2 : 1.17) * classes.GetBoldnessOf(i + 1));
         if ((isLarger || (isAboveText && own.GetSize() > 0.95 * next.GetSize())) && classes.GetBoldnessOf(i) > least) {
             titles.push_back(i);
         }

@@ -1654,19 +1654,22 @@ TEST_F(Synthesis, TextsWithMuchInkAreNotBold) {
 
 /// As on scans of faces whose bold letters are hardly thicker than the plain ones of others.
 TEST_F(Synthesis, HeadingsMayBeHardlyBold) {
-    Tests::CComposedPage& page = document->AddPage();
-    int block = 0;
-    for (const char16_t* const heading : {u"Where foxes live", u"Of their friends"}) {
-        page.AddBlock(++block, heading, {.weight = 1.25});
+    for (const auto& [size, weight] : {std::pair(11.0, 1.25), std::pair(14.0, 1.13)}) {
+        document->pages.clear();
+        Tests::CComposedPage& page = document->AddPage();
+        int block = 0;
+        for (const char16_t* const heading : {u"Where foxes live", u"Of their friends"}) {
+            page.AddBlock(++block, heading, {.size = size, .weight = weight});
+            page.AddBlock(++block, Body);
+        }
+        page.AddBlock(++block, u"Written by a friend of theirs", {.size = size, .weight = 1.05});
         page.AddBlock(++block, Body);
-    }
-    page.AddBlock(++block, u"Written by a friend of theirs", {.weight = 1.1});
-    page.AddBlock(++block, Body);
-    Run();
-    for (int number = 1; number <= block; ++number) {
-        const CParagraph paragraph = Paragraph(1, number);
-        EXPECT_EQ(paragraph.params.At(0).isBold, number == 1 || number == 3) << number;
-        EXPECT_EQ(paragraph.params.GetRuns().size(), 1) << number;
+        Run();
+        for (int number = 1; number <= block; ++number) {
+            const CParagraph paragraph = Paragraph(1, number);
+            EXPECT_EQ(paragraph.params.At(0).isBold, number == 1 || number == 3) << size << ' ' << number;
+            EXPECT_EQ(paragraph.params.GetRuns().size(), 1) << size << ' ' << number;
+        }
     }
 }
 
@@ -1734,7 +1737,8 @@ TEST_F(Synthesis, TitlesOfCopiesWithMuchInkStayBold) {
     for (const bool isBold : {true, false}) {
         document->pages.clear();
         Tests::CComposedPage& page = document->AddPage();
-        page.AddBlock(1, u"Where foxes live", {.size = 24, .isBold = isBold, .weight = isBold ? 1.15 : 1.23});
+        page.AddBlock(1, u"Where foxes live",
+                      {.size = 24, .isBold = isBold, .weight = isBold ? 1.165 : 1.23, .boldWeight = 0.18});
         page.AddBlock(2, Body, {.weight = 1.5});
         page.AddBlock(3, Body, {.weight = 1.5});
         Run();
