@@ -45,6 +45,16 @@ bool IsReadApart(const ITextBlock& block) {
            block.recognizerParams.fieldMarking != Recognizer::TRecognizerFieldMarking::SimpleText;
 }
 
+/// Whether all that was found is a speck, which the engine takes for a bullet and the like. No sign of print is as
+/// small but a point, which may be all that a cell has.
+bool IsDust(const TextLayout::CRecognizedText& text, int32_t resolution, bool isCell) {
+    if (text.chars.size() != 1 || (isCell && text.text == u".")) {
+        return false;
+    }
+    const VObj::CRect& speck = text.chars.front().rect;
+    return std::max(Width(speck), Height(speck)) * 50 <= resolution;
+}
+
 }  // namespace
 
 void CBlockReader::Add(const CBlocks& blocks) {
@@ -446,7 +456,9 @@ void CBlockReader::ReadAsItStands(CJob& job, int32_t quarters, const Ocr::CProgr
                            [&](const VObj::CRect& rect) { return GetPlace(job, straight, rect); });
     const Ocr::CPreparedPixels pixels{GetPixels(straight.pix.normalized.get()), straight.resolution, job.script};
     job.text = Read(job, pixels, lines, progress);
-    if (!job.isLabel) {
+    if (job.text && IsDust(*job.text, straight.resolution, job.isCell)) {
+        job.text.emplace();
+    } else if (!job.isLabel) {
         KeepIllegibleLines(job, pixels, progress);
     }
     for (VObj::COptional<TextLayout::CRecognizedText>* const text : {&job.text, &job.pictured}) {

@@ -749,6 +749,38 @@ private:
     VObj::CPtr<Ocr::IRecognizerSession> reader = VObj::CreateObject<Ocr::IRecognizerSession>(u"RecognizerSession");
 };
 
+/// Finds a bullet of some size in each text.
+class CBulletRecognizer final : public Tests::CBlindRecognizer {
+public:
+    explicit CBulletRecognizer(int32_t bulletSize) : size(bulletSize) {}
+    VObj::COptional<TextLayout::CRecognizedText> Read(const Ocr::CPreparedPixels&,
+                                                      const VObj::CArray<VObj::CRect>& lines, uint32_t, bool,
+                                                      const Ocr::CProgress&) override {
+        const VObj::CRect place{lines[0].left, lines[0].top, lines[0].left + size, lines[0].top + size};
+        TextLayout::CRecognizedText text;
+        text.AddLine(place);
+        text.AddWord(u"English");
+        text.AddChar(u"\u2022", {place, 90});
+        return text;
+    }
+
+private:
+    const int32_t size;
+};
+
+TEST(Recognition, TakesNoDustForTexts) {
+    for (const auto& [size, text] : {std::pair{5, ""}, {12, "\u2022"}}) {
+        Tests::CDrawnPage page({1500, 1000});
+        page.Write(Story, 150, 250);
+        CWork work(page, VObj::Make<CBulletRecognizer>(size));
+        const auto block = MakeBlock<ITextBlock>(u"DocumentProcessing.TextBlock", {150, 250, 1200, 700});
+        block->recognizerParams = English();
+        work.layout->root->children = {block};
+        work.Recognize();
+        EXPECT_EQ(work.GetText(), text);
+    }
+}
+
 TEST(Recognition, TurnsPagesOnlyIfTheyAreReadSo) {
     Tests::CDrawnPage receipt({600, 800});
     for (int row = 0; row < 8; ++row) {
