@@ -428,21 +428,27 @@ private:
         return place.bottom;
     }
 
-    /// Whether short lines in a place divide bars of a chart, whose parts each have a tint of their own. Boxes to fill
-    /// in are as light as the paper, or all have one tint.
+    /// Whether short lines in a place divide bars of a chart: each bar elsewhere, into parts with tints of their own.
+    /// Boxes to fill in are as light as the paper, or all have one tint.
     bool DivideBars(const VObj::CArray<CShortLine>& drawn, const VObj::CRect& place) const {
-        constexpr std::ptrdiff_t fewest = 3;
+        constexpr std::size_t fewest = 3;
         constexpr int32_t faintest = 12;
         const int32_t paper = MeasureGround(BoundsOf(binary.get()));
-        return std::ranges::count_if(drawn, [&](const CShortLine& line) {
-                   const int32_t near = resolution / 50;
-                   const int32_t far = resolution / 10;
-                   const VObj::CRect at = Moved({line.place, line.ends.begin + near, line.place, line.ends.end - near},
-                                                place.left, place.top);
-                   const int32_t left = MeasureGround({at.left - far, at.top, at.left - near, at.bottom});
-                   const int32_t right = MeasureGround({at.right + near, at.top, at.right + far, at.bottom});
-                   return std::max(left, right) + faintest < paper && std::abs(left - right) > faintest;
-               }) >= fewest;
+        VObj::CArray<int32_t> ends;
+        for (const CShortLine& line : drawn) {
+            const int32_t near = resolution / 50;
+            const int32_t far = resolution / 10;
+            const VObj::CRect at =
+                Moved({line.place, line.ends.begin + near, line.place, line.ends.end - near}, place.left, place.top);
+            const int32_t left = MeasureGround({at.left - far, at.top, at.left - near, at.bottom});
+            const int32_t right = MeasureGround({at.right + near, at.top, at.right + far, at.bottom});
+            if (std::max(left, right) + faintest < paper && std::abs(left - right) > faintest) {
+                ends.push_back(line.place);
+            }
+        }
+        std::ranges::sort(ends);
+        DropSecondLines(ends, resolution / 20);  // pieces of a line between tinted columns
+        return ends.size() >= fewest;
     }
 
     /// Whether lines only go around one part of the page, maybe several times. What stands in there has its own.
