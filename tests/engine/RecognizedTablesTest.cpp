@@ -828,7 +828,34 @@ void AddBlackGrains(Tests::CDrawnPage& page, const VObj::CRect& place, uint32_t 
     }
 }
 
-/// The grains of its head fill that from side to side, as the letters of a link in a line of text do its box.
+/// These tell nothing of the columns.
+TEST(RecognizedTables, FindsColumnsThatOnlyTextsDivideBetweenATitleAndNotes) {
+    Tests::CDrawnPage page({1500, 1100});
+    const std::vector<int> columns{150, 350, 950, 1350};
+    DrawGrid(page, {150, 1350}, {200, 270, 340, 410, 480, 550, 620, 950});
+    for (const int x : {350, 950}) {
+        page.Fill({x, 270, x + 3, 620}, 0);
+    }
+    page.Write("What the villages of the valley have", 400, 248);
+    VObj::CString expected = "What the villages of the valley have";
+    for (int row = 0; row < 5; ++row) {
+        const int y = 318 + 70 * row;
+        page.Write("Oak", 180, y);
+        page.Write(row % 2 == 0 ? "Yes" : "No", 430, y);
+        page.Write(row % 2 == 0 ? "No" : "Yes", 730, y);
+        page.Write("None", 1050, y);
+        expected += row % 2 == 0 ? " / Oak|Yes|No|None" : " / Oak|No|Yes|None";
+    }
+    page.Write(
+        "The old clock on the wall had stopped long ago.\nNobody in the village knew how to mend it, and\n"
+        "so the children learned to read the time from\nthe shadow of the church tower in the square.",
+        170, 680);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_THAT(Describe(work), testing::StartsWith(expected));
+}
+
 /// What is left of worn lines stands beside the letters of narrow columns, and is as high as several rows.
 TEST(RecognizedTables, DividesRowsBesideWornUprightLines) {
     constexpr int height = 42;
@@ -1005,25 +1032,29 @@ TEST(RecognizedTables, FindsFormsWithPaleLinesAroundAGrainyHead) {
 
 /// Black-and-white scans leave dots of pale lines.
 TEST(RecognizedTables, FindsFormsWhoseLinesAreDots) {
-    Tests::CDrawnPage page({1500, 1200});
-    page.Write(Story, 150, 150);
-    for (const int y : {500, 560, 1000}) {
-        for (int x = 150; x < 1300; x += y == 560 ? 5 : 17) {
-            page.Fill({x, y, x + 2, y + 1}, 0);
+    for (const int paper : {255, 235}) {  // a scan in black and white, or a worn copy
+        SCOPED_TRACE(paper);
+        Tests::CDrawnPage page({1500, 1200});
+        page.Fill({0, 0, 1500, 1200}, static_cast<uint8_t>(paper));
+        page.Write(Story, 150, 150);
+        for (const int y : {500, 560, 1000}) {
+            for (int x = 150; x < 1300; x += y == 560 ? 5 : 17) {
+                page.Fill({x, y, x + 2, y + 1}, 0);
+            }
         }
-    }
-    for (const int x : {150, 500, 900, 1300}) {
-        for (int y = 500; y < 1000; y += y % 90 < 40 ? 7 : 40) {
-            page.Fill({x, y, x + 1, y + 2}, 0);
+        for (const int x : {150, 500, 900, 1300}) {
+            for (int y = 500; y < 1000; y += y % 90 < 40 ? 7 : 40) {
+                page.Fill({x, y, x + 1, y + 2}, 0);
+            }
         }
+        page.Write("Date", 200, 540);
+        page.Write("Reason", 600, 540);
+        page.Write("Amount", 1000, 540);
+        CWork work(page);
+        work.Analyze();
+        work.Recognize();
+        EXPECT_THAT(Describe(work), testing::EndsWith("; Date|Reason|Amount / ||"));
     }
-    page.Write("Date", 200, 540);
-    page.Write("Reason", 600, 540);
-    page.Write("Amount", 1000, 540);
-    CWork work(page);
-    work.Analyze();
-    work.Recognize();
-    EXPECT_THAT(Describe(work), testing::EndsWith("; Date|Reason|Amount / ||"));
 }
 
 /// The scan has lost a piece of all upright lines at the same height, with half of the row's line each, and one line

@@ -18,10 +18,10 @@ static bool AreInLine(PIX* dots, const VObj::CRect& strip, int32_t inch) {
     return TextLayout::MedianOf(std::move(widths)) <= widest;
 }
 
-/// The upright lines of which a black-and-white scan has left but dots. Nothing else on clean paper lies in such long
-/// rows away from letters, without dots beside it.
+/// The upright lines of which a black-and-white scan or a copier has left but dots. Nothing else on clean paper lies in
+/// such long rows away from letters, without dots beside it.
 static CPix FindDottedLinesDown(PIX* rules, PIX* letters, int32_t inch) {
-    constexpr float cleanest = 0.003f;
+    constexpr float cleanest = 0.01f;
     const int32_t beside = inch / 25;
     const CPix apart =
         Checked(pixSubtract(nullptr, rules, Checked(pixDilateBrick(nullptr, letters, inch / 10 | 1, 5)).get()));
@@ -94,12 +94,13 @@ static CPix FindRules(PIX* gray, PIX* ink, int32_t resolution) {
     pixCloseSafeBrick(down.get(), down.get(), 3, 5);
     down = FindBricks(down.get(), 1, inch / 5);
     pixOr(across.get(), across.get(), down.get());
-    if (GetBlackShare(Checked(pixThresholdToBinary(gray, white)).get()) < 0.5f) {  // grey ones have no white paper
-        pixOr(across.get(), across.get(), FindDottedLinesDown(rules.get(), letters.get(), inch).get());
-        const auto turn = [](PIX* page, int32_t quarters) { return Checked(pixRotateOrth(page, quarters)); };
-        const CPix dotted = FindDottedLinesDown(turn(rules.get(), 1).get(), turn(letters.get(), 1).get(), inch);
-        pixOr(across.get(), across.get(), turn(dotted.get(), 3).get());
-    }
+    // Grey ones have no white paper, but grain, which seems to be dots.
+    const bool isGrey = GetBlackShare(Checked(pixThresholdToBinary(gray, white)).get()) >= 0.5f;
+    PIX* const dots = isGrey ? ink : rules.get();
+    pixOr(across.get(), across.get(), FindDottedLinesDown(dots, letters.get(), inch).get());
+    const auto turn = [](PIX* page, int32_t quarters) { return Checked(pixRotateOrth(page, quarters)); };
+    const CPix dotted = FindDottedLinesDown(turn(dots, 1).get(), turn(letters.get(), 1).get(), inch);
+    pixOr(across.get(), across.get(), turn(dotted.get(), 3).get());
     return across;
 }
 

@@ -424,6 +424,19 @@ VObj::CArray<int32_t> FindColumnsIn(const VObj::CInterval& column, const VObj::C
     return lines;
 }
 
+/// The rows without a text that goes over a line between columns: titles and notes tell nothing of these.
+VObj::CArray<CRow> FindRowsOfColumns(const VObj::CArray<CRow>& rows, const VObj::CArray<int32_t>& columns) {
+    VObj::CArray<CRow> divided = rows;
+    std::erase_if(divided, [&](const CRow& row) {
+        return std::ranges::any_of(row, [&](const CPiece& text) {
+            const auto edge = static_cast<int32_t>(text.size);
+            const auto line = std::ranges::upper_bound(columns, text.rect.left + edge);
+            return line != columns.end() && *line < text.rect.right - edge;
+        });
+    });
+    return divided;
+}
+
 void DivideColumn(CTableGrid& grid, std::size_t column, const VObj::CArray<int32_t>& lines) {
     const auto added = static_cast<int32_t>(lines.size());
     for (VObj::CRect& span : grid.spans) {
@@ -629,9 +642,10 @@ void DivideAsTexts(const CPieces& words, CTableGrid& grid, std::size_t headCount
     const VObj::CArray<int32_t> drawn = grid.columns;
     const CPieces inside = FindTextsIn(words, grid.GetRect());
     const VObj::CArray<CRow> lines = FindLinesOfCells(inside);
+    const VObj::CArray<CRow> rowsOfColumns = FindRowsOfColumns(lines, drawn);
     const int32_t fewest = drawn.size() > 2 ? 5 : 3;  // a table with lines across only has columns
     for (std::size_t column = drawn.size() - 1; column > 0; --column) {
-        DivideColumn(grid, column - 1, FindColumnsIn({drawn[column - 1], drawn[column]}, lines, fewest));
+        DivideColumn(grid, column - 1, FindColumnsIn({drawn[column - 1], drawn[column]}, rowsOfColumns, fewest));
     }
     const bool hasHead = grid.rows.size() > headCount + 1;
     const bool hasNamesOfSeveral = hasHead && headCount == 1 && DivideHead(inside, grid);
