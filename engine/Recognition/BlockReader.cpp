@@ -46,9 +46,9 @@ bool IsReadApart(const ITextBlock& block) {
 }
 
 /// Whether all that was found is a speck, which the engine takes for a bullet and the like. No sign of print is as
-/// small but a point, which may be all that a cell has.
+/// small but a point or a short dash, which may be all that a cell has.
 bool IsDust(const TextLayout::CRecognizedText& text, int32_t resolution, bool isCell) {
-    if (text.chars.size() != 1 || (isCell && text.text == u".")) {
+    if (text.chars.size() != 1 || (isCell && (text.text == u"." || text.text == u"-"))) {
         return false;
     }
     const VObj::CRect& speck = text.chars.front().rect;

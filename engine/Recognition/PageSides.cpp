@@ -44,9 +44,9 @@ VObj::CArray<VObj::CRect> CPageSides::FindLongestLines(bool areLevel) const {
     return lines;
 }
 
-/// Whether more than signs were read, which look the same from all sides.
+/// Whether more than signs and short numbers were read, which look like others from the other side.
 static bool HasWords(const TextLayout::CRecognizedText& text) {
-    constexpr std::ptrdiff_t shortest = 3;
+    constexpr std::ptrdiff_t shortest = 5;
     const std::ptrdiff_t letters = std::ranges::count_if(text.text, IsLetterOrDigit);
     const std::ptrdiff_t blanks = std::ranges::count(text.text, u' ');
     return letters >= shortest && letters * 2 > std::ssize(text.text) - blanks;
@@ -82,7 +82,7 @@ VObj::COptional<int32_t> CPageSides::FindQuarters(const VObj::CArray<Kavari::CRe
     double best = 0;
     // Few pages lie otherwise than they are to be read. Charts have upright labels that are read as well as level
     // lines.
-    constexpr double surerThanAsItStands = 3;
+    constexpr double surerThanAsItStands = 7;
     constexpr double surerThanLevel = 10;
     for (const bool areLevel : {true, false}) {
         const int32_t own = areLevel ? levelLetters : uprightLetters;

@@ -118,9 +118,12 @@ VObj::COptional<int32_t> CPage::FindTurnOfScan(const Recognizer::CRecognizerPara
     if (seen == 0 && (!areKnown || sides.AreLinesLevel())) {
         return 0;
     }
+    if (!seen && !areKnown) {
+        return std::nullopt;  // lines may run downwards
+    }
     const VObj::COptional<int32_t> read =
         CanBeRead(params.languages) ? sides.FindQuarters(params.languages) : std::nullopt;
-    return read ? read : seen || !areKnown ? seen : DetectTurn();
+    return read ? read : seen && !sides.AreLinesLevel() ? seen : DetectTurn();
 }
 
 const CStraightPage& CPage::GetStraight(const Recognizer::CRecognizerParams& params) {

@@ -1651,6 +1651,7 @@ TEST(Recognition, ReadsBlocksAsTheOptionsSay) {
          [](auto& page) {
              page.Write("Printed for the old library", 300, 230);
              page.Turn(3);
+             page.Write("The old clock on the\nwall had stopped long\nago. Nobody knew how\nto mend it.", 350, 250);
          },
          {180, 500, 260, 1250},
          [](auto& block) { block.textParams.detectOrientation = true; }},

@@ -167,7 +167,7 @@ TEST(RecognizedWords, TellsWhatWordsLookLike) {
         work.Recognize();
         EXPECT_EQ(work.GetText(), Story);
         TextLayout::CWordLook sum;
-        const auto text = work.data->texts->GetRecognizedText(work.layout->root->children.back()->id);
+        const auto text = work.data->texts->GetRecognizedText(work.Find<ITextBlock>()->id);
         for (const TextLayout::CRecognizedWord& word : text->words) {
             sum.stem += word.look.stem;
             sum.slant += word.look.slant;
@@ -193,7 +193,7 @@ TEST(RecognizedWords, LettersInLightInkLoseLittleOfTheirStrokes) {
         CWork work(page);
         work.Analyze();
         work.Recognize();
-        const auto text = work.data->texts->GetRecognizedText(work.layout->root->children.back()->id);
+        const auto text = work.data->texts->GetRecognizedText(work.Find<ITextBlock>()->id);
         const std::size_t begin = text->text.find(u"Letters");
         int32_t stem = 0;
         for (const TextLayout::CRecognizedWord& word : text->words) {
@@ -271,7 +271,7 @@ TEST(RecognizedWords, TellsUnderlinedWordsBelowEachOther) {
     CWork work(page);
     work.Analyze();
     work.Recognize();
-    const auto text = work.data->texts->GetRecognizedText(work.layout->root->children.back()->id);
+    const auto text = work.data->texts->GetRecognizedText(work.Find<ITextBlock>()->id);
     VObj::CUnicodeString underlined;
     for (const TextLayout::CRecognizedWord& word : text->words) {
         const auto begin = static_cast<std::size_t>(word.begin);
@@ -1644,7 +1644,7 @@ TEST(RecognizedWords, MeasuresLettersWithoutTheRuleThatTheyTouch) {
     work.Analyze();
     work.Recognize();
     ASSERT_THAT(work.GetText(), testing::EndsWith(caption));
-    const auto text = work.data->texts->GetRecognizedText(work.layout->root->children.back()->id);
+    const auto text = work.data->texts->GetRecognizedText(work.Find<ITextBlock>()->id);
     for (const char16_t letter : {u'G', u'r', u'o'}) {
         EXPECT_NEAR(text->chars[text->text.rfind(letter)].rect.bottom, 700, 2);
     }
