@@ -108,7 +108,7 @@ CShapes FindAlike(PIX* pale, const CShapes& shapes, const VObj::CRect& picture) 
 void AddAlike(PIX* pale, const CShapes& shapes, int32_t resolution, CShapes& pictures) {
     const auto isInWord = [&](const VObj::CRect& sign) {
         const VObj::COptional<CPlaceInLine> place = FindPlaceInLine(sign, shapes, resolution);
-        return place && place->before * 3 < place->capital;
+        return place && place->before < place->capital / 3;
     };
     const CShapes known = std::exchange(pictures, {});
     for (const VObj::CRect& picture : known) {
