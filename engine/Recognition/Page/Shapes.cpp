@@ -90,7 +90,7 @@ int32_t CountInWords(VObj::CArray<VObj::CRect> shapes) {
     constexpr int32_t shortest = 3;
     const auto shorterSide = [](const VObj::CRect& shape) { return std::min(Width(shape), Height(shape)); };
     int32_t count = 0;
-    for (const CShapeRow& word : JoinRows(std::move(shapes), [&](const VObj::CRect&left, const VObj::CRect&right) {
+    for (const CShapeRow& word : JoinRows(std::move(shapes), [&](const VObj::CRect& left, const VObj::CRect& right) {
              return (std::max(shorterSide(left), shorterSide(right)) + 1) / 2;
          })) {
         count += word.count >= shortest ? word.count : 0;
