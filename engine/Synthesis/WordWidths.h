@@ -15,7 +15,8 @@ public:
     void Add(VObj::CUnicodeStringView word, double width, int32_t feet);
     /// How surely letters that seem to have no serifs have lost them; below 0 if they had none, 0 if words are too few.
     double FindSignsOfLostFeet() const;
-    /// How surely the letters are bold, which have other widths than plain ones, for each word; below 0 if they are not.
+    /// How surely the letters are bold, which have other widths than plain ones, for each word; below 0 if they are
+    /// not.
     VObj::COptional<double> FindSignsOfBold() const;
     /// Whether the letters can't all take the same room.
     bool AreOfPrint() const;

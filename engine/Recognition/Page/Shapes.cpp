@@ -89,10 +89,11 @@ VObj::CArray<CShapeRow> FindRows(VObj::CArray<VObj::CRect> shapes) {
 int32_t CountInWords(VObj::CArray<VObj::CRect> shapes) {
     constexpr int32_t shortest = 3;
     const auto shorterSide = [](const VObj::CRect& shape) { return std::min(Width(shape), Height(shape)); };
+    const auto widestRoom = [&](const VObj::CRect& left, const VObj::CRect& right) {
+        return (std::max(shorterSide(left), shorterSide(right)) + 1) / 2;
+    };
     int32_t count = 0;
-    for (const CShapeRow& word : JoinRows(std::move(shapes), [&](const VObj::CRect& left, const VObj::CRect& right) {
-             return (std::max(shorterSide(left), shorterSide(right)) + 1) / 2;
-         })) {
+    for (const CShapeRow& word : JoinRows(std::move(shapes), widestRoom)) {
         count += word.count >= shortest ? word.count : 0;
     }
     return count;
