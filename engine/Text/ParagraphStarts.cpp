@@ -393,7 +393,8 @@ private:
             return !line.letters.empty() && IsDigit(line.letters.back());
         };
         const auto count = std::ranges::count_if(lines, endsWithPage);
-        const bool havePages = count >= fewest && count * 3 >= std::ssize(lines) * 2 && HaveFewWords(lines);
+        const bool areShort = HaveFewWords(lines);
+        const bool havePages = count >= fewest && count * 3 >= std::ssize(lines) * 2 && areShort;
         char16_t initial = 0;
         for (std::size_t i = 1; i < lines.size(); ++i) {
             const CLine& above = lines[i - 1];
@@ -404,7 +405,7 @@ private:
                 const bool isBelow = std::abs(line.left - above.left) < height && line.letters.size() > 1;
                 initial = isBelow ? ToSmallLetter(above.letters.front()) : u'\0';
             }
-            line.isApart = line.isApart || (initial != 0 && first == initial && HaveFewWords(lines)) ||
+            line.isApart = line.isApart || (initial != 0 && first == initial && areShort) ||
                            (havePages && (isBelowLetter || endsWithPage(above)) && !IsDigit(first));
         }
     }
