@@ -113,17 +113,17 @@ static bool CanBeRead(const VObj::CArray<Kavari::CRecognitionLanguage>& language
 VObj::COptional<int32_t> CPage::FindTurnOfScan(const Recognizer::CRecognizerParams& params) {
     const bool areKnown = AreLettersKnown(params);
     const VObj::COptional<int32_t> seen = areKnown ? FindQuarters(*clean) : DetectTurn();
+    if (!areKnown && seen.value_or(0) == 0) {
+        return seen;  // lines may run downwards
+    }
     const CStraightPage page = GetPrepared();
     const CPageSides sides(page, *recognizer);
-    if (seen == 0 && (!areKnown || sides.AreLinesLevel())) {
+    if (seen == 0 && sides.AreLinesLevel()) {
         return 0;
-    }
-    if (!seen && !areKnown) {
-        return std::nullopt;  // lines may run downwards
     }
     const VObj::COptional<int32_t> read =
         CanBeRead(params.languages) ? sides.FindQuarters(params.languages) : std::nullopt;
-    return read ? read : seen && !sides.AreLinesLevel() ? seen : DetectTurn();
+    return read ? read : !areKnown || (seen && !sides.AreLinesLevel()) ? seen : DetectTurn();
 }
 
 const CStraightPage& CPage::GetStraight(const Recognizer::CRecognizerParams& params) {
