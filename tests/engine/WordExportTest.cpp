@@ -1852,6 +1852,44 @@ TEST(WordExport, FramesAroundTextsSideBySideAreWhole) {
     }
 }
 
+/// As the sums at the top of a statement, which are a table for whoever only sees their words.
+TEST(WordExport, TextsInBoxesSideBySideStayInThem) {
+    constexpr int thick = 4;
+    Tests::CDrawnPage drawn({2480, 3508});
+    const auto document = VObj::Make<CExportedDocument>();
+    auto& page = document->AddPage({2480, 3508});
+    page.AddTable(
+        1, {220, 620, 1020, 1400}, {320, 380, 440},
+        {{{0, 0, 1, 1}, u"Before"}, {{1, 0, 2, 1}, u"Paid"}, {{2, 0, 3, 1}, u"After"}, {{0, 1, 1, 2}, u"7"},
+         {{1, 1, 2, 2}, u"5"}, {{2, 1, 3, 2}, u"2"}});
+    auto& table = dynamic_cast<DocumentProcessing::ITableBlock&>(*page.layout->root->children.back());
+    table.SetGrid({620, 1020}, {380});
+    for (const int line : {0, 1, 2, 3}) {
+        for (const int part : {0, 1, 2}) {
+            table.SetColumnLineKind(line, part, -1);
+            table.SetRowLineKind(line, part, -1);
+        }
+    }
+    for (const int left : {200, 600, 1000}) {
+        for (const int y : {300, 460}) {
+            drawn.Fill({left, y, left + 360, y + thick}, 0);
+            page.AddBlock(u"DocumentProcessing.SeparatorBlock", left + y, {left, y, left + 360, y + thick});
+        }
+        drawn.Fill({left, 300, left + thick, 460}, 0);
+        drawn.Fill({left + 360 - thick, 300, left + 360, 460}, 0);
+    }
+    page.picture = drawn.MakeDocument();
+    const CXmlElement docx = WriteDocx(*document);
+    std::vector<std::string> boxes;
+    for (const CXmlElement* const cell : docx.FindAll("w:tc")) {
+        if (const auto borders = cell->FindAll("w:tcBorders");
+            !borders.empty() && borders.front()->children.size() == 4) {
+            boxes.push_back(cell->text);
+        }
+    }
+    EXPECT_THAT(boxes, ElementsAre("Before7", "Paid5", "After2"));
+}
+
 /// As where to buy something, with a title above two addresses.
 TEST(WordExport, FramesAroundTablesWithTextsAboveAndBelowAreWhole) {
     constexpr int thick = 4;

@@ -469,7 +469,8 @@ VObj::COptional<int32_t> FindSides(const CPage& page, const CPageColors& colors,
     return std::nullopt;
 }
 
-/// The places between four lines whose ends meet, below one of them. The highest comes first: lines may divide it.
+}  // namespace
+
 VObj::CArray<CRect> FindFrames(const CPage& page, const CPageColors& colors, const CRect& top) {
     const int32_t near = page.resolution / 12;
     const auto meets = [near](int32_t a, int32_t b) { return std::abs(a - b) <= near; };
@@ -499,6 +500,8 @@ VObj::CArray<CRect> FindFrames(const CPage& page, const CPageColors& colors, con
     std::ranges::reverse(frames);
     return frames;
 }
+
+namespace {
 
 bool IsInside(const CRect& frame, const CRect& rect) {
     const int32_t x = (rect.left + rect.right) / 2;

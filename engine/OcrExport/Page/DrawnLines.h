@@ -4,6 +4,8 @@
 
 namespace OcrExport {
 
+class CPageColors;
+
 /// How a line is drawn.
 struct CStroke {
     enum class EKind { Plain, Dashed, Double };
@@ -31,6 +33,9 @@ void WriteBlanks(CPage& page);
 
 /// Underlines a part of a paragraph that is a single line, unless some of it is underlined.
 void Underline(const VObj::CInterval& part, CParagraph& paragraph);
+
+/// The places between four lines whose ends meet, below one of them. The highest comes first: lines may divide it.
+VObj::CArray<VObj::CRect> FindFrames(const CPage& page, const CPageColors& colors, const VObj::CRect& top);
 
 /// Makes one block of the texts in a box and answers it; null if they don't stand below each other, or anything else is
 /// there. Lines below headings underline these, where there may be any.

@@ -1,3 +1,4 @@
+#include "OcrExport/Page/Cards.h"
 #include "OcrExport/Page/Directions.h"
 #include "OcrExport/Page/Grounds.h"
 #include "OcrExport/Page/NamedEntries.h"
@@ -268,6 +269,7 @@ static void TakeFromMargins(CPage& page) {
 CRect CWordWriter::PrepareForColumns(CPage& page) const {
     RemoveGroundEdges(page);
     const bool hasColors = Has(TRtfExportOptions::KeepTextAndBackgroundColor);
+    DivideCards(page);
     const CRect frame = TakeFrames(page, hasColors, GetGroundOfDoubts(params));
     WriteBlanks(page);
     if (hasColors) {
