@@ -157,8 +157,21 @@ std::map<int64_t, double> ReadWidths(QPDFObjectHandle font) {
     return widths;
 }
 
+/// Whether letters that end no ligature have several glyphs, too.
+bool HasSmallCapitals(const CTable& table) {
+    constexpr std::string_view telling = "acdegmnoprsu";
+    constexpr std::ptrdiff_t fewest = 3;
+    std::map<char, int32_t> counts;
+    for (const auto& [code, letter] : table) {
+        if (letter.size() == 2 && letter[0] == 0 && telling.find(letter[1]) != telling.npos) {
+            ++counts[letter[1]];
+        }
+    }
+    return std::ranges::count_if(counts, [](const auto& each) { return each.second > 1; }) >= fewest;
+}
+
 /// Composite fonts have no names. Of two glyphs that stand for one letter, one that is about twice as wide is a
-/// ligature that ends in it.
+/// ligature that ends in it, unless it is a small capital.
 CTable FindWideLigatures(QPDFObjectHandle font) {
     struct CLigature {
         char letter;
@@ -175,15 +188,18 @@ CTable FindWideLigatures(QPDFObjectHandle font) {
     }
     const std::map<int64_t, double> widths = ReadWidths(font);
     const std::optional<CTable> table = !widths.empty() ? ReadTable(font.getKey("/ToUnicode")) : std::nullopt;
+    if (!table || HasSmallCapitals(*table)) {
+        return missing;
+    }
     std::map<std::string, double> narrowest;
-    for (const auto& [code, letter] : table.value_or(CTable())) {
+    for (const auto& [code, letter] : *table) {
         const auto width = widths.find(code);
         if (width != widths.end() && width->second > 0) {
             double& least = narrowest.try_emplace(letter, width->second).first->second;
             least = std::min(least, width->second);
         }
     }
-    for (const auto& [code, letter] : table.value_or(CTable())) {
+    for (const auto& [code, letter] : *table) {
         const auto width = widths.find(code);
         const auto* const ligature = std::ranges::find_if(ligatures, [&](const CLigature& each) {
             return width != widths.end() && letter == std::string{0, each.letter} &&

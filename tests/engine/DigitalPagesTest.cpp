@@ -1968,10 +1968,12 @@ TEST_F(PagesWithLetterMaps, HaveAllLettersThatTheNamesOfGlyphsTell) {
 }
 
 TEST_F(PagesWithLetterMaps, HaveLigaturesThatOnlyTheirWidthTells) {
-    // "F" and "H" claim to be an "i" and an "h", but are twice as wide.
+    // "F" and "H" claim to be an "i" and an "h", but are twice as wide. So are small capitals, which other letters
+    // have.
     const std::string map =
         "1 begincodespacerange <0000> <ffff> endcodespacerange 1 beginbfrange <0020> <007a> <0020> endbfrange "
         "2 beginbfchar <0046> <0069> <0048> <0068> endbfchar";
+    const std::string capitals = " 3 beginbfchar <0041> <0061> <0043> <0063> <0044> <0064> endbfchar";
     std::string codes;
     for (const char letter : std::string("He Frst house in this village")) {
         constexpr std::string_view digits = "0123456789abcdef";
@@ -1979,14 +1981,18 @@ TEST_F(PagesWithLetterMaps, HaveLigaturesThatOnlyTheirWidthTells) {
             {'0', '0', digits[static_cast<std::size_t>(letter / 16)], digits[static_cast<std::size_t>(letter % 16)]};
     }
     params.recognizer.flags = {TRecognizerFlag::AlwaysTrustPdfText};
-    EXPECT_EQ(Read({.content = "BT /F 12 Tf 60 260 Td <" + codes + "> Tj ET",
-                    .entries = Page,
-                    .font = "/Subtype /Type0 /Encoding /Identity-H /BaseFont /Helvetica /ToUnicode 4 0 R "
-                            "/DescendantFonts [<< /Type /Font /Subtype /CIDFontType2 /BaseFont /Helvetica /DW 500 "
-                            "/W [70 [500] 72 [1000] 104 [500 230]] "
-                            "/CIDSystemInfo << /Registry (Adobe) /Ordering (UCS) >> >>]"},
-                   {"null", "<< /Length " + std::to_string(map.size()) + " >>\nstream\n" + map + "\nendstream"}),
-              "The first house in this village");
+    for (const auto& [letters, text] : {std::pair(map, "The first house in this village"),
+                                        std::pair(map + capitals, "he irst house in this village")}) {
+        EXPECT_EQ(
+            Read({.content = "BT /F 12 Tf 60 260 Td <" + codes + "> Tj ET",
+                  .entries = Page,
+                  .font = "/Subtype /Type0 /Encoding /Identity-H /BaseFont /Helvetica /ToUnicode 4 0 R "
+                          "/DescendantFonts [<< /Type /Font /Subtype /CIDFontType2 /BaseFont /Helvetica /DW 500 "
+                          "/W [70 [500] 72 [1000] 104 [500 230]] "
+                          "/CIDSystemInfo << /Registry (Adobe) /Ordering (UCS) >> >>]"},
+                 {"null", "<< /Length " + std::to_string(letters.size()) + " >>\nstream\n" + letters + "\nendstream"}),
+            text);
+    }
 }
 
 TEST_F(DigitalPages, HaveTheSignOfACopyrightThatIsALetterInACircle) {
