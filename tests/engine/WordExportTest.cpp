@@ -549,6 +549,16 @@ TEST(WordExport, LinesInFontsThatAreMissingNeedNoMoreRoomEither) {
     EXPECT_LT(std::stoi(widths.front()->Get("w:val")), 90);
 }
 
+/// Theirs look otherwise in those places.
+TEST(WordExport, UsualSignsAreNotWrittenInFontsOfSigns) {
+    const auto document = VObj::Make<CExportedDocument>();
+    document->AddPage().AddParagraph(1, {{u"19 \u00D7 38", 200, 300}},
+                                     WithLooks([](auto& looks) { looks.fontName = u"Symbol"; }));
+    for (const auto& fonts : WriteDocx(*document, MakeParams<Export::CWordParams>()).FindAll("w:rFonts")) {
+        EXPECT_NE(fonts->Get("w:ascii"), "Symbol");
+    }
+}
+
 /// Or the end of a receipt would come onto another page.
 TEST(WordExport, CloseLinesNeedNoMoreRoomThanOnThePage) {
     constexpr int lineCount = 10;

@@ -145,16 +145,24 @@ bool HasOtherScript(VObj::CUnicodeStringView text) {
     });
 }
 
+/// Whether a font has none of these letters but other signs in their places. A file may write a "x" with it that looks
+/// like the sign between two measures, and tell which sign that is.
+bool ShowsOtherSigns(VObj::CUnicodeStringView font, VObj::CUnicodeStringView text) {
+    constexpr VObj::CUnicodeStringView fontsOfSigns[] = {u"Symbol", u"Webdings", u"Wingdings", u"ZapfDingbats"};
+    return std::ranges::any_of(fontsOfSigns, [&](VObj::CUnicodeStringView each) { return font.starts_with(each); }) &&
+           std::ranges::none_of(text, [](char16_t unit) { return unit >= u'\uF000' && unit < u'\uF100'; });
+}
+
 }  // namespace
 
 CCharParams CLooks::GetShown(const CCharParams& params, VObj::CUnicodeStringView letters) const {
     CCharParams shown;
     shown.Take(params, rules.params);
     shown.size = shown.size > 0 ? shown.size : size;
-    if (shown.fontName.empty()) {
+    const bool isChosen = params.byHand.Has(ECharParam::FontName) || params.byHand.Has(ECharParam::Style);
+    if (shown.fontName.empty() || (!isChosen && ShowsOtherSigns(shown.fontName, letters))) {
         shown.fontName = rules.defaultFont;
     }
-    const bool isChosen = params.byHand.Has(ECharParam::FontName) || params.byHand.Has(ECharParam::Style);
     if (!isChosen && !HasOtherScript(letters)) {
         UseOfficeFont(shown, rules.allowedFonts);
     }
