@@ -1582,6 +1582,16 @@ TEST_F(DrawingsOnDigitalPages, LeaveOutTextsOnTheSameGround) {
          "\nWe wrote down all that we saw there in spring, day by day, and the whole summer,\nto the end"},
         {"a name beside a logo",
          "q 60 40 300 60 re W n Q 70 45 m 90 95 l 110 45 l h f " + Write("Greenleaf", 120, 60, 18), "\nGreenleaf"},
+        {"a name beside a logo that ends with a dot",
+         "60 45 m 80 95 l 110 45 l 60 45 l 104 85 m 108 85 l 108 60 l S 107 66 4 4 re f " +
+             Write("Greenleaf", 120, 60, 18),
+         "\nGreenleaf"},
+        {"lines that go on behind a seal",
+         "200 60 m 200 87 222 110 250 110 c 278 110 300 87 300 60 c 300 33 278 10 250 10 c 222 10 200 33 200 60 c S "
+         "40 78 140 .5 re f 320 78 140 .5 re f " +
+             Write("Anna Brown", 82, 66, 10) + Write("Mayor", 95, 51, 10) + Write("TOWN\nHALL", 236, 67, 10) +
+             Write("Certificate no. 17", 350, 66, 10) + Write("Valid until April", 354, 51, 10),
+         "\nAnna Brown Certificate no. 17\nMayor Valid until April"},
         {"a headline on the ground of a poster",
          ".9 .8 .3 rg 60 20 300 190 re f .8 .1 .1 rg 80 15 m 150 140 l 220 15 l h f 240 15 m 290 100 l 340 15 l h f 0 "
          "g " +

@@ -169,6 +169,12 @@ void CFileText::FindStrays() {
         }
     }
     const int32_t least = std::max(page.resolution / 50, 4);
+    const auto pictures = GetPictures().value_or(VObj::CArray<AuxInfo::CPdfPicture>());
+    const auto isInPicture = [&](const VObj::CRect& shape) {
+        const auto isAround = [&](const VObj::CRect& place) { return Holds(place, MiddleOf(shape)); };
+        return std::ranges::any_of(pictures, isAround, &AuxInfo::CPdfPicture::place) ||
+               std::ranges::any_of(page.codes, isAround);
+    };
     for (const VObj::CRect& shape : FindShapes(page.pix.binary.get())) {
         if (Height(shape) < least || Height(shape) > page.resolution / 2 || Width(shape) > page.resolution) {
             continue;
@@ -191,7 +197,7 @@ void CFileText::FindStrays() {
                     shape.left <= places[i].left && shape.right >= places[i].right && Area(places[i]) * 2 < Area(shape);
             }
         }
-        if (covered == 0 && item != nullptr) {
+        if (covered == 0 && item != nullptr && !isInPicture(shape)) {
             bullets.push_back({shape, shape.left < item->rect.left ? item->begin : item->end - 1});
         } else if (covered * 3 < Area(shape) && !isGround) {
             strays.push_back({shape, isInWord});
