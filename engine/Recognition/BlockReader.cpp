@@ -136,7 +136,9 @@ void CBlockReader::TakeFileText() {
         const bool isUsed =
             job.block->extractionParams.xInfoMode != Kavari::TObjectsExtractionXInfoMode::OnlyRasterInfo;
         if (isUsed && file->IsWanted(params)) {
-            CFileText::CBlockText found = file->Read(regions[i], params);
+            const VObj::CArray<VObj::CRect> pictures =
+                job.isCell ? file->FindPicturesInCell(regions[i]) : VObj::CArray<VObj::CRect>();
+            CFileText::CBlockText found = file->Read(regions[i], params, pictures);
             if (found.isWhole || wants(job, UseOnlyPdfText)) {
                 job.text = std::move(found.content.text);
                 job.fonts = std::move(found.content.fonts);
@@ -161,15 +163,22 @@ void CBlockReader::TakeFileText() {
     }
 }
 
-/// But for those that were read as signs, such as that of a currency.
+/// But for those that were read as signs, such as that of a currency. Cells may have larger ones with their text.
 void CBlockReader::AddPicturesInLines(const CFileText& file, const VObj::CArray<VObj::CRect>& region, CJob& job) {
     AuxInfo::CPdfBlockText block{std::move(*job.text), std::move(job.fonts)};
-    for (const VObj::CRect& picture : file.FindPicturesInLines(region)) {
-        const auto isOver = [&](const TextLayout::CRecognizedChar& letter) {
+    const auto isFree = [&](const VObj::CRect& picture) {
+        return std::ranges::none_of(block.text.chars, [&](const TextLayout::CRecognizedChar& letter) {
             return CoversMost(picture, letter.rect) || CoversMost(letter.rect, picture);
-        };
-        if (std::ranges::none_of(block.text.chars, isOver)) {
+        });
+    };
+    for (const VObj::CRect& picture : file.FindPicturesInLines(region)) {
+        if (isFree(picture)) {
             InsertSign({&TextLayout::SmallPicture, 1}, picture, block);
+        }
+    }
+    for (const VObj::CRect& picture : job.isCell ? file.FindPicturesInCell(region) : VObj::CArray<VObj::CRect>()) {
+        if (isFree(picture)) {
+            InsertPicture(picture, block);
         }
     }
     job.text = std::move(block.text);

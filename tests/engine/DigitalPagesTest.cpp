@@ -1918,6 +1918,20 @@ TEST_F(DrawingsOnDigitalPages, StandInTheCellsOfTables) {
     EXPECT_EQ(table->GetCells()[1].content->GetKind(), EBlockKind::Text);
 }
 
+TEST_F(DrawingsOnDigitalPages, StandInTheCellsOfTheirTexts) {
+    const VObj::CString sign = VObj::ToUtf8(VObj::CUnicodeString(1, TextLayout::SmallPicture));
+    EXPECT_EQ(
+        Read({.content =
+                  Write(Story, 60, 280) +
+                  "q .5 w 60 40 m 360 40 l 60 110 m 360 110 l 60 180 m 360 180 l 60 40 m 60 180 l 160 40 m 160 180 l "
+                  "360 40 m 360 180 l S Q q 80 0 0 40 70 134 cm /I Do Q 230 46 m 260 88 l 290 46 l h S " +
+                  Write("Roof", 252, 52, 8) + Write("Honey", 70, 118) + Write("from the mill", 170, 140) +
+                  Write("House", 70, 70) + Write("to be built", 170, 95),
+              .entries = Page,
+              .pictureData = "\x60"}),
+        Story + "\n" + sign + "\nHoney\nfrom the mill\nHouse\nto be built\n" + sign);
+}
+
 /// A story in a font that says this of its letters.
 class PagesWithLetterMaps : public DigitalPages {
 protected:

@@ -2,6 +2,8 @@
 
 #include "Recognition/Page/Shapes.h"
 
+#include <TextLayout/Letters.h>
+
 #include <algorithm>
 
 namespace Recognition {
@@ -76,6 +78,44 @@ void InsertSign(VObj::CUnicodeStringView sign, const VObj::CRect& rect, AuxInfo:
     });
     InsertWord(static_cast<std::size_t>(line - text.lines.begin()), next != text.words.end() ? next->begin : line->end,
                sign, rect, block);
+}
+
+/// Above those that stand lower.
+static void InsertLine(VObj::CUnicodeStringView letters, const VObj::CRect& rect, AuxInfo::CPdfBlockText& block) {
+    TextLayout::CRecognizedText& text = block.text;
+    const auto isLower = [&](const CRecognizedLine& line) { return MiddleOf(line.rect).y > MiddleOf(rect).y; };
+    const auto next = std::ranges::find_if(text.lines, isLower);
+    const bool isLast = next == text.lines.end();
+    const int32_t begin = isLast ? text.GetLength() + 1 : next->begin;
+    const auto length = static_cast<int32_t>(letters.size()) + 1;
+    const auto word = std::ranges::lower_bound(text.words, begin, {}, &CRecognizedWord::begin);
+    constexpr uint8_t certain = 100;
+    VObj::CArray<CRecognizedChar> chars(letters.size(), {rect, certain, false});
+    chars.insert(isLast ? chars.begin() : chars.end(), CRecognizedChar());
+    const int32_t at = isLast ? begin - 1 : begin;  // of the line's end
+    text.text.insert(static_cast<std::size_t>(at),
+                     isLast ? u"\n" + VObj::CUnicodeString(letters) : VObj::CUnicodeString(letters) + u"\n");
+    text.chars.insert(text.chars.begin() + at, chars.begin(), chars.end());
+    block.fonts.insert(block.fonts.begin() + at, chars.size(), block.fonts[isLast ? at - 1 : at]);
+    const auto move = [=](auto& each) {
+        each.begin += length;
+        each.end += length;
+    };
+    std::for_each(word, text.words.end(), move);
+    std::for_each(next, text.lines.end(), move);
+    text.words.insert(word, {begin, begin + length - 1, text.words.front().language});
+    text.lines.insert(next, {begin, begin + length - 1, rect});
+}
+
+void InsertPicture(const VObj::CRect& rect, AuxInfo::CPdfBlockText& block) {
+    const VObj::CUnicodeStringView picture(&TextLayout::SmallPicture, 1);
+    const int32_t y = MiddleOf(rect).y;
+    const auto holds = [=](const CRecognizedLine& line) { return line.rect.top <= y && y < line.rect.bottom; };
+    if (std::ranges::any_of(block.text.lines, holds)) {
+        InsertSign(picture, rect, block);
+    } else {
+        InsertLine(picture, rect, block);
+    }
 }
 
 }  // namespace Recognition

@@ -15,4 +15,7 @@ VObj::CUnicodeString FindSign(const TextLayout::CRecognizedText& read, const VOb
 /// Puts it where it stands. Lines run to the right.
 void InsertSign(VObj::CUnicodeStringView sign, const VObj::CRect& rect, AuxInfo::CPdfBlockText& block);
 
+/// Puts it into the line that it stands in, or makes it a line of its own.
+void InsertPicture(const VObj::CRect& rect, AuxInfo::CPdfBlockText& block);
+
 }  // namespace Recognition

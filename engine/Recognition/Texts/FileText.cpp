@@ -222,12 +222,17 @@ VObj::CArray<VObj::CRect> CFileText::FindWordsOutside(const VObj::CArray<VObj::C
 }
 
 CFileText::CBlockText CFileText::Read(const VObj::CArray<VObj::CRect>& region,
-                                      const Recognizer::CRecognizerParams& params) const {
+                                      const Recognizer::CRecognizerParams& params,
+                                      const VObj::CArray<VObj::CRect>& pictures) const {
     VObj::CArray<VObj::CRect> rects;
     std::ranges::transform(region, std::back_inserter(rects),
                            [&](const VObj::CRect& rect) { return page.placement.FromPicture(rect); });
+    VObj::CArray<VObj::CRect> taken;
+    std::ranges::transform(pictures, std::back_inserter(taken),
+                           [&](const VObj::CRect& rect) { return page.placement.FromPicture(rect); });
     const auto isInside = [&](const VObj::CRect& place) {
-        return std::ranges::any_of(rects, [&](const VObj::CRect& rect) { return Holds(rect, MiddleOf(place)); });
+        const auto isAround = [&](const VObj::CRect& rect) { return Holds(rect, MiddleOf(place)); };
+        return std::ranges::any_of(rects, isAround) && std::ranges::none_of(taken, isAround);
     };
     VObj::CArray<AuxInfo::CPdfWord> own;
     std::ranges::copy_if(words, std::back_inserter(own), isInside, &AuxInfo::CPdfWord::rect);
@@ -320,6 +325,36 @@ VObj::CArray<VObj::CRect> CFileText::FindPicturesInLines(const VObj::CArray<VObj
         const auto isInside = [&](const VObj::CRect& rect) { return Holds(rect, MiddleOf(picture.place)); };
         if (picture.isInLine && std::ranges::any_of(region, isInside)) {
             found.push_back(picture.place);
+        }
+    }
+    return found;
+}
+
+VObj::CArray<VObj::CRect> CFileText::FindPicturesInCell(const VObj::CArray<VObj::CRect>& cell) const {
+    VObj::CArray<VObj::CRect> own;
+    for (const AuxInfo::CPdfWord& word : words) {
+        const VObj::CPoint middle = MiddleOf(page.placement.ToPicture(word.rect));
+        if (std::ranges::any_of(cell, [&](const VObj::CRect& rect) { return Holds(rect, middle); })) {
+            own.push_back(page.placement.ToPicture(word.rect));
+        }
+    }
+    VObj::CArray<VObj::CRect> found;
+    const auto& pictures = layer->GetText().pictures;
+    for (const AuxInfo::CPdfPicture& picture :
+         pictures ? std::span(*pictures) : std::span<const AuxInfo::CPdfPicture>()) {
+        const VObj::CRect& place = picture.place;
+        const auto isInside = [&](const VObj::CRect& rect) {
+            return CoversMost(rect, place) && !CoversMost(place, rect);
+        };
+        VObj::CArray<VObj::CRect> beside;
+        std::ranges::copy_if(own, std::back_inserter(beside), [&](const VObj::CRect& word) {
+            const VObj::CPoint middle = MiddleOf(word);
+            return middle.y > place.top && middle.y < place.bottom && !Holds(place, middle);
+        });
+        const bool areOneLine =
+            beside.empty() || Height(FrameOf(beside)) * 2 < 3 * Height(std::ranges::max(beside, {}, Height));
+        if (!picture.isInLine && areOneLine && std::ranges::any_of(cell, isInside)) {
+            found.push_back(Widened(place, 1, 1));  // thin lines may be shown a pixel further out
         }
     }
     return found;

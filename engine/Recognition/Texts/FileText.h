@@ -29,12 +29,15 @@ public:
     };
     /// On the picture, the words whose middle stands in none of these places.
     VObj::CArray<VObj::CRect> FindWordsOutside(const VObj::CArray<VObj::CRect>& regions) const;
-    /// What stands in a region of the picture.
-    CBlockText Read(const VObj::CArray<VObj::CRect>& region, const Recognizer::CRecognizerParams& params) const;
+    /// What stands in a region of the picture, without what is written in some pictures there.
+    CBlockText Read(const VObj::CArray<VObj::CRect>& region, const Recognizer::CRecognizerParams& params,
+                    const VObj::CArray<VObj::CRect>& pictures = {}) const;
     /// On the straight page, what stands in the lines of such a region like a letter and is none of the file's.
     VObj::CArray<VObj::CRect> FindDrawnSigns(const VObj::CArray<VObj::CRect>& region) const;
     /// On the picture, the small ones that stand like words in the lines of such a region.
     VObj::CArray<VObj::CRect> FindPicturesInLines(const VObj::CArray<VObj::CRect>& region) const;
+    /// On the picture, those that stand in a cell with its text: above or below it, or beside one line.
+    VObj::CArray<VObj::CRect> FindPicturesInCell(const VObj::CArray<VObj::CRect>& cell) const;
     /// Whether the file names most of the letters that one sees in a place, outside those that are covered.
     bool Knows(const VObj::CRect& place, const VObj::CArray<VObj::CRect>& covered) const;
     /// Those that the file tells beside its lines of text; nothing when it tells none.
