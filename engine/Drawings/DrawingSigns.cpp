@@ -361,10 +361,8 @@ bool HaveAxes(const std::vector<CDrawnShape>& shapes, const CPlace& place) {
 }
 
 bool HoldLinesOfLogo(const std::vector<CDrawnShape>& shapes, const CPlace& whole) {
-    constexpr double largest = 44;
     constexpr double edge = 4;
-    return std::max(Width(whole), Height(whole)) < largest &&
-           std::ranges::any_of(shapes, [inner = Widened(whole, -edge)](const CDrawnShape& shape) {
+    return IsSmall(whole) && std::ranges::any_of(shapes, [inner = Widened(whole, -edge)](const CDrawnShape& shape) {
                return shape.kind == EKind::Line && HoldsMiddle(inner, shape.place);
            });
 }

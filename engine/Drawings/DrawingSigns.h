@@ -20,6 +20,12 @@ struct CDrawing {
     double room = 0;
 };
 
+/// Too small for a table or a frame of texts, as most logos are.
+inline bool IsSmall(const CPlace& place) {
+    constexpr double largest = 44;
+    return std::max(Width(place), Height(place)) < largest;
+}
+
 /// Makes one line of the dashes of each.
 void JoinDashes(std::vector<CDrawnShape>& shapes);
 

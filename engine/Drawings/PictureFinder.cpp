@@ -67,6 +67,8 @@ public:
         FindStrokes();
         FindLogo();
         std::ranges::copy(FindRowsOfBoxes(shapes, texts.GetWords()), std::back_inserter(pictures));
+        SortGrounds();
+        FindDrawnApart();
         GrowToGrounds();
         RemoveDrawingsOnText();
         AddParts(pictures, {texts, shapes, std::move(boxes), std::move(tables), effort});
@@ -125,6 +127,11 @@ private:
     bool HoldsMoreThanPhoto(const std::vector<CDrawnShape>& drawn);
     bool IsGroundOfChart(const CPlace& ground, const std::vector<CDrawing>& inside);
     bool IsGroundOf(const CDrawnShape& ground, const std::vector<CDrawing>& inside);
+    void SortGrounds();
+    bool IsDrawnApart(const CDrawnShape& ground, const std::vector<CDrawnShape>& drawn);
+    bool IsNameBelowLine(const CPlace& word, const CPlace& drawing);
+    std::vector<CDrawnShape> GetShapesApart(const CDrawnShape& ground);
+    void FindDrawnApart();
     void GrowToGrounds();
     std::vector<CFoundPicture> Take();
 };
@@ -420,9 +427,8 @@ void CPictureFinder::RemoveCells(std::size_t firstBar, const std::vector<CDrawnS
 
 /// Whether white boxes lie on a coloured one that is too small for a table, as the panes of a window.
 bool CPictureFinder::IsLogoOfBoxes(const std::vector<CDrawnShape>& group, const CPlace& whole) {
-    constexpr double largest = 44;
     constexpr double edge = 4;
-    if (group.front().kind != EKind::Area || IsFlat(whole) || std::max(Width(whole), Height(whole)) >= largest) {
+    if (group.front().kind != EKind::Area || IsFlat(whole) || !IsSmall(whole)) {
         return false;
     }
     effort.Add(grounds.size());
@@ -464,7 +470,8 @@ void CPictureFinder::AddDrawing(const std::vector<CDrawnShape>& group) {
         sure = whole;
     }
     constexpr std::size_t mostWords = 8;  // for a shape; a ground has more
-    const bool isMost = !sure || Area(*sure) * 3 > Area(whole) || Width(*sure) * 5 > Width(whole) * 4 ||
+    const bool isSign = IsSmall(whole) && texts.GetWords(whole).empty();
+    const bool isMost = !sure || isSign || Area(*sure) * 3 > Area(whole) || Width(*sure) * 5 > Width(whole) * 4 ||
                         (LiesAcross(*sure, group) && texts.AreLabels(whole));
     const CPlace place = isMost ? whole : *sure;
     if (DecoratesPage(place)) {
@@ -719,7 +726,7 @@ bool CPictureFinder::IsGroundOf(const CDrawnShape& ground, const std::vector<CDr
            !HoldsTextBeside(ground.place, whole, framed != 0);
 }
 
-void CPictureFinder::GrowToGrounds() {
+void CPictureFinder::SortGrounds() {
     const auto asTuple = [](const CDrawnShape& ground) {
         const CPlace& place = ground.place;
         return std::tuple(Area(place), place.left, place.top, place.right, place.bottom, ground.kind);
@@ -727,6 +734,76 @@ void CPictureFinder::GrowToGrounds() {
     std::ranges::sort(grounds, {}, asTuple);  // the smallest come first
     const auto [first, last] = std::ranges::unique(grounds, {}, asTuple);
     grounds.erase(first, last);
+}
+
+/// Whether what lies on a ground that one doesn't see is no table or field to fill in, though it may have nothing but
+/// lines and boxes. It has labels at most.
+bool CPictureFinder::IsDrawnApart(const CDrawnShape& ground, const std::vector<CDrawnShape>& drawn) {
+    constexpr std::size_t fewest = 2;
+    if (drawn.size() < fewest) {
+        return false;
+    }
+    CPlace whole = drawn.front().place;
+    std::ranges::for_each(drawn, [&](const CDrawnShape& shape) { whole = Joined(whole, shape.place); });
+    const std::size_t words = texts.GetWords(ground.place).size();
+    const bool isMost = 2 * Width(whole) > Width(ground.place) && 2 * Height(whole) > Height(ground.place);
+    return !IsFrame(drawn, whole) &&
+           ((words == 0 && IsSmall(whole)) ||
+            (isMost && 3 * words < drawn.size() && texts.AreLabels(ground.place) && AreNoTable(drawn, whole, effort)));
+}
+
+/// Whether a word stands below a line that leads out of a drawing, as the name of who signs there and has left a stamp.
+bool CPictureFinder::IsNameBelowLine(const CPlace& word, const CPlace& drawing) {
+    effort.Add(shapes.size());
+    return std::ranges::any_of(shapes, [&](const CDrawnShape& shape) {
+        const CPlace& line = shape.place;
+        return shape.kind == EKind::Line && !Holds(drawing, line) && line.left < word.left && line.right > word.right &&
+               std::abs(word.top - line.bottom) < Height(word) / 2;
+    });
+}
+
+/// What lies on a ground that one doesn't see, with its white parts, but for what fills it.
+std::vector<CDrawnShape> CPictureFinder::GetShapesApart(const CDrawnShape& ground) {
+    std::vector<CDrawnShape> drawn = GetShapes(Widened(ground.place, 1));
+    if (!drawn.empty()) {
+        effort.Add(grounds.size());
+        std::ranges::copy_if(grounds, std::back_inserter(drawn), [&](const CDrawnShape& white) {
+            return white.kind == EKind::Ground && Holds(Widened(ground.place, -1), white.place);
+        });
+    }
+    std::erase_if(drawn, [&](const CDrawnShape& shape) { return Holds(Widened(shape.place, 1), ground.place); });
+    return drawn;
+}
+
+/// Browsers draw each picture of lines and areas inside a frame of its own, which nobody sees.
+void CPictureFinder::FindDrawnApart() {
+    constexpr std::size_t most = 20'000'000;  // steps; a file may have such a frame around each word
+    if (grounds.size() * (shapes.size() + grounds.size()) > most) {
+        return;
+    }
+    for (const CDrawnShape& ground : grounds) {
+        if (IsBox(ground) || IsFlat(ground.place) || 3 * Area(ground.place) > Area(page)) {
+            continue;
+        }
+        const std::vector<CDrawnShape> drawn = GetShapesApart(ground);
+        const auto isInside = [&](const CDrawing& picture) { return Holds(Widened(ground.place, 2), picture.place); };
+        const auto isKnown = [&](const CDrawing& picture) {
+            return Holds(Widened(picture.place, 1), ground.place) || (picture.isRaster && isInside(picture));
+        };
+        if (!IsDrawnApart(ground, drawn) || std::ranges::any_of(pictures, isKnown)) {
+            continue;
+        }
+        CDrawing whole{.place = drawn.front().place, .isFramed = true};
+        std::ranges::for_each(drawn, [&](const CDrawnShape& part) { whole.place = Joined(whole.place, part.place); });
+        for (const CPlace& word : texts.GetWords(ground.place)) {
+            whole.place = IsNameBelowLine(word, ground.place) ? whole.place : Joined(whole.place, word);
+        }
+        std::erase_if(pictures, isInside);
+        pictures.push_back(whole);
+    }
+}
+
+void CPictureFinder::GrowToGrounds() {
     for (const CDrawnShape& ground : grounds) {
         const auto isInside = [place = Widened(ground.place, 2)](const CDrawing& picture) {
             return Holds(place, picture.place);
@@ -761,8 +838,9 @@ std::vector<CFoundPicture> CPictureFinder::Take() {
     for (const CDrawing& picture : pictures) {
         const CPlace whole = Common(picture.place, page);
         const CPlace place = picture.isRaster ? whole : WithoutHeadline(whole, texts, shapes, effort);
-        const bool isBadge = picture.isRaster && Height(place) > lowestBadge && Width(place) > 2 * FlatDrawing &&
-                             Width(place) < 10 * Height(place);  // and no bar
+        const double narrowest = picture.isRaster ? 2 * FlatDrawing : FlatDrawing;
+        const bool isBadge = (picture.isRaster || picture.isFramed) && Height(place) > lowestBadge &&
+                             Width(place) > narrowest && Width(place) < 10 * Height(place);  // and no bar
         if ((isBadge || !IsFlat(place)) && (picture.isChart || !IsBehindText({whole, picture.isRaster}))) {
             found.push_back({place, picture.isRaster});
         }

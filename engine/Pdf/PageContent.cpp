@@ -339,9 +339,10 @@ private:
         matrix.concat(scope.textMatrix);
         return matrix;
     }
-    /// Against all edges of the page. Scans may stand a little askew, and with them what was recognised.
-    static bool IsAskew(const QPDFMatrix& matrix) {
-        constexpr double little = 0.17;  // 10 degrees
+    /// Against all edges of the page. Scans may stand a little askew, and with them what was recognised, which is
+    /// hidden behind them; stamps are turned by as little.
+    static bool IsAskew(const QPDFMatrix& matrix, bool isHidden) {
+        const double little = isHidden ? 0.17 : 0.07;  // 10 degrees and 4
         return std::min(std::abs(matrix.a), std::abs(matrix.b)) > little * std::hypot(matrix.a, matrix.b);
     }
 
@@ -379,7 +380,8 @@ private:
         result.unreadableText += state.isReadable ? 0 : length;
         letterCount += length / static_cast<std::size_t>(state.bytesOfLetter);
         result.isInColors |= !isHidden && state.isInColors;
-        if (IsAskew(matrix)) {
+        const bool isAskew = IsAskew(matrix, isHidden);
+        if (isAskew) {
             result.hasAskewText = true;
             if (!isHidden) {
                 NoteAskewText(state, matrix, length);
@@ -394,7 +396,7 @@ private:
             result.textBegins.push_back(GetShownPlace(matrix.e, matrix.f));
             result.textLooks.push_back(NoteLook(GetLook(state, matrix)));
         }
-        NoteText(scope, name, text, !isInvisible && (texts == ETexts::AllSeen || !IsAskew(matrix)));
+        NoteText(scope, name, text, !isInvisible && (texts == ETexts::AllSeen || !isAskew));
         constexpr std::size_t mostOfSign = 2;  // a white number may stand on a dot
         if (!isHidden && !isWhite && length <= mostOfSign) {
             Cover(state, text.place, {});

@@ -1540,6 +1540,18 @@ TEST_F(DrawingsOnDigitalPages, AreWholeWithTheirLabels) {
          "f " +
              Write("Scientists\n2%", 170, 145, 8) + Write("Coaches\n7%", 186, 127, 8),
          {100, 140, 217, 240}},
+        {"boxes and lines in a frame of its own that nobody sees",
+         "q 90 30 200 115 re W n 100 60 6 70 re f 250 60 6 70 re f 112 132 132 10 re S 100 50 m 256 50 l 100 45 m 100 "
+         "55 l 178 45 m 178 50 l 256 45 m 256 55 l S Q " +
+             Write("60 cm", 165, 54, 8),
+         {100, 158, 256, 255}},
+        {"a sign as low as a line in such a frame",
+         "q 90 40 60 40 re W n 100 60 m 120 60 l 100 55 m 100 65 l 106 57 m 106 63 l S Q",
+         {100, 235, 120, 245}},
+        {"a stamp that is turned a little",
+         "q .99 .139 -.139 .99 100 60 cm 0 10 m 0 40 140 40 140 10 c 140 -20 0 -20 0 10 c h S BT /F 14 Tf 15 6 Td "
+         "(PAID BY CARD) Tj ET Q",
+         {99, 197, 241, 245}},
         {"a badge as low as a line", "q 60 0 0 10 100 60 cm /I Do Q", {100, 230, 160, 240}},
         {"a pale photo", "q 150 0 0 100 100 40 cm /I Do Q", {100, 160, 250, 260}},
         {"a photo in strips", "q 150 0 0 50 100 40 cm /I Do Q q 150 0 0 50 100 90 cm /I Do Q", {100, 160, 250, 260}},

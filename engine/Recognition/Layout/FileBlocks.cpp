@@ -32,7 +32,14 @@ VObj::CArray<CTableGrid> CLayoutFinder::FindFileTables(const CFileText& file) co
                 continue;
             }
             AddHeadAbove(pieces, grid);
+            const CTableGrid withoutSums = grid;
             AddSumsBelow(pieces, grid);
+            const VObj::CRect sums{grid.columns.front(), withoutSums.rows.back(), grid.columns.back(),
+                                   grid.rows.back()};
+            const auto isAmongSums = [&](const VObj::CRect& picture) { return !Common(picture, sums).IsEmpty(); };
+            if (std::ranges::any_of(*filePictures, isAmongSums)) {  // a stamp would be cut by their rows
+                grid = withoutSums;
+            }
             AddNamesBeside(pieces, grid);
             tables.push_back(std::move(grid));
         }
