@@ -1,6 +1,7 @@
 #include "Recognition/Layout/Pictures/FilePictures.h"
 
 #include "Recognition/Page/Shapes.h"
+#include "Text/LineLooks.h"
 
 #include <algorithm>
 
@@ -9,6 +10,7 @@ namespace Recognition {
 /// Whether a place holds nothing but lines of letters on plain paper, as when a part of a letter was scanned.
 static bool IsScannedText(const CPagePix& page, int32_t paper, int32_t resolution, const VObj::CRect& place) {
     constexpr int32_t fewestLetters = 15;  // a logo has less
+    constexpr int32_t fewestBesideSign = 40;
     constexpr int32_t shortestLine = 3;
     const CPix ink = Cut(page.binary.get(), place);
     const CPix gray = Cut(page.gray.get(), place);
@@ -21,11 +23,15 @@ static bool IsScannedText(const CPagePix& page, int32_t paper, int32_t resolutio
     const bool hasLargeOnes = std::ranges::any_of(
         shapes, [&](const VObj::CRect& shape) { return std::max(Width(shape), Height(shape)) > resolution / 2; });
     const auto count = std::ssize(shapes);
+    VObj::CArray<int32_t> heights;
+    std::ranges::transform(shapes, std::back_inserter(heights), Height);
+    const int32_t usual = TextLayout::MedianOf(heights);
+    const bool hasSign = std::ranges::any_of(heights, [=](int32_t height) { return height > 2 * usual; });
     int32_t letters = 0;
     for (const CShapeRow& row : hasLargeOnes ? VObj::CArray<CShapeRow>() : FindRows(std::move(shapes))) {
         letters += row.count >= shortestLine ? row.count : 0;
     }
-    return letters >= fewestLetters && letters * 10 >= count * 9 &&
+    return letters >= (hasSign ? fewestBesideSign : fewestLetters) && letters * 10 >= count * 9 &&
            GetBlackShare(tinted.get()) < GetBlackShare(ink.get()) + 0.05f;
 }
 
