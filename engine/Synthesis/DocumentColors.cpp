@@ -2,8 +2,10 @@
 
 #include "Synthesis/WordLooks.h"
 #include "Text/Colors.h"
+#include "Text/LineLooks.h"
 
 #include <algorithm>
+#include <array>
 
 namespace Synthesis {
 
@@ -36,9 +38,34 @@ CBlockColor Correct(CBlockColor color, const CPageLight& light) {
 }
 
 /// The light of a place where the paper looks otherwise.
-CPageLight MoveTo(CBlockColor paper, const CPageLight& light) {
+CPageLight MoveTo(CBlockColor paper, CPageLight light) {
     const auto scale = [](int32_t black, int32_t white, int32_t own) { return black * own / std::max(white, 1); };
-    return {paper, Combine(scale, light.ink, light.paper, paper), light.isInkEven, light.tellsDarkGray};
+    light.ink = Combine(scale, light.ink, light.paper, paper);
+    light.paper = paper;
+    return light;
+}
+
+/// What black ink looks like in strokes that are as thick as these.
+CBlockColor FindInk(const CPageLight& light, double stroke) {
+    constexpr double thick = 5;
+    if (stroke == 0) {
+        return light.ink;
+    }
+    const double thinness = (thick - stroke) / std::max(thick - light.usualStroke, 0.5);
+    const auto share = static_cast<int32_t>(100 * std::clamp(thinness, 0.0, 1.5));
+    return Combine([=](int32_t ink, int32_t full) { return full + (ink - full) * share / 100; }, light.ink,
+                   light.thickInk);
+}
+
+/// White letters take some of the colour that is around them: they have no other one, and no more of it.
+bool IsWhiteOn(CBlockColor ground, CBlockColor ink) {
+    constexpr int32_t darkest = 150;
+    const std::array inks{ink.Red(), ink.Green(), ink.Blue()};
+    const std::array grounds{ground.Red(), ground.Green(), ground.Blue()};
+    const auto most = std::ranges::max_element(inks) - inks.begin();
+    const auto least = std::ranges::min_element(inks) - inks.begin();
+    return ink.Luminance() >= darkest && GetTint(ink) <= GetTint(ground) &&
+           2 * (grounds[static_cast<std::size_t>(most)] - grounds[static_cast<std::size_t>(least)]) >= GetTint(ground);
 }
 
 /// Yellow paper and stains are warm, and so is the light of lamps: only a marker is as yellow as that.
@@ -143,15 +170,45 @@ TextLayout::TRuns<CWordColors> Spread(const VObj::CArray<CColoredWord>& words, i
 
 }  // namespace
 
-CPageLight FindLight(const CSeenColors& seen) {
+namespace {
+
+/// Whether words are black or clearly grey, with hardly any between: ink that fades has all shades. Answers the share
+/// of letters between, or 1.
+double FindShareBetween(const VObj::CArray<CSeenWord>& words, const CPageLight& light) {
+    constexpr int32_t lightestBlack = 32;
+    constexpr int32_t darkestGray = 56;
+    constexpr int32_t mostTint = 24;
+    double all = 0;
+    double between = 0;
+    double gray = 0;
+    for (const CSeenWord& word : words) {
+        if (!word.colors.ground.IsLight()) {
+            continue;
+        }
+        CPageLight own = light;
+        own.ink = FindInk(light, word.stroke);
+        const int32_t level = Correct(word.colors.ink, own).Luminance();
+        const bool isColored = GetTint(word.colors.ink) > mostTint;
+        all += word.letterCount;
+        between += !isColored && level >= lightestBlack && level < darkestGray ? word.letterCount : 0;
+        gray += !isColored && level >= darkestGray ? word.letterCount : 0;
+    }
+    return 5 * between < gray ? between / all : 1;
+}
+
+}  // namespace
+
+CPageLight FindLight(const VObj::CArray<CSeenWord>& words) {
     constexpr int32_t lightestInk = 127;
     TextLayout::CColorCounts papers;
     TextLayout::CColorCounts inks;
+    VObj::CArray<double> strokes;
     int64_t elsewhere = 0;
-    for (const auto& [colors, count] : seen) {
+    for (const auto& [colors, count, stroke] : words) {
         if (colors.ground.IsLight()) {
             papers.Add(colors.ground, count);
             inks.Add(colors.ink, count);
+            strokes.insert(strokes.end(), static_cast<std::size_t>(count), stroke);
         } else {
             elsewhere += count;
         }
@@ -167,15 +224,24 @@ CPageLight FindLight(const CSeenColors& seen) {
     constexpr int32_t nearly = 25;
     const bool isInkEven = TextLayout::GetDistance(inks.Get(70), ink) <= nearly;
     int64_t between = 0;
-    for (const auto& [colors, count] : seen) {
+    for (const auto& [colors, count, stroke] : words) {
         const int32_t paler = colors.ink.Luminance() - ink.Luminance();
         between += colors.ground.IsLight() && paler > 16 && paler < 40 ? count : 0;
     }
     const CBlockColor usual = papers.Get(80);  // on a poster it may be printed
-    const CBlockColor paper =
-        IsColoredGround(usual, false) ? CBlockColor::FromGray(static_cast<uint8_t>(GetMost(usual))) : usual;
-    return {paper, GetTint(ink) < 64 && GetMost(ink) <= lightestInk ? ink : BlackColor, isInkEven,
-            isInkEven && between * 50 < inks.GetCount()};
+    CPageLight light;
+    light.paper = IsColoredGround(usual, false) ? CBlockColor::FromGray(static_cast<uint8_t>(GetMost(usual))) : usual;
+    if (GetTint(ink) < 64 && GetMost(ink) <= lightestInk) {
+        light.ink = ink;
+        const CBlockColor darkest = inks.Get(1);  // coloured letters may be the only thick ones
+        light.thickInk =
+            CBlockColor::FromGray(static_cast<uint8_t>(std::min({darkest.Red(), darkest.Green(), darkest.Blue()})));
+        light.usualStroke = TextLayout::MedianOf(std::move(strokes));
+    }
+    const double share = FindShareBetween(words, light);
+    light.isInkEven = isInkEven || share < 0.1;
+    light.tellsDarkGray = (isInkEven && between * 50 < inks.GetCount()) || share < 0.1;
+    return light;
 }
 
 TextLayout::TRuns<CWordColors> CDocumentColors::Find(const TextLayout::CParagraph& paragraph, const CPageFacts& page,
@@ -192,17 +258,21 @@ TextLayout::TRuns<CWordColors> CDocumentColors::Find(const TextLayout::CParagrap
     CColorDetection wanted = own != params.colors.end() ? own->second : usual;
     wanted.correctDynamicRange &= !isDrawn;
     wanted.grayTextColor &= mayBeGray;
-    const CPageLight light{page.light.paper, isDrawn ? BlackColor : page.light.ink, isDrawn || page.light.isInkEven,
-                           isDrawn || page.light.tellsDarkGray};
+    CPageLight light = page.light;
+    if (isDrawn) {
+        light = {.paper = page.light.paper, .isInkEven = true, .tellsDarkGray = true};
+    }
     VObj::CArray<CColoredWord> words;
     bool isMeasured = false;
-    ForEachWord(paragraph, [&](const auto&, const TextLayout::CRecognizedWord& word, int32_t begin, int32_t end) {
+    ForEachWord(paragraph, [&](const auto& owner, const TextLayout::CRecognizedWord& word, int32_t begin, int32_t end) {
         const CWordColors& seen = word.look.colors;
         isMeasured |= seen != CWordColors();
         const auto text = VObj::CUnicodeStringView(paragraph.text)
                               .substr(static_cast<std::size_t>(begin), static_cast<std::size_t>(end - begin));
         if (IsMeasuredWell(text, isDrawn) && (!isDrawn || seen != CWordColors())) {
-            const CWordColors clean = seen != CWordColors() ? Clean(seen, light, wanted, isDrawn) : seen;
+            CPageLight own = light;
+            own.ink = FindInk(light, isDrawn ? 0 : TextLayout::GetStroke(owner, word));
+            const CWordColors clean = seen != CWordColors() ? Clean(seen, own, wanted, isDrawn) : seen;
             if (isDrawn && IsGray(clean) && std::ranges::all_of(text, TextLayout::IsMark)) {
                 return;  // dashes and quotation marks may be too thin to look black
             }
@@ -257,7 +327,9 @@ CWordColors CDocumentColors::Clean(const CWordColors& seen, const CPageLight& li
         return {NoColor, isInverted ? NoColor : clean.ground};  // black letters would be lost on dark ground
     }
     const CBlockColor ink = Correct(seen.ink, clean.ground == NoColor ? MoveTo(seen.ground, light) : light);
-    if (IsColoredInk(ink, seen.ink, light.isInkEven)) {
+    if (isInverted && !isDrawn && clean.ground != NoColor && IsWhiteOn(clean.ground, ink)) {
+        clean.ink = WhiteColor;
+    } else if (IsColoredInk(ink, seen.ink, light.isInkEven)) {
         clean.ink = wanted.correctDynamicRange ? ink : seen.ink;
     } else if (isInverted) {
         clean.ink = WhiteColor;

@@ -6,10 +6,13 @@
 
 namespace Synthesis {
 
-/// How many letters have been seen in which colours.
-using CSeenColors = VObj::CMap<TextLayout::CWordColors, int32_t>;
-/// Of a page.
-CPageLight FindLight(const CSeenColors& seen);
+/// A word of a page, with how thick its strokes are, in pixels; 0 where nobody has measured it.
+struct CSeenWord {
+    TextLayout::CWordColors colors;
+    int32_t letterCount = 0;
+    double stroke = 0;
+};
+CPageLight FindLight(const VObj::CArray<CSeenWord>& words);
 
 /// Finds out which letters have a colour that a reader would name. Black ink on paper has none, whatever scanners,
 /// shadows and compression have made of it.

@@ -29,6 +29,9 @@ struct CLineFacts {
 struct CPageLight {
     Kavari::CBlockColor paper = Kavari::WhiteColor;
     Kavari::CBlockColor ink = Kavari::BlackColor;
+    /// That of strokes so thick that no paper shines in. Most are as thick as the usual ones, in pixels.
+    Kavari::CBlockColor thickInk = Kavari::BlackColor;
+    double usualStroke = 0;
     /// Whether most letters are equally black, so that paler ones were meant to be grey.
     bool isInkEven = false;
     /// Whether also dark grey ones were. Ink that fades passes through all shades between black and that.

@@ -29,7 +29,7 @@ void CPageReader::Read() {
     if (!storage->GetElements().empty()) {
         ReadMeasures();
         Read(page.GetLayout()->root->children);
-        pageFacts.light = FindLight(seenColors);
+        pageFacts.light = FindLight(seenWords);
     }
     pageFacts.endParagraph = facts.paragraphs.size();
     pageFacts.endText = facts.texts.size();
@@ -107,12 +107,13 @@ void CPageReader::ReadText(const ITextBlock& block, ETextPlace place, bool isMir
     for (std::size_t i = 0; i < paragraphs.size(); ++i) {
         const TextLayout::CParagraph& paragraph = *paragraphs[i];
         std::array<int32_t, 2> inkCounts{};  // plain, coloured
-        ForEachWord(paragraph, [&](const auto&, const TextLayout::CRecognizedWord& word, int32_t begin, int32_t end) {
+        ForEachWord(paragraph, [&](const auto& owner, const TextLayout::CRecognizedWord& word, int32_t begin,
+                                   int32_t end) {
             // Dots that lead to numbers are too fine to tell the ink.
             const auto letters = VObj::CUnicodeStringView(paragraph.text)
                                      .substr(static_cast<std::size_t>(begin), static_cast<std::size_t>(end - begin));
             if (word.look.colors != TextLayout::CWordColors() && !std::ranges::all_of(letters, TextLayout::IsMark)) {
-                seenColors[word.look.colors] += end - begin;
+                seenWords.push_back({word.look.colors, end - begin, TextLayout::GetStroke(owner, word)});
                 inkCounts[IsColored(word.look.colors) ? 1 : 0] += end - begin;
             }
         });

@@ -23,7 +23,7 @@ private:
     VObj::CSize size;
     CDocumentFacts& facts;
     CPageFacts pageFacts;
-    CSeenColors seenColors;
+    VObj::CArray<CSeenWord> seenWords;
 
     void ReadMeasures();
     void Read(const VObj::CArray<VObj::CPtr<DocumentProcessing::IBlock>>& blocks);

@@ -2627,6 +2627,24 @@ TEST_F(Synthesis, NoWordWithinABlackTextIsGray) {
     EXPECT_NE(inkOf(2, 0), Kavari::NoColor);
 }
 
+/// Paper shines through thin strokes, and so does a coloured ground.
+TEST_F(Synthesis, ThinLettersKeepTheirColors) {
+    constexpr auto color = Kavari::CBlockColor::FromChannels;
+    constexpr auto gray = Kavari::CBlockColor::FromGray;
+    Tests::CComposedPage& page = document->AddPage();
+    page.AddBlock(1, Body, {.colors = {gray(46), gray(245)}});
+    page.AddBlock(2, Body, {.colors = {gray(130), gray(245)}});
+    page.AddBlock(3, Body, {.colors = {gray(130), gray(245)}});
+    page.AddBlock(4, u"Timetable", {.colors = {color(170, 196, 220), color(21, 71, 115)}});
+    page.AddBlock(5, u"Fifty", {.size = 40, .colors = {color(107, 12, 75), gray(245)}});
+    Run();
+    const auto inkOf = [&](int32_t block) { return Paragraph(1, block).params.At(0).textColor; };
+    EXPECT_EQ(inkOf(1), Kavari::NoColor);
+    EXPECT_NE(inkOf(2), Kavari::NoColor);
+    EXPECT_EQ(inkOf(4), Kavari::WhiteColor);
+    EXPECT_LT(TextLayout::GetDistance(inkOf(5), color(104, 0, 69)), 16);
+}
+
 /// Nobody knows what was grey on a pale grey scan.
 TEST_F(Synthesis, GrayLettersOfFilesStayGrayOnPagesWithoutOtherColors) {
     constexpr auto gray = Kavari::CBlockColor::FromGray;
