@@ -7,6 +7,7 @@
 #include "Synthesis/LinesAboveTexts.h"
 
 #include <cmath>
+#include <ranges>
 
 namespace Synthesis {
 
@@ -250,6 +251,43 @@ double CLetterClasses::FindOtherSize(const VObj::CArray<EFace>& faces, std::size
     return found.size() >= enough ? TextLayout::MedianOf(std::move(found)) : 0;
 }
 
+/// The cells of a row are as large as each other: where only some seem to be as large as the table's letters, all are,
+/// unless both the heights and the widths of the row clearly say otherwise. The names of columns are often a little
+/// smaller, if most of their letters are. One or two letters say nothing.
+void CLetterClasses::EvenRow(const VObj::CArray<EFace>& faces, std::size_t begin, std::size_t end, double usual,
+                             double usualWidth, VObj::CArray<double>& sizes) const {
+    constexpr int32_t few = 2;
+    constexpr double near = 0.18;
+    VObj::CArray<double> heights;
+    VObj::CArray<double> widths;
+    std::ptrdiff_t ownCount = 0;
+    const auto lettersOf = [&](std::size_t i) -> const CLetterFacts& { return facts.paragraphs[i].letters; };
+    for (std::size_t i = begin; i < end; ++i) {
+        const auto count = static_cast<std::size_t>(lettersOf(i).count > few ? lettersOf(i).count : 0);
+        heights.insert(heights.end(), count, lettersOf(i).GetSize(faces[i]));
+        widths.insert(widths.end(), count, lettersOf(i).width);
+        ownCount += sizes[i] == 0 ? lettersOf(i).count : 0;
+    }
+    const bool areSmallNames =
+        facts.TextOf(facts.paragraphs[begin]).place == ETextPlace::FirstRow && 2 * ownCount > std::ssize(heights);
+    const auto isTorn = [&](std::size_t i) { return sizes[i] != sizes[begin]; };
+    const auto isKnownOtherwise = [&](std::size_t i) { return sizes[i] != 0 && sizes[i] != usual; };
+    const auto cells = std::views::iota(begin, end);
+    if (heights.empty() || std::ranges::none_of(cells, isTorn) || std::ranges::any_of(cells, isKnownOtherwise)) {
+        return;
+    }
+    const double height = TextLayout::MedianOf(std::move(heights));
+    const double width = TextLayout::MedianOf(std::move(widths)) / usualWidth;
+    const bool isOther = (height > 1.12 * usual && width > 1.08) || (height < 0.88 * usual && width < 0.92) ||
+                         (areSmallNames && height < 0.95 * usual && width < 1);
+    for (const std::size_t i : cells) {
+        const bool isAsHigh = std::abs(lettersOf(i).GetSize(faces[i]) / height - 1) < near;
+        if (lettersOf(i).fileSize == 0 && (isAsHigh || lettersOf(i).count <= few)) {
+            sizes[i] = isOther ? height : usual;
+        }
+    }
+}
+
 /// The size of half of a table's letters for each cell that seems to be about as large, since a few letters are
 /// measured badly; 0 for all else. Against small letters, the figures of some fonts are as low as these and those of
 /// others very high, so cells without small letters differ most, above all where figures seem to reach as far down as a
@@ -295,6 +333,16 @@ VObj::CArray<double> CLetterClasses::FindCellSizes(const VObj::CArray<EFace>& fa
             const bool isOnlyHigher = width > 0.85 && width < 1.2 && (height > 1.2 * width || height < 0.8 * width);
             if (isCell(i) && letters.fileSize == 0 && ((height > least && height < most) || isOnlyHigher)) {
                 sizes[i] = usual;
+            }
+        }
+        for (std::size_t first = begin, last = begin; first < end; first = last) {
+            const auto baselineOf = [&](std::size_t i) { return facts.paragraphs[i].lines.front().baseline; };
+            while (last < end && std::abs(baselineOf(last) - baselineOf(first)) < 0.5 * usual) {
+                ++last;
+            }
+            last = std::max(last, first + 1);
+            if (isCell(first)) {
+                EvenRow(faces, first, last, usual, usualWidth, sizes);
             }
         }
     }
@@ -426,8 +474,9 @@ void CLetterClasses::AlignTypedSigns() {
     }
 }
 
-/// A few figures, such as the number of a page, tell neither their face nor their size, nor do the few bold letters of
-/// a running title: they look as the text that they stand in one line with, and figures as all others that were typed.
+/// A few figures, such as prices and the number of a page, tell neither their face nor their size, since some fonts
+/// have figures as low as small letters; nor do the few bold letters of a running title. They look as the text that
+/// they stand in one line with, or are only bolder than it, and figures as all others that were typed.
 void CLetterClasses::AlignShortTexts() {
     constexpr int32_t few = 4;
     constexpr double nearly = 0.3;
@@ -442,17 +491,30 @@ void CLetterClasses::AlignShortTexts() {
             continue;
         }
         int32_t found = isNumber && GetBody().face == EFace::Monospaced ? body : classOf[i];
-        for (std::size_t other = i - std::min<std::size_t>(i, 1); other < std::min(i + 2, classOf.size()); ++other) {
+        bool isAsLow = false;
+        const CPageFacts& page = facts.pages[static_cast<std::size_t>(own.page)];
+        double nearest = HUGE_VAL;
+        for (std::size_t other = page.beginParagraph; other < page.endParagraph; ++other) {
             const CParagraphFacts& beside = facts.paragraphs[other];
-            if (beside.page == own.page && isInFlow(beside) && beside.letters.count > few && classOf[other] >= 0 &&
+            const double distance = std::abs(beside.GetLeft() - own.GetLeft());
+            if (isInFlow(beside) && beside.letters.count > few && classOf[other] >= 0 && distance < nearest &&
                 std::abs(beside.lines.front().baseline - own.lines.front().baseline) < 0.2 * own.GetSize()) {
+                nearest = distance;
                 found = classOf[other];
+                isAsLow = isNumber && std::abs(own.letters.heights.tall / beside.letters.heights.small - 1) < 0.1;
             }
         }
-        const CLetterClass& usual = classes[static_cast<std::size_t>(found)];
-        if (usual.isBold == letters->isBold && !usual.isItalic &&
-            std::abs(letters->GetSeenSize() / usual.GetSeenSize() - 1) < nearly) {
+        const CLetterClass usual = classes[static_cast<std::size_t>(found)];
+        if (usual.isItalic || (!isAsLow && std::abs(letters->GetSeenSize() / usual.GetSeenSize() - 1) >= nearly)) {
+            continue;
+        }
+        // At their own size, they may only have seemed to be bold.
+        const bool isBold = letters->isBold != usual.isBold && isNumber ? IsBold(own, usual.GetSeenSize(), usual.face)
+                                                                        : letters->isBold;
+        if (isBold == usual.isBold) {
             classOf[i] = found;
+        } else if (isNumber) {
+            SetBold(i, usual, isBold);
         }
     }
 }

@@ -85,6 +85,8 @@ private:
     bool IsBold(const CParagraphFacts& paragraph, double size, EFace face) const;
     double FindOtherSize(const VObj::CArray<EFace>& faces, std::size_t begin, std::size_t end, std::size_t cell,
                          double usual) const;
+    void EvenRow(const VObj::CArray<EFace>& faces, std::size_t begin, std::size_t end, double usual, double usualWidth,
+                 VObj::CArray<double>& sizes) const;
     VObj::CArray<double> FindCellSizes(const VObj::CArray<EFace>& faces) const;
     int32_t FindNearest(const CLetterClass& letters, double share) const;
     int32_t FindOrAdd(const CLetterClass& letters, double share);

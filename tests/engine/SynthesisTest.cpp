@@ -1277,6 +1277,34 @@ TEST_F(Synthesis, CellsOfATableAreOfOneSize) {
     }
 }
 
+/// Where a pixel more or less would make some of them smaller than the others.
+TEST_F(Synthesis, CellsOfARowAreOfOneSize) {
+    Tests::CComposedPage& page = document->AddPage();
+    int block = 0;
+    for (const double size : {11.0, 11.0, 11.0, 11.0, 11.0, 11.0, 10.2, 9.7, 9.7}) {
+        page.MoveTo(400 + 50 * (block / 3));
+        page.AddBlock(++block, u"Foxes and dogs", {.size = size});
+    }
+    PutIntoTable(page, 3);
+    page.AddBlock(block + 1, Body);
+    Run();
+    for (int number = 2; number <= block; ++number) {
+        EXPECT_EQ(Paragraph(1, number).params.At(0).size, Paragraph(1, 1).params.At(0).size) << number;
+    }
+}
+
+/// Some fonts have figures that are as low as small letters.
+TEST_F(Synthesis, PricesAreAsLargeAsWhatTheyStandBeside) {
+    Tests::CComposedPage& page = document->AddPage();
+    page.AddBlock(1, Body);
+    page.MoveTo(400);
+    page.AddBlock(2, u"Rillettes of pike", {.right = 300});
+    page.MoveTo(400 + 11 - 7.6);
+    page.AddBlock(3, u"11,00", {.size = 7.6, .left = 400});
+    Run();
+    EXPECT_EQ(Paragraph(1, 3).params.At(0).size, Paragraph(1, 2).params.At(0).size);
+}
+
 /// As on bills, whose sums are larger than what they are made up of.
 TEST_F(Synthesis, FiguresAreAsLargeAsSmallerRowsOfTheirTable) {
     Tests::CComposedPage& page = document->AddPage();
