@@ -64,6 +64,18 @@ double FindMean(const CCells& cells, std::size_t fewest, Belongs&& belongs) {
     return count >= fewest ? sum / static_cast<double>(count) : 0;
 }
 
+/// The boldness that half of the cells that belong to some don't exceed; 0 if fewer of them are measured.
+template <class Belongs>
+double FindMiddle(const CCells& cells, std::size_t fewest, Belongs&& belongs) {
+    VObj::CArray<double> all;
+    for (const CCell& cell : cells) {
+        if (cell.boldness > 0 && belongs(cell)) {
+            all.push_back(cell.boldness);
+        }
+    }
+    return all.size() >= fewest ? TextLayout::MedianOf(std::move(all)) : 0;
+}
+
 /// That which a share of the cells below the names of columns don't exceed; 0 if few of them are measured.
 double FindBelowNames(const CCells& cells, std::size_t fewest, double share) {
     VObj::CArray<double> all;
@@ -136,7 +148,10 @@ bool IsBold(const CCells& cells, const CCell& own, double least, double leastOfF
     const auto isInColumn = [&](const CCell& other) { return other.column == own.column; };
     const int32_t count = own.boldness > 0 ? std::min(own.letterCount, most) : 0;
     const double ofRow = FindMean(cells, enough, isInRow);
-    const bool isClearlyPlain = count > 0 && own.boldness < leastOfFigures - verySure;
+    // One bold text in a row doesn't make its figures bold.
+    const double plain = leastOfFigures - 2 * sure;
+    const bool isClearlyPlain = count > 0 && (own.boldness < leastOfFigures - verySure ||
+                                              (own.boldness < plain && FindMiddle(cells, enough, isInRow) < plain));
     if (count < 2 * few && ofRow > leastOfFigures && !isClearlyPlain) {
         return true;
     }

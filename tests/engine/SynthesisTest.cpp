@@ -1567,6 +1567,24 @@ TEST_F(Synthesis, ShortFiguresInTablesLookLikeMostOthers) {
     }
 }
 
+TEST_F(Synthesis, ABoldTextDoesNotMakeTheFiguresOfItsRowBold) {
+    Tests::CComposedPage& page = document->AddPage();
+    int block = 0;
+    for (const double weight : {1.0, 1.0, 2.2}) {
+        page.MoveTo(400 + 50 * (block / 4));
+        page.AddBlock(++block, u"5");
+        page.AddBlock(++block, u"Transport and mounting", {.weight = weight});
+        page.AddBlock(++block, u"650.00");
+        page.AddBlock(++block, u"650.00");
+    }
+    PutIntoTable(page, 4);
+    page.AddBlock(block + 1, Body);
+    Run();
+    for (int number = 9; number <= block; ++number) {
+        EXPECT_EQ(Paragraph(1, number).params.At(0).isBold, number == 10) << number;
+    }
+}
+
 /// As on scans where some of them are hardly bolder than the cells below.
 TEST_F(Synthesis, NamesOfColumnsAreBoldTogether) {
     Tests::CComposedPage& page = document->AddPage();
