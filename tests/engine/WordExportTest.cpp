@@ -493,6 +493,31 @@ TEST(WordExport, TitlesInNarrowLettersStayOneLine) {
     EXPECT_NEAR(std::stoi(docx.FindAll("w:w").at(0)->Get("w:val")), 35, 5);
 }
 
+/// Their words stand far apart, too, but with one blank between them.
+TEST(WordExport, LettersThatADesignerHasSetApartStayWords) {
+    const auto document = VObj::Make<CExportedDocument>();
+    auto& page = document->AddPage();
+    page.AddParagraph(1, {{u"CEDAR COUNTY", 200, 300, 10}}, [](TextLayout::CParagraph& paragraph) {
+        TextLayout::CRecognizedText text = *paragraph.places.At(0).text;
+        for (TextLayout::CRecognizedChar& letter : text.chars) {
+            letter.rect.right -= letter.rect.IsEmpty() ? 0 : 8;
+        }
+        paragraph.places = {};
+        paragraph.places.Append(paragraph.GetLength(),
+                                {std::make_shared<const TextLayout::CRecognizedText>(std::move(text)), 0});
+    });
+    page.AddParagraph(2, {{u"Rescue Society", 200, 360}});
+    const auto params = MakeParams<Export::CWordParams>(
+        [](auto& changed) { changed.attributes.Set(Kavari::TRtfExportOptions::KeepCharacterSpacing, true); });
+    const CXmlElement docx = WriteDocx(*document, params);
+    EXPECT_THAT(GetTexts(docx.FindAll("w:t")), ElementsAre("CEDAR COUNTY", "Rescue Society"));
+    std::vector<std::size_t> spacings;
+    for (const CXmlElement* const looks : docx.FindAll("w:rPr")) {
+        spacings.push_back(looks->FindAll("w:spacing").size());
+    }
+    EXPECT_THAT(spacings, ElementsAre(1, 0));
+}
+
 /// The last line would have room for wider ones.
 TEST(WordExport, LettersOfOneLookAreEquallyWide) {
     const auto document = VObj::Make<CExportedDocument>();

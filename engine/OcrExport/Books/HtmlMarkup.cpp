@@ -183,6 +183,7 @@ std::string CHtmlMarkup::MakeStyle(const TextLayout::CCharParams& looks) const {
         add(true, "background-color:", MakeWebColor(looks.backgroundColor));
     }
     add(looks.isSmallCapitals, "font-variant:small-caps");
+    add(looks.spacing != 0, "letter-spacing:", looks.spacing / 20.0, "pt");
     add(looks.isUnderlined || looks.isStruckOut, "text-decoration:", looks.isUnderlined ? "underline" : "",
         looks.isUnderlined && looks.isStruckOut ? " " : "", looks.isStruckOut ? "line-through" : "");
     return style;

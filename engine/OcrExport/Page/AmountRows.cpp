@@ -45,13 +45,12 @@ CRow MakeRow(const CPage& page, const CParagraph& paragraph) {
     }
     const CWords words = paragraph.lines.front().words;
     const auto isBlank = [](const CWord& word) { return word.begin == word.end; };
-    const double mostRoom = GetMostRoom(page, paragraph);
     for (std::size_t begin = 0, end = 1; begin < words.size(); begin = end, ++end) {
         if (isBlank(words[begin])) {
             continue;
         }
         while (end < words.size() && !isBlank(words[end]) &&
-               page.ToTwips(words[end].rect.left - words[end - 1].rect.right) <= mostRoom) {
+               !AreFarApart(page, paragraph, words[end - 1], words[end])) {
             ++end;
         }
         row.parts.push_back(words.subspan(begin, end - begin));

@@ -1,6 +1,7 @@
 #include "OcrExport/Page/ParagraphReading.h"
 
 #include "OcrExport/Page/Directions.h"
+#include "OcrExport/Page/LetterSpacing.h"
 
 #include <TextLayout/ITextVariantsStorage.h>
 
@@ -120,6 +121,9 @@ CParagraph CParagraphReader::Read(const TextLayout::CParagraph& source, const CB
     }
     CPlacedText visible = FindVisible(PlaceText(source, room));
     GiveBulletFontOfText(visible.paragraph);
+    if (!block.IsSideways() && !IsRightToLeft(visible.paragraph.text)) {
+        SpaceLetters(visible, block.hasFileFonts, resolution);
+    }
     const VObj::CUnicodeString& text = visible.paragraph.text;
     VObj::CArray<std::pair<int32_t, int32_t>> places;
     for (int32_t from = 0; from < visible.paragraph.GetLength();) {

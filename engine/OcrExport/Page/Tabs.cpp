@@ -86,11 +86,10 @@ static bool IsTyped(const CParagraph& paragraph) {
 /// Few typed blanks stay what they are. In letters as wide as they are high.
 constexpr double MostTypedRoom = 1.75;
 
-/// How much room each letter of a typewriter takes in a paragraph of one line, in twentieths of a point. Few letters
-/// don't tell it.
-static double MeasurePitch(const CPage& page, const CParagraph& paragraph) {
-    constexpr int32_t enough = 8;
-    constexpr double usual = 0.6;  // of their size
+/// How far it is on average from a letter to the next in a paragraph of one line, in twentieths of a point: the room of
+/// each letter of a typewriter. Few letters don't tell it.
+static VObj::COptional<double> MeasurePitch(const CPage& page, const CParagraph& paragraph) {
+    constexpr int32_t enough = 6;
     const CLine& line = paragraph.lines.front();
     int32_t width = 0;
     int32_t count = 0;
@@ -101,8 +100,8 @@ static double MeasurePitch(const CPage& page, const CParagraph& paragraph) {
             count += word.end - word.begin - 1;
         }
     }
-    return count < enough || width <= 0 ? usual * paragraph.runs.front().params.size
-                                        : static_cast<double>(page.ToTwips(width)) / count;
+    return count < enough || width <= 0 ? std::nullopt
+                                        : VObj::COptional<double>(static_cast<double>(page.ToTwips(width)) / count);
 }
 
 /// That of the letters in a paragraph of one line. A typewriter's may be much higher than wide, as on receipts, and no
@@ -114,9 +113,13 @@ static int32_t GetRoomSize(const CParagraph& paragraph) {
 
 /// How many blanks somebody has typed there. Those between columns have to be exact.
 static int32_t CountBlanks(const CPage& page, const CParagraph& paragraph, int32_t room) {
+    constexpr double usualPitch = 0.6;  // of the letters' size
     const int32_t size = GetRoomSize(paragraph);
-    return room > MostTypedRoom * size ? static_cast<int32_t>(std::lround(room / MeasurePitch(page, paragraph)))
-                                       : std::max(static_cast<int32_t>(room / (0.6 * size) + 0.1), 1);
+    const auto count = [&] {
+        const double pitch = MeasurePitch(page, paragraph).value_or(usualPitch * paragraph.runs.front().params.size);
+        return static_cast<int32_t>(std::lround(room / pitch));
+    };
+    return room > MostTypedRoom * size ? count() : std::max(static_cast<int32_t>(room / (0.6 * size) + 0.1), 1);
 }
 
 bool CanHaveGaps(const CParagraph& paragraph) {
@@ -125,10 +128,26 @@ bool CanHaveGaps(const CParagraph& paragraph) {
                paragraph.lines.front().text;
 }
 
-double GetMostRoom(const CPage& page, const CParagraph& paragraph) {
+/// Whether there is no more room than for one letter, as a typewriter's blank has, or that of words whose letters a
+/// designer has set apart.
+static bool IsOneLetterApart(const CPage& page, const CParagraph& paragraph, const CWord& word, const CWord& next) {
+    constexpr double nearly = 0.25;
+    const VObj::COptional<double> pitch = MeasurePitch(page, paragraph);
+    const CLine& line = paragraph.lines.front();
+    if (!pitch || word.begin == word.end || next.begin == next.end) {
+        return false;
+    }
+    const CRect& last = line.chars[static_cast<std::size_t>(word.end) - 1].rect;
+    const CRect& first = line.chars[static_cast<std::size_t>(next.begin)].rect;
+    return page.ToTwips(first.left + first.right - last.left - last.right) / 2.0 < (2 + nearly) * *pitch;
+}
+
+bool AreFarApart(const CPage& page, const CParagraph& paragraph, const CWord& word, const CWord& next) {
     // The columns of a program's text are made of blanks.
-    const double most = !IsTyped(paragraph) ? 0.8 : page.isTyped ? MostTypedRoom : 24;
-    return most * GetRoomSize(paragraph);
+    const bool isTyped = IsTyped(paragraph);
+    const double most = !isTyped ? 0.8 : page.isTyped ? MostTypedRoom : 24;
+    return page.ToTwips(next.rect.left - word.rect.right) > most * GetRoomSize(paragraph) &&
+           (isTyped || !IsOneLetterApart(page, paragraph, word, next));
 }
 
 namespace {
@@ -151,13 +170,12 @@ static VObj::CArray<CGap> FindGaps(const CPage& page, const CParagraph& paragrap
         return (isBlank(word) || isBlank(next)) && next.rect.left <= word.rect.right;
     };
     const bool isTyped = IsTyped(paragraph);
-    const double mostRoom = GetMostRoom(page, paragraph);
     VObj::CArray<CGap> gaps(1);
     for (std::size_t i = 0; i < line.words.size(); ++i) {
         const CWord& word = line.words[i];
         CGap& gap = gaps.back();
         const int32_t room = i > 0 ? page.ToTwips(word.rect.left - line.words[i - 1].rect.right) : 0;
-        if (room > mostRoom) {
+        if (i > 0 && AreFarApart(page, paragraph, line.words[i - 1], word)) {
             gap.text += u'\t';
             tabs.push_back({"left", page.ToTwips(word.rect.left - left)});
         } else if (i > 0 && !isOnOneLine(line.words[i - 1], word)) {

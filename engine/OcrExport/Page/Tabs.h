@@ -31,8 +31,8 @@ int32_t GetRoomOfBlanks(const CPage& page, const CParagraph& paragraph);
 /// Whether a paragraph is a line by itself that may have tabs. No item of a list has, nor what reads from the right or
 /// was changed.
 bool CanHaveGaps(const CParagraph& paragraph);
-/// A tab belongs between words of such a line that have more room between them, in twentieths of a point.
-double GetMostRoom(const CPage& page, const CParagraph& paragraph);
+/// Whether a tab belongs between two words of such a line that follow each other.
+bool AreFarApart(const CPage& page, const CParagraph& paragraph, const CWord& word, const CWord& next);
 /// Some words that follow each other in a paragraph of one line, as a paragraph of their own.
 CParagraph CutOut(const CParagraph& paragraph, std::span<const CWord> words);
 

@@ -32,8 +32,9 @@ std::pair<const Fonts::IFont*, double> CTextFitter::FindFontInstead(const TextLa
 }
 
 CTextFitter::CWidth CTextFitter::MeasureSmallCapitals(VObj::CUnicodeStringView text, TextLayout::CCharParams looks) {
+    const int32_t spacing = std::exchange(looks.spacing, 0);
     looks.isSmallCapitals = false;
-    CWidth all;
+    CWidth all{static_cast<double>(text.size()) * spacing, false};
     while (!text.empty()) {
         const CShownCapitals shown = ShowSmallCapitals(text);
         const CWidth width = Measure(shown.text, looks);
@@ -60,7 +61,7 @@ CTextFitter::CWidth CTextFitter::Measure(VObj::CUnicodeStringView text, const Te
     } else {
         width = TextLayout::GetUsualWidth(text);
     }
-    return {width * looks.size, font == nullptr};
+    return {width * looks.size + static_cast<double>(text.size()) * looks.spacing, font == nullptr};
 }
 
 int32_t CTextFitter::FindLineHeight(const TextLayout::CCharParams& looks) {

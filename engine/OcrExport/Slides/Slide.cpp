@@ -283,8 +283,9 @@ std::string CSlide::MakeRun(const CRun& run) {
 /// The order of the elements is fixed.
 std::string CSlide::MakeRunProperties(const CRun& run) {
     const TextLayout::CCharParams& looks = run.params;
+    const std::string spacing = looks.spacing != 0 ? Markup(" spc='", looks.spacing * 5, "'") : "";
     std::string properties =
-        Markup("<a:rPr sz='", std::clamp(looks.size * 5, 100, 400000), "'", looks.isBold ? " b='1'" : "",
+        Markup("<a:rPr sz='", std::clamp(looks.size * 5, 100, 400000), "'", spacing, looks.isBold ? " b='1'" : "",
                looks.isItalic ? " i='1'" : "", looks.isUnderlined ? " u='sng'" : "",
                looks.isStruckOut ? " strike='sngStrike'" : "", looks.isSmallCapitals ? " cap='small'" : "",
                looks.isSubscript     ? " baseline='-25000'"

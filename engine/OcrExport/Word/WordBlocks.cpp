@@ -18,10 +18,9 @@ static bool HasRoomBehind(const CPage& page, const CParagraph& paragraph, const 
 /// Whether its words may become wider without making the line longer: a tab stands between some of them.
 static bool HasGap(const CPage& page, const CParagraph& paragraph) {
     const VObj::CArray<CWord>& words = paragraph.lines.front().words;
-    return CanHaveGaps(paragraph) &&
-           std::ranges::adjacent_find(words, [&](const CWord& before, const CWord& word) {
-               return page.ToTwips(word.rect.left - before.rect.right) > GetMostRoom(page, paragraph);
-           }) != words.end();
+    return CanHaveGaps(paragraph) && std::ranges::adjacent_find(words, [&](const CWord& before, const CWord& word) {
+                                         return AreFarApart(page, paragraph, before, word);
+                                     }) != words.end();
 }
 
 /// Whether every line stands in the middle of a box, so that its place doesn't tell where the others would begin.
