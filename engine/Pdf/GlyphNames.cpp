@@ -1,9 +1,8 @@
 #include "Pdf/GlyphNames.h"
 
+#include "Pdf/FontTables.h"
 #include "Pdf/Unpacked.h"
 
-#include <qpdf/Buffer.hh>
-#include <qpdf/BufferInputSource.hh>
 #include <qpdf/QPDF.hh>
 
 #include <algorithm>
@@ -14,62 +13,6 @@
 namespace PdfService {
 
 namespace {
-
-/// What the codes of a font stand for, in UTF-16, first byte first.
-using CTable = std::map<int64_t, std::string>;
-
-constexpr std::size_t LongestTable = 1'000'000;
-constexpr int64_t LastCode = 0xFF;  // of fonts that name their glyphs
-
-int64_t ToNumber(const std::string& bytes) {
-    int64_t number = 0;
-    for (const char byte : bytes) {
-        number = (number << 8 | static_cast<uint8_t>(byte)) & 0xFFFF;
-    }
-    return number;
-}
-
-/// Nothing for one that is damaged or written in some rare way.
-std::optional<CTable> ReadTable(QPDFObjectHandle stream) {
-    VObj::CBytes text;
-    if (!stream.isStream() || !Unpack(stream, LongestTable, text)) {
-        return std::nullopt;
-    }
-    Buffer buffer(text.data(), text.size());
-    const auto input = std::make_shared<BufferInputSource>("table", &buffer);
-    QPDFTokenizer tokenizer;
-    tokenizer.allowEOF();
-    CTable table;
-    std::vector<std::string> values;
-    for (;;) {
-        const QPDFTokenizer::Token token = tokenizer.readToken(input, "table", true);
-        const std::string& word = token.getValue();
-        if (token.getType() == QPDFTokenizer::tt_eof) {
-            return table;
-        }
-        if (token.getType() == QPDFTokenizer::tt_string) {
-            values.push_back(word);
-        } else if (token.getType() == QPDFTokenizer::tt_word && word == "endbfchar") {
-            for (std::size_t i = 1; i < values.size(); i += 2) {
-                table[ToNumber(values[i - 1])] = values[i];
-            }
-        } else if (token.getType() == QPDFTokenizer::tt_word && word == "endbfrange") {
-            for (std::size_t i = 2; i < values.size(); i += 3) {
-                const int64_t first = ToNumber(values[i - 2]);
-                const int64_t last = std::min(ToNumber(values[i - 1]), first | 0xFF);  // only the last byte counts
-                for (int64_t code = first; code <= last && !values[i].empty(); ++code) {
-                    table[code] = values[i];
-                    table[code].back() = static_cast<char>(values[i].back() + (code - first));
-                }
-            }
-        } else if (token.getType() == QPDFTokenizer::tt_array_open) {
-            return std::nullopt;
-        }
-        if (token.getType() == QPDFTokenizer::tt_word) {
-            values.clear();
-        }
-    }
-}
 
 std::string ToUtf16(std::u16string_view letters) {
     std::string bytes;
@@ -122,7 +65,7 @@ std::map<int64_t, std::string> ReadNames(QPDFObjectHandle encoding) {
     for (QPDFObjectHandle each : own.isArray() ? own.getArrayAsVector() : std::vector<QPDFObjectHandle>()) {
         if (each.isInteger()) {
             code = each.getIntValue();
-        } else if (each.isName() && code >= 0 && code <= LastCode) {
+        } else if (each.isName() && code >= 0 && code <= LastSimpleCode) {
             names[code++] = each.getName().substr(1);
         }
     }
@@ -135,30 +78,8 @@ bool IsCapitalOf(const std::string& name, const std::string& letter) {
            letter[1] == (name[0] | 0x20);
 }
 
-bool IsComposite(QPDFObjectHandle font) {
-    return font.isDictionary() && font.hasKey("/DescendantFonts");
-}
-
-/// How wide the glyphs are whose widths a composite font lists one by one.
-std::map<int64_t, double> ReadWidths(QPDFObjectHandle font) {
-    std::map<int64_t, double> widths;
-    QPDFObjectHandle parts = font.getKey("/DescendantFonts");
-    QPDFObjectHandle part = parts.isArray() && parts.getArrayNItems() == 1 ? parts.getArrayItem(0) : parts;
-    QPDFObjectHandle list = part.isDictionary() ? part.getKey("/W") : QPDFObjectHandle::newNull();
-    int64_t code = 0;
-    for (QPDFObjectHandle each : list.isArray() ? list.getArrayAsVector() : std::vector<QPDFObjectHandle>()) {
-        if (each.isInteger()) {
-            code = each.getIntValue();
-        }
-        for (QPDFObjectHandle width : each.isArray() ? each.getArrayAsVector() : std::vector<QPDFObjectHandle>()) {
-            widths[code++] = width.isNumber() ? width.getNumericValue() : 0;
-        }
-    }
-    return widths;
-}
-
 /// Whether letters that end no ligature have several glyphs, too.
-bool HasSmallCapitals(const CTable& table) {
+bool HasSmallCapitals(const CCodeTable& table) {
     constexpr std::string_view telling = "acdegmnoprsu";
     constexpr std::ptrdiff_t fewest = 3;
     std::map<char, int32_t> counts;
@@ -172,7 +93,7 @@ bool HasSmallCapitals(const CTable& table) {
 
 /// Composite fonts have no names. Of two glyphs that stand for one letter, one that is about twice as wide is a
 /// ligature that ends in it, unless it is a small capital.
-CTable FindWideLigatures(QPDFObjectHandle font) {
+CCodeTable FindWideLigatures(QPDFObjectHandle font) {
     struct CLigature {
         char letter;
         /// From how many letters' width on it is this one.
@@ -181,13 +102,13 @@ CTable FindWideLigatures(QPDFObjectHandle font) {
     };
     constexpr CLigature ligatures[] = {{'i', 2.7, u"ffi"}, {'i', 1.6, u"fi"}, {'l', 2.7, u"ffl"},
                                        {'l', 1.6, u"fl"},  {'f', 1.6, u"ff"}, {'h', 1.6, u"Th"}};
-    CTable missing;
+    CCodeTable missing;
     QPDFObjectHandle encoding = font.getKey("/Encoding");
     if (!encoding.isName() || !encoding.getName().starts_with("/Identity-")) {  // others number glyphs in two ways
         return missing;
     }
     const std::map<int64_t, double> widths = ReadWidths(font);
-    const std::optional<CTable> table = !widths.empty() ? ReadTable(font.getKey("/ToUnicode")) : std::nullopt;
+    const std::optional<CCodeTable> table = !widths.empty() ? ReadTable(font.getKey("/ToUnicode")) : std::nullopt;
     if (!table || HasSmallCapitals(*table)) {
         return missing;
     }
@@ -213,13 +134,13 @@ CTable FindWideLigatures(QPDFObjectHandle font) {
 }
 
 /// What the names of a font's glyphs tell and its table doesn't.
-CTable FindMissing(QPDFObjectHandle font) {
+CCodeTable FindMissing(QPDFObjectHandle font) {
     if (IsComposite(font)) {
         return FindWideLigatures(font);
     }
-    CTable missing;
+    CCodeTable missing;
     const auto names = font.isDictionary() ? ReadNames(font.getKey("/Encoding")) : std::map<int64_t, std::string>();
-    const std::optional<CTable> table = !names.empty() ? ReadTable(font.getKey("/ToUnicode")) : std::nullopt;
+    const std::optional<CCodeTable> table = !names.empty() ? ReadTable(font.getKey("/ToUnicode")) : std::nullopt;
     for (const auto& [code, name] : names) {
         if (name == "circlecopyrt" && !font.hasKey("/ToUnicode")) {  // of all its names, readers don't know this one
             missing[code] = ToUtf16(u"\u25EF");
@@ -241,24 +162,6 @@ CTable FindMissing(QPDFObjectHandle font) {
     return missing;
 }
 
-/// With those of the forms that the page shows.
-std::vector<QPDFObjectHandle> FindFonts(QPDFPageObjectHelper page) {
-    std::vector<QPDFObjectHandle> fonts;
-    const auto add = [&](QPDFObjectHandle resources) {
-        QPDFObjectHandle own = resources.isDictionary() ? resources.getKey("/Font") : QPDFObjectHandle::newNull();
-        if (own.isDictionary()) {
-            for (const auto& [name, font] : own.getDictAsMap()) {
-                fonts.push_back(font);
-            }
-        }
-    };
-    add(page.getAttribute("/Resources", false));
-    page.forEachFormXObject(true, [&](QPDFObjectHandle& form, QPDFObjectHandle&, const std::string&) {
-        add(form.getDict().getKey("/Resources"));
-    });
-    return fonts;
-}
-
 std::string ToHex(const std::string& bytes) {
     return QPDFObjectHandle::newString(bytes).unparseBinary();
 }
@@ -272,7 +175,7 @@ bool NameMoreThanTables(QPDFPageObjectHelper page) {
 
 void CompleteTables(QPDFPageObjectHelper page) {
     for (QPDFObjectHandle font : FindFonts(page)) {
-        const CTable missing = FindMissing(font);
+        const CCodeTable missing = FindMissing(font);
         if (missing.empty()) {
             continue;
         }

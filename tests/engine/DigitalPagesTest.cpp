@@ -150,11 +150,11 @@ TEST_F(DigitalPages, AreDividedAsOneReadsThem) {
 TEST_F(DigitalPages, AreReadWhateverTheirDesign) {
     // Spaced letters, one that is as high as two lines, and a text that runs upwards at the edge.
     const std::size_t third = Story.find("\nso");
-    EXPECT_EQ(Read({.content = "BT 6 Tc /F 14 Tf 60 265 Td (TRAINS) Tj 0 Tc ET " + Write("T", 60, 202, 37) +
+    EXPECT_EQ(Read({.content = "BT 6 Tc /F 14 Tf 60 265 Td (TRAINS AND VALLEYS) Tj 0 Tc ET " + Write("T", 60, 202, 37) +
                                Write(Story.substr(1, third - 1), 86, 220) + Write(Story.substr(third + 1), 60, 184) +
                                "BT /F 10 Tf 0 1 -1 0 30 60 Tm (Part 3 of a story) Tj ET ",
                     .entries = Page}),
-              "TRAINS\n" + Story + "\nPart 3 of a story");
+              "TRAINS AND VALLEYS\n" + Story + "\nPart 3 of a story");
 }
 
 TEST_F(DigitalPages, KeepTheLinesOfLettersInOrder) {
