@@ -114,6 +114,7 @@ private:
         bool isOfProgram = false;
         /// Whether all lines around it end together and begin anywhere.
         bool isFromRight = false;
+        bool isCentred = false;
         bool isStart = false;
     };
     /// How far the first line of a paragraph stands from the others: to the right, to the left, or not at all.
@@ -376,12 +377,13 @@ private:
         }
         const auto atRight = countBeside(std::ranges::max(passage, {}, &CLine::right).right, &CLine::right);
         const bool areCentred =
-            atLeft * 2 <= std::ssize(passage) && std::ranges::all_of(passage, [&](const CLine& line) {
+            atLeft * 3 <= std::ssize(passage) * 2 && std::ranges::all_of(passage, [&](const CLine& line) {
                 return std::abs(line.left + line.right - first.left - first.right) < 0.7 * height;
             });
         const bool areFromRight = passage.size() > 2 && atRight == std::ssize(passage) && atLeft * 2 <= atRight;
         for (CLine& line : passage) {
             line.isFromRight = areFromRight;
+            line.isCentred = areCentred;
             const int32_t before = atRight > atLeft || areCentred ? line.left - column.left : 0;
             line.room = before + (atRight > atLeft ? 0 : column.right - line.right);
         }
@@ -560,7 +562,7 @@ private:
         if (number && line.number == *number + 1) {  // notes have no other marks
             return true;
         }
-        if (lines[paragraph].beginsWithName && line.beginsWithName && above.endsSentence) {
+        if (lines[paragraph].beginsWithName && line.beginsWithName && EndsEntry(index)) {
             return true;
         }
         constexpr std::size_t longestValue = 16;
@@ -580,6 +582,13 @@ private:
                LeavesItem(index) || HadRoomForMore(above, line) || (!isInSentence && (isRow || IsShort(above, line))) ||
                StartsLikeOthers(index);
     }
+    /// Whether what is told of a name may end before the next one, as in "Present: ..." and "Apologies: ...": with a
+    /// sentence, or where the next line begins below the name and isn't the rest of one.
+    bool EndsEntry(std::size_t index) const {
+        const CLine& above = lines[index - 1];
+        return above.endsSentence || (!IsInSentence(above, lines[index]) && !above.letters.ends_with(u',') &&
+                                      std::abs(lines[index].left - lines[paragraph].left) < 0.5 * height);
+    }
     /// However far apart the lines of a heading stand.
     static bool GoesOnInWord(const CLine& above, const CLine& line) {
         const auto [smaller, larger] = std::minmax(above.size, line.size);
@@ -587,10 +596,13 @@ private:
         return above.isBroken && line.beginsSmall && larger < 1.2 * smaller && distance > 0.8 * larger &&
                distance < 2.2 * larger;
     }
-    /// A sentence may stand far behind its marker, but only its first line does, and it has more than a few words.
+    /// A sentence may stand far behind its marker of one or two words, but only its first line does, and it has more
+    /// than a few words.
     static bool AreRows(const CLine& above, const CLine& line) {
-        const auto [fewer, more] = std::minmax(above.wordsBehindGap, line.wordsBehindGap);
-        return fewer > 0 || (more > 0 && more <= 3);
+        constexpr int32_t few = 3;
+        const CLine& row = above.wordsBehindGap > 0 ? above : line;
+        return (above.wordsBehindGap > 0 && line.wordsBehindGap > 0) ||
+               (row.wordsBehindGap > 0 && (row.wordsBehindGap <= few || row.wordCount - row.wordsBehindGap >= few));
     }
     /// Whether no sentence goes on from one to the other, also where the lower one begins with a small letter: a line
     /// to fill in, a price behind its dish, or names above their values.
@@ -686,11 +698,12 @@ private:
         return line.room > next.firstWordWidth + height + (line.endsSentence ? 0 : spare);
     }
     /// Somebody may end a line early within a sentence, but not that early. Sentences that are set narrower than the
-    /// column go on.
+    /// column go on, but those in the middle were broken there on purpose.
     bool HadRoomForMore(const CLine& line, const CLine& next) const {
         const bool isRow = line.wordsBehindGap > 0 && next.left < line.left + height;
-        const bool goesOn = line.isFull && line.IsProse() && next.beginsSmall && !isRow && !IsOtherWeight(line, next);
-        return !goesOn && line.room > 2 * next.firstWordWidth + 6 * height;
+        const bool goesOn = line.isFull && line.IsProse() && next.beginsSmall && !line.isCentred && !isRow &&
+                            !IsOtherWeight(line, next);
+        return !goesOn && line.room > (line.isCentred ? 1 : 2) * next.firstWordWidth + 6 * height;
     }
     /// The line had room for the next word. Where lines are stretched, as those of headings are not, it ends before the
     /// edge, which for a passage set narrower is where a neighbour ends too.
