@@ -2586,6 +2586,17 @@ TEST(WordExport, WordsFarApartHaveTabsBetweenThem) {
                 HasSubstr("<a:tabLst><a:tab pos='1066800' algn='r'/></a:tabLst>"));
 }
 
+/// Though a number often ends below others.
+TEST(WordExport, ValuesThatBeginBelowEachOtherDoSoBehindTheirTabs) {
+    const auto document = VObj::Make<CExportedDocument>();
+    auto& page = document->AddPage();
+    page.AddParagraph(1, {{u"Customer           7003 4418", 200, 300}});
+    page.AddParagraph(2, {{u"Bill number        2026-09-551207", 200, 360}});
+    const VObj::CString docx = Write(EFormat::Docx, MakeWordParams(Word::Columns), *document)["word/document.xml"];
+    EXPECT_THAT(docx, HasSubstr("<w:tab w:val='left' w:pos='" + std::to_string(19 * 10 * 1440 / 300) + "'/>"));
+    EXPECT_THAT(docx, Not(HasSubstr("w:val='right' w:pos")));
+}
+
 TEST(WordExport, ColumnsOfProgramTextAreMadeOfBlanks) {
     const auto document = VObj::Make<CExportedDocument>();
     auto& page = document->AddPage();

@@ -68,6 +68,31 @@ static bool EndsBelowOthers(const CPage& page, const CLine& line, std::size_t be
            page.ToTwips(right - line.rect.right) * 2 < line.size * 3;
 }
 
+/// Whether the last piece of a line begins where that of a neighbour does, which ends elsewhere: names and their values
+/// stand so, whatever these are.
+static bool BeginsBelowOthers(const CPage& page, const CLine& line, int32_t begin) {
+    const auto own = std::ranges::find(line.words, begin, &CWord::begin);
+    if (own == line.words.end()) {
+        return false;
+    }
+    const auto areNear = [&](int32_t one, int32_t other) {
+        return page.ToTwips(std::abs(one - other)) * 5 < line.size;
+    };
+    const auto isBelow = [&](const CLine& other) {
+        const auto next = std::ranges::find_if(
+            other.words, [&](const CWord& word) { return areNear(word.rect.left, own->rect.left); });
+        const int32_t distance = page.ToTwips(std::abs(other.rect.bottom - line.rect.bottom));
+        return distance > line.size / 2 && distance < 3 * line.size && !areNear(other.rect.right, line.rect.right) &&
+               next != other.words.end() && next != other.words.begin() &&
+               page.ToTwips(next->rect.left - std::prev(next)->rect.right) * 2 > line.size;
+    };
+    return std::ranges::any_of(page.blocks, [&](const CBlock& block) {
+        return std::ranges::any_of(block.paragraphs, [&](const CParagraph& paragraph) {
+            return paragraph.lines.size() == 1 && isBelow(paragraph.lines.front());
+        });
+    });
+}
+
 std::ptrdiff_t CountTyped(std::span<const CParagraph> paragraphs) {
     std::ptrdiff_t count = 0;
     for (const CParagraph& paragraph : paragraphs) {
@@ -217,7 +242,8 @@ VObj::CArray<CTabStop> AddTabs(const CPage& page, CParagraph& paragraph, int32_t
     const auto last = std::ranges::find_if(gaps.rbegin(), gaps.rend(),
                                            [&](const CGap& gap) { return findTab(gap) != VObj::CUnicodeString::npos; });
     if (last->text[findTab(*last)] != LinedTab &&
-        EndsBelowOthers(page, line, static_cast<std::size_t>(last->end), right)) {
+        EndsBelowOthers(page, line, static_cast<std::size_t>(last->end), right) &&
+        !BeginsBelowOthers(page, line, last->end)) {
         tabs.back() = {"right", page.ToTwips(line.rect.right - left)};
     }
     DrawBlanks(paragraph.runs);
