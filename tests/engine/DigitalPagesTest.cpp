@@ -632,6 +632,20 @@ TEST_F(DigitalPages, HaveTablesOfASingleRowWhoseTextsStandInTheMiddle) {
     EXPECT_TRUE(VObj::As<ITableBlock>(layout->root->children.back()));
 }
 
+TEST_F(DigitalPages, HaveTheCellsOfOneRowAboveTextsThatGoOverItsLines) {
+    Read({.content = "40 280 m 440 280 l 40 250 m 440 250 l 40 220 m 440 220 l 40 190 m 440 190 l "
+                     "40 280 m 40 190 l 180 280 m 180 190 l 310 280 m 310 250 l 440 280 m 440 190 l S " +
+                     Write("Parcel 0417", 46, 262, 10) + Write("Bill 118340", 186, 262, 10) +
+                     Write("Area 0003", 316, 262, 10) + Write("Nora Hill", 46, 232, 10) +
+                     Write("3316 Brass Lane in the old village", 186, 232, 10) + Write("Owner", 46, 202, 10) +
+                     Write("The last plot behind the clock tower", 186, 202, 10),
+          .entries = Page});
+    ASSERT_EQ(layout->root->children.size(), 1u);
+    const auto table = VObj::As<ITableBlock>(layout->root->children.front());
+    ASSERT_TRUE(table);
+    EXPECT_EQ(table->GetCells().size(), 7u);
+}
+
 TEST_F(DigitalPages, HaveAllCellsOfTablesWithLinesBetweenGroups) {
     // They are written group by group.
     std::array<VObj::CString, 3> groups;

@@ -151,11 +151,17 @@ void AddLinesOfRows(VObj::CArray<int32_t>& columns, const VObj::CArray<CShortLin
     std::ranges::sort(columns);
 }
 
-/// Lines of one row that the texts of others go over would cut these.
-void DropCrossedLines(VObj::CArray<CShortLine>& lines, const VObj::CArray<VObj::CRect>& words) {
+/// Lines of one row that the texts of others go over would cut these. Where a file tells the words, those from one of
+/// some rows to another stay.
+void DropCrossedLines(VObj::CArray<CShortLine>& lines, const VObj::CArray<VObj::CRect>& words,
+                      const VObj::CArray<int32_t>& rows, int32_t nearest) {
+    const auto isAtRow = [&](int32_t y) {
+        return std::ranges::any_of(rows, [=](int32_t row) { return std::abs(row - y) < nearest; });
+    };
     std::erase_if(lines, [&](const CShortLine& line) {
-        return std::ranges::any_of(
-            words, [&](const VObj::CRect& word) { return word.left < line.place && word.right > line.place; });
+        return !(isAtRow(line.ends.begin) && isAtRow(line.ends.end)) &&
+               std::ranges::any_of(
+                   words, [&](const VObj::CRect& word) { return word.left < line.place && word.right > line.place; });
     });
 }
 
@@ -529,7 +535,7 @@ private:
             (DivideBars(shortLines, place) || IsDrawnGrid(grid, Cut(page.binary.get(), place).get(), resolution));
         if (!isPaper && !isSmall && !isDrawing) {  // whose lines would make it a table
             if (grid.columns.size() > 2) {
-                DropCrossedLines(shortLines, words);
+                DropCrossedLines(shortLines, words, hasDrawings ? VObj::CArray<int32_t>() : grid.rows, resolution / 20);
             }
             AddLinesOfRows(grid.columns, shortLines, across.get(), resolution / 20);
             grid.spans = findSpans();
