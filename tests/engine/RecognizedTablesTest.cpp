@@ -789,14 +789,15 @@ TEST(RecognizedTables, FindsRowsBetweenTheLinesOfTables) {
     }
 }
 
-/// Where each column has short texts below each other, these are rows. Lines that are full go on.
+/// Where each column has short texts below each other, these are rows. Lines that are full go on, unless the others
+/// beside them all end early.
 TEST(RecognizedTables, DividesRowsOfShortTextsBetweenLines) {
-    Tests::CDrawnPage page({1500, 900});
-    for (const int y : {145, 225, 420, 620}) {
+    Tests::CDrawnPage page({1500, 1000});
+    for (const int y : {145, 225, 420, 620, 820}) {
         page.Fill({150, y, 1402, y + 3}, 0);
     }
     for (const int x : {150, 600, 900, 1400}) {
-        page.Fill({x, 145, x + 3, 620}, 0);
+        page.Fill({x, 145, x + 3, 820}, 0);
     }
     page.Write("Pupils", 170, 200);
     page.Write("Share", 620, 200);
@@ -807,12 +808,70 @@ TEST(RecognizedTables, DividesRowsOfShortTextsBetweenLines) {
     page.Write("Staff", 170, 480);
     page.Write("none", 620, 480);
     page.Write("only those who teach\nthree days or more", 920, 480);
+    page.Write("On Monday\nAt noon\nOn Friday", 170, 680);
+    page.Write("no sport\nno tea\nno choir", 620, 680);
+    page.Write("games for all families\nstories for the small\nmusic in the old hall", 920, 680);
     CWork work(page);
     work.Analyze();
     work.Recognize();
     EXPECT_EQ(Describe(work),
               "Pupils|Share|Remarks / Boys|48 %|fewer / Girls|52 %|more / All|100 %|as before / "
-              "Staff|none|only those who teach three days or more");
+              "Staff|none|only those who teach three days or more / "
+              "On Monday|no sport|games for all families / At noon|no tea|stories for the small / "
+              "On Friday|no choir|music in the old hall");
+}
+
+/// Times at equal distances look like the words of a stretched line, but stand below each other.
+TEST(RecognizedTables, KeepsTimetablesAboveNotesInColumns) {
+    Tests::CDrawnPage page({2400, 1100});
+    const char* const stops[] = {"Market Cross", "Leisure Centre", "The old Plough", "Main entrance",
+                                 "Retail Park",  "Rail Station",   "Bus Station",    "Harbour"};
+    const int step = page.Measure("0000") + 45;
+    constexpr int columnCount = 12;
+    VObj::CString expected;
+    int y = 200;
+    for (const char* const stop : stops) {
+        page.Write(stop, 100, y);
+        expected += VObj::CString(expected.empty() ? "" : " / ") + stop;
+        for (int column = 0; column < columnCount; ++column) {
+            const VObj::CString time = std::to_string(1000 + 100 * (column % 9) + y / 10);
+            page.Write(time, 560 + column * step, y);
+            expected += "|" + time;
+        }
+        y += 52;
+    }
+    page.Write("S not on Saturdays\nF on Fridays only\nH in the holidays", 100, y + 40);
+    page.Write("Fares\nTwo pounds for a single way, and four for a ticket\nthat you can use all day", 560, y + 40);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_THAT(Describe(work), testing::StartsWith(expected));
+}
+
+/// Those of prices hang a little below their lines, as dots of an upright line would.
+TEST(RecognizedTables, TakesNoCommasBelowEachOtherForLines) {
+    Tests::CDrawnPage page({1500, 1100});
+    const char* const names[] = {"Table of oak", "Chair", "Lamp, small", "Shelf of pine", "Stool", "Bench"};
+    page.Write("Article", 150, 200);
+    page.WriteBefore("Each", 1000, 200);
+    page.WriteBefore("Price", 1350, 200);
+    VObj::CString expected = "Article|Each|Price";
+    int y = 300;
+    for (const char* const name : names) {
+        page.Write(name, 150, y);
+        for (const int right : {1000, 1350}) {
+            page.WriteBefore("240", right - 60, y);
+            page.Fill({right - 54, y - 4, right - 50, y + 9}, 0);
+            page.WriteBefore("00", right, y);
+        }
+        page.Fill({150, y + 30, 1350, y + 33}, 0);
+        expected += VObj::CString(" / ") + name + "|240,00|240,00";
+        y += 100;
+    }
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_EQ(Describe(work), expected);
 }
 
 /// Blackens so many percent of the pixels of a place, as tints are on black-and-white scans.

@@ -37,6 +37,31 @@ bool AreFarApart(const VObj::CArray<CRow>& lines) {
     return count * 2 > lines.size();
 }
 
+/// Whether the words of two lines stand below each other, as those of a table's rows do, and none of a text.
+bool AreOfTable(const CRow& line, const CRow& next) {
+    constexpr std::size_t fewest = 4;
+    CPieces words;
+    CPieces below;
+    std::ranges::for_each(line, [&](const CPiece& part) { AddWords(part, words); });
+    std::ranges::for_each(next, [&](const CPiece& part) { AddWords(part, below); });
+    const auto isAligned = [&](const CPiece& word) {
+        return std::ranges::any_of(
+            below, [&](const CPiece& other) { return AreAligned(word.rect, other.rect, 0.3 * word.size); });
+    };
+    return std::min(words.size(), below.size()) >= fewest &&
+           std::ranges::count_if(words, isAligned) * 5 >= std::ssize(words) * 4;
+}
+
+/// Whether most lines are rows of a table. Where one can't see that they are numbers, these look like stretched lines.
+bool AreRowsOfTable(const VObj::CArray<CRow>& lines) {
+    std::size_t count = 0;
+    for (std::size_t i = 0; i < lines.size(); ++i) {
+        const bool isBelow = i > 0 && AreOfTable(lines[i], lines[i - 1]);
+        count += isBelow || (i + 1 < lines.size() && AreOfTable(lines[i], lines[i + 1])) ? 1 : 0;
+    }
+    return count * 2 > lines.size();
+}
+
 /// The text of an item. Other lines stay as they are.
 CPiece WithoutMark(CPiece line) {
     if (BeginWithMark(line.words)) {
@@ -66,7 +91,7 @@ bool IsRunningText(const CPieces& parts) {
     constexpr std::ptrdiff_t fewest = 3;
     constexpr double widestBlank = 1.5;
     const VObj::CArray<CRow> rows = FindRowsOfTexts(parts);
-    if (AreFarApart(rows)) {
+    if (AreFarApart(rows) || (!AreDigitsKnown(parts) && AreRowsOfTable(rows))) {
         return false;
     }
     CPieces lines;

@@ -23,8 +23,8 @@ static bool AreInLine(PIX* dots, const VObj::CRect& strip, int32_t inch) {
 static CPix FindDottedLinesDown(PIX* rules, PIX* letters, int32_t inch) {
     constexpr float cleanest = 0.01f;
     const int32_t beside = inch / 25;
-    const CPix apart =
-        Checked(pixSubtract(nullptr, rules, Checked(pixDilateBrick(nullptr, letters, inch / 10 | 1, 5)).get()));
+    const int32_t around = inch / 10 | 1;
+    const CPix apart = Checked(pixSubtract(nullptr, rules, Checked(pixDilateBrick(nullptr, letters, around, 5)).get()));
     constexpr int32_t thickest = 2;  // the dashes of empty cells are wider
     const CPix dots =
         Checked(pixSelectBySize(apart.get(), thickest, inch / 3, 8, L_SELECT_IF_BOTH, L_SELECT_IF_LTE, nullptr));
@@ -33,7 +33,10 @@ static CPix FindDottedLinesDown(PIX* rules, PIX* letters, int32_t inch) {
         return lines;
     }
     const auto count = [&](const VObj::CRect& place) { return CountBlack(dots.get(), place); };
-    const CPix joined = Checked(pixDilateBrick(nullptr, dots.get(), 3, 1));  // they may slope a little
+    // The commas of prices below each other hang lower than their digits.
+    const CPix joined =
+        Checked(pixSubtract(nullptr, dots.get(), Checked(pixDilateBrick(nullptr, letters, around, around)).get()));
+    pixDilateBrick(joined.get(), joined.get(), 3, 1);  // they may slope a little
     pixCloseSafeBrick(joined.get(), joined.get(), 1, inch * 2 / 5);
     for (const VObj::CRect& line : FindShapes(FindBricks(joined.get(), 1, inch).get())) {
         if (Width(line) < 2 * beside && 4 * count(Widened(line, beside, 0)) < 5 * count(line) &&

@@ -167,15 +167,24 @@ bool DividesTexts(const VObj::CArray<CTextsOfCell>& cells, bool areDigitsKnown, 
     });
 }
 
-/// Whether many cells have the same lines: texts that go on in some of them would end at other heights.
+/// Whether many cells have the same lines: texts that go on in some of them would end at other heights. A few cells may
+/// have as many by chance, unless most have lines that end where the next word had room.
 bool HaveSameLines(const VObj::CArray<CTextsOfCell>& cells) {
-    constexpr std::ptrdiff_t fewest = 5;
+    constexpr std::ptrdiff_t many = 5;
+    constexpr std::ptrdiff_t fewest = 3;
     const auto isWritten = [](const CTextsOfCell& cell) { return !cell.lines.empty(); };
     const auto first = std::ranges::find_if(cells, isWritten);
     const auto areLevel = [](const CPiece& line, const CPiece& other) {
         return std::abs(line.baseline - other.baseline) < 2 * SameLine * line.size;
     };
-    return std::ranges::count_if(cells, isWritten) >= fewest &&
+    const auto hasEnds = [&](const CTextsOfCell& cell) {
+        return std::ranges::adjacent_find(cell.lines, [&](const CPiece& line, const CPiece& next) {
+                   return !GoesOn(line, next, cell.width);
+               }) != cell.lines.end();
+    };
+    const std::ptrdiff_t count = std::ranges::count_if(cells, isWritten);
+    return (count >= many || (count >= fewest && std::ssize(first->lines) >= fewest &&
+                              std::ranges::count_if(cells, hasEnds) * 2 > count)) &&
            std::all_of(first, cells.end(), [&](const CTextsOfCell& cell) {
                return !isWritten(cell) || std::ranges::equal(cell.lines, first->lines, areLevel);
            });
