@@ -1272,6 +1272,40 @@ TEST(RecognizedWords, TellsDashesByTheirLength) {
                           "The wheel\u2014nobody knew"));
 }
 
+TEST(RecognizedWords, TellsWhatStandsBetweenWordsByItsShape) {
+    struct CSign {
+        int width;
+        int height;
+        const char* text;
+    };
+    Tests::CDrawnPage page({1500, 1000});
+    page.Write(Story, 150, 150);
+    VObj::CString text;
+    int y = 640;
+    for (const CSign& sign :
+         {CSign{6, 6, "\u00B7"}, CSign{12, 12, "\u2022"}, CSign{10, 3, "-"}, CSign{22, 3, "\u2013"}}) {
+        page.Write("The old mill", 150, y);
+        const int begin = 164 + page.Measure("The old mill");
+        const VObj::CRect place{begin, y - 11 - sign.height / 2, begin + sign.width, y - 11 + (sign.height + 1) / 2};
+        if (sign.width == sign.height) {
+            page.DrawRing(place, sign.width / 2.0);
+        } else {
+            page.Fill(place, 0);
+        }
+        page.Write("nobody knew", begin + sign.width + 14, y);
+        text += VObj::CString("\nThe old mill ") + sign.text + " nobody knew";
+        y += 70;
+    }
+    page.Write("Open Mo", 150, y);
+    const int begin = 152 + page.Measure("Open Mo");
+    page.Fill({begin, y - 13, begin + 22, y - 10}, 0);
+    page.Write("Fr from 9 to 5", begin + 24, y);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_THAT(work.GetText(), testing::EndsWith(text + "\nOpen Mo\u2013Fr from 9 to 5"));
+}
+
 /// Without feet, they stand further from the dash than other figures.
 TEST(RecognizedWords, TellsDashesBesideSlimOnes) {
     Tests::CDrawnPage page({1500, 1000});

@@ -161,7 +161,43 @@ static void CountLastPoints(CReadWord& word) {
     }
 }
 
+/// Whether a shape is a disc, as large ones show: of a small cross, scans leave as much ink.
+static bool IsDisc(const CReadWord& word, const VObj::CRect& shape) {
+    constexpr float filled = 0.7f;
+    if (shape.IsEmpty()) {
+        return false;
+    }
+    const int32_t edge = std::max(Height(shape) / 6, 1);
+    const auto isEmpty = [&](int32_t left, int32_t top) {
+        return FindInked(word.ink, {left, top, left + edge, top + edge}).IsEmpty();
+    };
+    const int32_t right = shape.right - edge;
+    const int32_t bottom = shape.bottom - edge;
+    return std::abs(Width(shape) - Height(shape)) <= 1 + Height(shape) / 4 &&
+           GetBlackShare(Cut(word.ink, shape).get()) > filled &&
+           (!IsLonger(Height(shape), word, 0.45f) || (isEmpty(shape.left, shape.top) && isEmpty(right, shape.top) &&
+                                                      isEmpty(shape.left, bottom) && isEmpty(right, bottom)));
+}
+
+/// The dot between two words, as in "Tel. 555 \u00B7 Fax 556", is taken for a dash, a colon or a star. Large ones are
+/// bullets.
+static void TellDotBetweenWords(CReadWord& word) {
+    if (word.letters.size() != 1 || word.isAloneInLine ||
+        !word.letters[0].IsOneOf(u"-\u2013\u2014:;.,*'\"~=+\u00B0\u00AB\u00BB\u2022\u00B7")) {
+        return;
+    }
+    for (const int32_t beside : {0, static_cast<int32_t>(word.smallLetterHeight / 4)}) {  // the engine may cut it
+        const VObj::CRect dot = FindInked(word.ink, Widened(word.rect, beside, 0));
+        const int32_t rise = word.baseline - MiddleOf(dot).y;
+        if (IsLonger(rise, word, 0.3f) && !IsLonger(rise, word, 1) && IsDisc(word, dot)) {
+            word.letters[0] = MakeSeenLetter(IsLonger(Height(dot), word, 0.45f) ? u"\u2022" : u"\u00B7", dot);
+            return;
+        }
+    }
+}
+
 void TellPunctuation(CReadWord& word) {
+    TellDotBetweenWords(word);
     CountLastPoints(word);
     TellExclamation(word);
     TellQuestions(word);

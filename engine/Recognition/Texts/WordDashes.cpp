@@ -144,6 +144,8 @@ static void TellLongDashes(CReadWord& word) {
             letters.erase(first + 1, next);
         } else if (next == letters.end() && letters.back().text == u"\u2014") {
             letters.back().text = u"\u2013";
+        } else if (letters.size() == 1 && IsLonger(dash.end - dash.begin, word, 0.8f)) {
+            first->text = u"\u2013";
         }
     }
 }
@@ -227,6 +229,21 @@ static bool IsWideDash(const CReadWord& word, VObj::CRect before, VObj::CRect be
            room * 10 < length * 17;
 }
 
+/// Whether a word is a range of days, months or letters, as "Mo\u2013Fr". In some fonts the hyphen of "Post-Meyer" is
+/// as wide as a dash.
+static bool IsRangeOfNames(const VObj::CArray<CReadLetter>& letters, std::size_t dash) {
+    constexpr std::ptrdiff_t longest = 3;
+    const auto isLetter = [](const CReadLetter& letter) { return TextLayout::IsLetter(letter.text[0]); };
+    const auto isShortName = [&](auto begin, auto end) {
+        const auto length = std::find_if_not(begin, end, isLetter) - begin;
+        return length > 0 && length <= longest;
+    };
+    const char16_t next = letters[dash + 1].text[0];
+    const auto place = letters.begin() + static_cast<std::ptrdiff_t>(dash);
+    return TextLayout::ToSmallLetter(next) != next && isShortName(place + 1, letters.end()) &&
+           isShortName(std::make_reverse_iterator(place), letters.rend());
+}
+
 void TellDashes(CReadWord& word) {
     VObj::CArray<CReadLetter>& letters = word.letters;
     CountDashes(word);
@@ -236,7 +253,7 @@ void TellDashes(CReadWord& word) {
         AddLostDash(word);
     }
     for (std::size_t i = 1; i + 1 < letters.size(); ++i) {
-        if (letters[i].text == u"-" && IsFigure(letters[i - 1])) {
+        if (letters[i].text == u"-" && (IsFigure(letters[i - 1]) || IsRangeOfNames(letters, i))) {
             letters[i].text = IsWideDash(word, letters[i - 1].found.rect, letters[i + 1].found.rect) ? u"\u2013" : u"-";
         }
     }
