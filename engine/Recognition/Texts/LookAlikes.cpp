@@ -1,5 +1,6 @@
 #include "Recognition/Texts/LookAlikes.h"
 
+#include "Recognition/Texts/LettersInNumbers.h"
 #include "Recognition/Texts/ReadText.h"
 
 #include <TextLayout/Letters.h>
@@ -196,6 +197,7 @@ private:
 }  // namespace
 
 void TellLookAlikes(CTexts texts) {
+    RestoreFiguresOfNumbers(texts);
     TellNumbersOfLists(texts);
     TellNumbersOfContents(texts);
     TellWordsI(texts);
