@@ -1425,9 +1425,11 @@ TEST(RecognizedWords, TakesNoDustBesideLinesForSigns) {
     Tests::CDrawnPage page({1500, 1000});
     page.Write(Story, 150, 150);
     int y = 700;
+    const int end = 195 + page.Measure("Nobody asked where he was from.");
     for (const int high : {5, 10, 18}) {
         page.Write("Nobody asked where he was from.", 180, y);
         page.Fill({155, y - high, 158, y - high + 3}, 0);
+        page.Fill({end, y - high, end + 5, y - high + 5}, 0);
         y += 70;
     }
     CWork work(page);

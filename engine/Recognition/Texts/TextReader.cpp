@@ -3,6 +3,7 @@
 #include "Recognition/Page/Shapes.h"
 #include "Recognition/Texts/LetterPlaces.h"
 #include "Recognition/Texts/Punctuation.h"
+#include "Recognition/Texts/ReadText.h"
 #include "Recognition/Texts/WordCorrection.h"
 #include "Recognition/Texts/WordLook.h"
 #include "Text/LineLooks.h"
@@ -299,18 +300,46 @@ bool CTextReader::BelongsToLastWord(const CReadWord& word, const CReadPlace& pla
            ((IsEastAsian(last) || IsEastAsian(first.text[0])) && !HasBlankBefore(place));
 }
 
-/// Whether a word is only a speck: the engine takes single ones beside a text for bars, and dust for bullets and
-/// quotation marks.
-static bool IsSpeck(const CReadWord& word, bool isAtEndOfLine) {
+/// Whether nothing but single marks follows in the line.
+static bool IsLastBeforeMarks(const CReadPlace& place) {
+    VObj::COptional<CReadPlace> next = FindNext(place);
+    while (next) {
+        const VObj::CUnicodeString text = TakeText(next->GetUTF8Text(RIL_WORD));
+        if (text.size() != 1 || IsLetterOrDigit(text[0])) {
+            return false;
+        }
+        next = FindNext(*next);
+    }
+    return true;
+}
+
+/// Whether a mark is small, with no other point above or below it, as a colon has.
+static bool IsOnePoint(const CReadWord& word) {
+    const auto height = static_cast<int32_t>(word.smallLetterHeight);
+    const VObj::CRect inked = FindInked(
+        word.ink, {word.rect.left, word.baseline - height * 5 / 4, word.rect.right, word.baseline + height / 2});
+    return !IsLonger(std::max(Width(inked), Height(inked)), word, 0.5f);
+}
+
+/// Whether a word is only a speck: the engine takes single ones beside a text for bars, and dust for bullets, quotation
+/// marks and points, which no blank stands before.
+static bool IsSpeck(const CReadWord& word, bool isFirst, bool isLast, bool isTypewritten) {
     constexpr VObj::CUnicodeStringView signs = u"*\"'^~`\u00A5\u00B0\u00B7\u00BD\u2018\u2019\u201C\u201D\u2022";
     if (word.letters.size() != 1) {
         return false;
     }
     const VObj::CRect inked = FindInked(word.ink, word.rect);
     // No sign is as small as that but a point, which may stand between words.
-    const bool isDust = isAtEndOfLine && word.letters[0].IsOneOf(signs) &&
-                        static_cast<float>(std::max(Width(inked), Height(inked))) <= word.smallLetterHeight / 5;
-    return isDust || (word.letters[0].text == u"|" && static_cast<float>(Height(inked)) < word.smallLetterHeight / 2);
+    const bool isDust = (isFirst || isLast) && word.letters[0].IsOneOf(signs) &&
+                        !IsLonger(std::max(Width(inked), Height(inked)), word, 0.2f);
+    const bool isLonePoint = isLast && !isFirst && !isTypewritten &&
+                             word.letters[0].IsOneOf(u".,:;'*\u00B0\u2018\u2019") && IsOnePoint(word);
+    return isDust || isLonePoint || (word.letters[0].text == u"|" && !IsLonger(Height(inked), word, 0.5f));
+}
+
+/// Whether a word is a dot that divides others.
+static bool IsDot(const CReadWord& word) {
+    return word.letters.size() == 1 && word.letters[0].text == u"\u00B7";
 }
 
 /// The engine may place an "I" that is only a stroke right beside it.
@@ -325,8 +354,9 @@ static void FindStroke(CReadWord& word) {
 
 void CTextReader::AddWord(const CReadPlace& place, const CSpacing& spacing, TextLayout::CRecognizedText& text) const {
     CReadWord word = ReadWord(place);
-    const bool isAtEndOfLine = !word.nextBegin || place.IsAtBeginningOf(RIL_TEXTLINE);
-    if (word.letters.empty() || IsSpeck(word, isAtEndOfLine)) {
+    const bool isFirst = place.IsAtBeginningOf(RIL_TEXTLINE);
+    const bool isLast = !word.letters.empty() && IsLastBeforeMarks(place);
+    if (word.letters.empty() || IsSpeck(word, isFirst, isLast, spacing.pitch > 0)) {
         return;
     }
     if (const VObj::COptional<CReadLetter> box = TakeUnreadBox(word, signs.boxes)) {
@@ -340,6 +370,10 @@ void CTextReader::AddWord(const CReadPlace& place, const CSpacing& spacing, Text
         word.look = MeasureLook(pixels.get());
     }
     CorrectWord(word, spacing.pitch > 0);
+    const bool areOthers = text.text.find_first_of(u"\u00B7\u2022") != text.text.npos;
+    if (IsDot(word) && !areOthers && (isLast || (isFirst && signs.bullets.empty()))) {
+        return;  // it divides nothing: a speck
+    }
     RestoreBoxes(word, signs.boxes);
     RestoreKnownWord(word, dictionary);
     if (!runsDownwards) {
