@@ -669,12 +669,16 @@ TEST(RecognizedWords, TellsWornCommasFromPoints) {
         page.Write("and they were at home", end + 20, y);
         y += 70;
     }
+    page.Write("He was in the garden", 200, y);
+    page.Fill({end + 2, y - 4, end + 6, y + 3}, 0);
+    page.Write("Anna was at home", end + 20, y);
     page.Scale(0.6f);
     CWork work(page);
     work.Analyze();
     work.Recognize();
     EXPECT_THAT(work.GetText(), testing::EndsWith("\nHe was in the garden, and they were at home\n"
-                                                  "He was in the garden. and they were at home"));
+                                                  "He was in the garden. and they were at home\n"
+                                                  "He was in the garden, Anna was at home"));
 }
 
 TEST(RecognizedWords, ReadsSmallSignsOnceAndWhole) {

@@ -122,6 +122,13 @@ static bool IsTapered(const VObj::CRect& mark, const CReadWord& word) {
                Width(FindInked(word.ink, {ink.left, ink.top, ink.right, ink.top + part}));
 }
 
+/// Whether a mark is higher than wide, and reaches below the line. Points on copies hardly ever do both.
+static bool IsHighAndLow(const VObj::CRect& mark, const CReadWord& word) {
+    const VObj::CRect ink = FindInked(word.ink, mark);
+    return Height(ink) > Width(ink) && IsLonger(ink.bottom - word.baseline, word, 0.05f) &&
+           !IsLonger(Height(ink), word, 0.6f);
+}
+
 /// Whether the point that ends a word is a comma. On a poor print nothing may be left below the line, but no sentence
 /// ends before a small letter, and only points that stand for letters left out have another one before them.
 static bool IsLastComma(const CReadWord& word) {
@@ -137,6 +144,7 @@ static bool IsLastComma(const CReadWord& word) {
     const bool isBehindPoint = before.text == u"." && count > 1 && word.letters[count - 2].text != u".";
     const bool endsSmallWord = word.isBeforeSmallLetter && TextLayout::IsSmallLetter(before.text[0]);
     return (isBehindPoint && mark.MayBe(u",", likely)) ||
+           (mark.MayBe(u",", possible) && IsHighAndLow(mark.found.rect, word)) ||
            (mark.MayBe(u",", likelier) && IsTapered(mark.found.rect, word)) ||
            (mark.MayBe(u",", asLikely) && word.isBeforeSmallLetter && count >= longestAbbreviation) ||
            (mark.MayBe(u",", possible) && endsSmallWord && word.isKnown && count > longestKnownAbbreviation);
