@@ -32,6 +32,8 @@ struct CDrawnShape {
     };
     EKind kind = EKind::Drawing;
     CPlace place;
+    /// A round line with nothing inside that belongs to it.
+    bool isCircle = false;
 };
 
 inline double Width(const CPlace& place) {

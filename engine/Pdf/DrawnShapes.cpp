@@ -3,6 +3,7 @@
 #include "Pdf/PageBox.h"
 
 #include <cmath>
+#include <numbers>
 
 namespace PdfService {
 
@@ -64,6 +65,9 @@ void CPathReader::GoTo(CPoint point, bool isCurve) {
     }
     CPart& part = parts.back();
     part.isDrawn = true;
+    part.length += std::hypot(point.x - part.last.x, point.y - part.last.y);
+    part.area += (part.last.x - part.first.x) * (point.y - part.first.y) -
+                 (point.x - part.first.x) * (part.last.y - part.first.y);
     const double across = std::abs(point.x - part.last.x);
     const double up = std::abs(point.y - part.last.y);
     const bool isLevel = !isCurve && up < exact;
@@ -112,25 +116,48 @@ bool CPathReader::IsBox() const {
         Describe(parts.front(), {.isFilled = true}).kind != CDrawnShape::EKind::Area) {
         return false;
     }
-    const auto& [first, last, left, bottom, right, top, isDrawn, slant] = parts.front();
+    const CPart& part = parts.front();
     const auto isWhole = [](const CSide& side, double length) {
         return side.length == 0 || side.length > length - 1;  // the last side may be left out
     };
-    return isWhole(left, top.place - bottom.place) && isWhole(right, top.place - bottom.place) &&
-           isWhole(bottom, right.place - left.place) && isWhole(top, right.place - left.place);
+    const double width = part.right.place - part.left.place;
+    const double height = part.top.place - part.bottom.place;
+    return isWhole(part.left, height) && isWhole(part.right, height) && isWhole(part.bottom, width) &&
+           isWhole(part.top, width);
 }
 
 std::vector<CPathReader::CSeen> CPathReader::Paint(const CPaint& paint) const {
     std::vector<CSeen> seen;
     for (const CPart& part : parts) {
-        const auto [kind, place] = Describe(part, paint);
-        if (!paint.isWhite || kind == CDrawnShape::EKind::Ground) {
-            seen.push_back({kind, place});
-        } else if (kind == CDrawnShape::EKind::Drawing) {
-            seen.push_back({CDrawnShape::EKind::Relief, place});
+        CSeen own = Describe(part, paint);
+        if (!paint.isWhite || own.kind == CDrawnShape::EKind::Ground) {
+            own.isCircle = IsCircle(part, paint.isFilled);
+            seen.push_back(own);
+        } else if (own.kind == CDrawnShape::EKind::Drawing) {
+            seen.push_back({CDrawnShape::EKind::Relief, own.place});
         }
     }
     return seen;
+}
+
+/// Nothing else goes round so much with a line so short.
+bool CPathReader::IsRound(const CPart& part) {
+    constexpr double least = 0.96;  // an octagon has 0.95
+    const double rest = std::hypot(part.last.x - part.first.x, part.last.y - part.first.y);
+    const double length = part.length + rest;
+    return rest * 10 < length && 2 * std::numbers::pi * std::abs(part.area) > least * length * length;
+}
+
+/// Some programs draw its line as what lies between two of them.
+bool CPathReader::IsCircle(const CPart& part, bool isFilled) const {
+    constexpr std::size_t mostParts = 4;
+    const auto isOther = [&](const CPart& other) {
+        const auto isSame = [](double one, double another) { return std::abs(one - another) < 0.5; };
+        return &other != &part && IsRound(other) &&
+               isSame(other.left.place + other.right.place, part.left.place + part.right.place) &&
+               isSame(other.top.place + other.bottom.place, part.top.place + part.bottom.place);
+    };
+    return IsRound(part) && (!isFilled || (parts.size() <= mostParts && std::ranges::any_of(parts, isOther)));
 }
 
 /// A box may have round corners; an area below a curve is straight at three sides only.

@@ -37,6 +37,7 @@ public:
     struct CSeen {
         CDrawnShape::EKind kind;
         QPDFObjectHandle::Rectangle place;
+        bool isCircle = false;
     };
     /// One for each part of the path that can be seen or is a ground.
     std::vector<CSeen> Paint(const CPaint& paint) const;
@@ -61,12 +62,17 @@ private:
         bool isDrawn = false;
         /// Of the edges that are neither level nor upright; a curve has no end.
         double longestSlant = 0;
+        double length = 0;
+        /// Twice what it goes round, less than 0 if it does so clockwise.
+        double area = 0;
     };
     std::vector<CPart> parts;
 
     void Begin(CPoint point);
     void GoTo(CPoint point, bool isCurve);
     void Curve(CPoint first, CPoint second, CPoint end);
+    static bool IsRound(const CPart& part);
+    bool IsCircle(const CPart& part, bool isFilled) const;
     static CSeen Describe(const CPart& part, const CPaint& paint);
 };
 

@@ -20,16 +20,17 @@ bool IsSmallSquare(const CPlace& place) {
 }
 
 /// Some programs draw each side of a box by itself.
-std::vector<CPlace> FindSquaresOfLines(const std::vector<CDrawnShape>& shapes) {
+std::vector<CDrawnShape> FindSquaresOfLines(const std::vector<CDrawnShape>& shapes) {
     std::vector<CPlace> level;
     std::vector<CPlace> upright;
-    for (const auto& [kind, place] : shapes) {
+    for (const CDrawnShape& shape : shapes) {
+        const CPlace& place = shape.place;
         const double length = std::max(Width(place), Height(place));
-        if (kind == EKind::Line && length >= Smallest && length <= Largest) {
+        if (shape.kind == EKind::Line && length >= Smallest && length <= Largest) {
             (Width(place) > Height(place) ? level : upright).push_back(place);
         }
     }
-    std::vector<CPlace> squares;
+    std::vector<CDrawnShape> squares;
     if (std::max(level.size(), upright.size()) > 2 * MostSquares) {
         return squares;
     }
@@ -44,26 +45,28 @@ std::vector<CPlace> FindSquaresOfLines(const std::vector<CDrawnShape>& shapes) {
             };
             if (top.top < bottom.top && std::abs(top.left - bottom.left) < 1 && IsSmallSquare(whole) &&
                 isSide(&CPlace::left) && isSide(&CPlace::right)) {
-                squares.push_back(whole);
+                squares.push_back({EKind::Outline, whole});
             }
         }
     }
     return squares;
 }
 
-/// Each once, though programs may draw its ground and its frame.
-std::vector<CPlace> FindSquares(const std::vector<CDrawnShape>& shapes) {
-    std::vector<CPlace> found = FindSquaresOfLines(shapes);
-    for (const auto& [kind, place] : shapes) {
-        if (kind == EKind::Outline && IsSmallSquare(place)) {
-            found.push_back(place);
+/// And circles. Each once, though programs may draw its ground and its frame.
+std::vector<CDrawnShape> FindSquares(const std::vector<CDrawnShape>& shapes) {
+    std::vector<CDrawnShape> found = FindSquaresOfLines(shapes);
+    for (const CDrawnShape& shape : shapes) {
+        if ((shape.kind == EKind::Outline || shape.isCircle) && IsSmallSquare(shape.place)) {
+            found.push_back(shape);
         }
     }
-    std::vector<CPlace> squares;
-    for (const CPlace& place : found) {
-        const auto isSame = [&](const CPlace& other) { return HoldsMiddle(other, place) && HoldsMiddle(place, other); };
+    std::vector<CDrawnShape> squares;
+    for (const CDrawnShape& shape : found) {
+        const auto isSame = [&](const CDrawnShape& other) {
+            return HoldsMiddle(other.place, shape.place) && HoldsMiddle(shape.place, other.place);
+        };
         if (std::ranges::none_of(squares, isSame)) {
-            squares.push_back(place);
+            squares.push_back(shape);
         }
         if (squares.size() > MostSquares) {
             return {};
@@ -83,13 +86,36 @@ bool IsBesideText(const CPlace& box, const std::vector<CSeenLetter>& letters) {
     });
 }
 
-/// Places for one letter each, as forms have for numbers, and the cells of a crossword.
-bool IsInRow(const CPlace& box, const std::vector<CPlace>& squares) {
-    return std::ranges::any_of(squares, [&](const CPlace& other) {
-        const double apart = std::max(other.left - box.right, box.left - other.right);
-        const bool isOnLine = other.top < box.bottom && box.top < other.bottom;
-        return &other != &box && isOnLine && apart < Width(box) / 4;
+/// Whether another one nearly touches it, in its line or anywhere.
+bool HasNeighbour(const CDrawnShape& box, const std::vector<CDrawnShape>& squares, bool isInLine) {
+    return std::ranges::any_of(squares, [&](const CDrawnShape& other) {
+        const bool isOnLine = other.place.top < box.place.bottom && box.place.top < other.place.bottom;
+        return &other != &box && (isOnLine || !isInLine) && RoomBetween(box.place, other.place) < Width(box.place) / 4;
     });
+}
+
+/// Whether it is one of several answers to a question that stands before them, as in the rows of a table.
+bool IsAnswerInRow(const CDrawnShape& box, const std::vector<CDrawnShape>& squares,
+                   const std::vector<CSeenLetter>& letters) {
+    const CPlace& own = box.place;
+    const double middle = (own.top + own.bottom) / 2;
+    const auto isAnother = [&](const CDrawnShape& other) {
+        return &other != &box && other.isCircle == box.isCircle && std::abs(other.place.top - own.top) < 1 &&
+               std::abs(other.place.bottom - own.bottom) < 1;
+    };
+    const auto isOfQuestion = [&](const CSeenLetter& letter) {
+        const CPlace& place = letter.place;
+        return letter.code != U' ' && place.right < own.left && place.top < middle && middle < place.bottom;
+    };
+    return std::ranges::any_of(squares, isAnother) && std::ranges::any_of(letters, isOfQuestion) &&
+           !HasNeighbour(box, squares, false);
+}
+
+/// Those in rows are places for one letter each, as forms have for numbers, or the cells of a crossword.
+bool IsForTicks(const CDrawnShape& box, const std::vector<CDrawnShape>& squares,
+                const std::vector<CSeenLetter>& letters) {
+    return (IsBesideText(box.place, letters) && !HasNeighbour(box, squares, true)) ||
+           IsAnswerInRow(box, squares, letters);
 }
 
 bool IsTickSign(char32_t code) {
@@ -108,9 +134,9 @@ EContent FindContent(const CPlace& box, const std::vector<CDrawnShape>& shapes,
         }
     }
     const CPlace inner = Widened(box, -1);  // its sides may be lines
-    for (const auto& [kind, place] : shapes) {
+    for (const auto& [kind, place, isCircle] : shapes) {
         using enum CDrawnShape::EKind;
-        const bool isInside = HoldsMiddle(inner, place) && Width(place) < 2 * Width(box) &&
+        const bool isInside = HoldsMiddle(inner, place) && Width(place) < 2 * Width(box) && !isCircle &&
                               std::max(Width(place), Height(place)) > Width(box) / 4;
         if (isInside && (kind == Drawing || kind == Line)) {
             content = std::max(content, EContent::Tick);
@@ -125,15 +151,14 @@ EContent FindContent(const CPlace& box, const std::vector<CDrawnShape>& shapes,
 
 std::vector<CTickBox> FindDrawnTickBoxes(const std::vector<CDrawnShape>& shapes,
                                          const std::vector<CSeenLetter>& letters) {
-    const std::vector<CPlace> squares = FindSquares(shapes);
+    const std::vector<CDrawnShape> squares = FindSquares(shapes);
     std::vector<CTickBox> boxes;
     std::vector<EContent> contents;
-    for (const CPlace& square : squares) {
-        const EContent content = IsBesideText(square, letters) && !IsInRow(square, squares)
-                                     ? FindContent(square, shapes, letters)
-                                     : EContent::Text;
+    for (const CDrawnShape& square : squares) {
+        const EContent content =
+            IsForTicks(square, squares, letters) ? FindContent(square.place, shapes, letters) : EContent::Text;
         if (content != EContent::Text) {
-            boxes.push_back({square, content == EContent::Tick});
+            boxes.push_back({square.place, content == EContent::Tick, square.isCircle});
             contents.push_back(content);
         }
     }

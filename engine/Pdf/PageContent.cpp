@@ -285,7 +285,7 @@ private:
         return value.getName() != "/Off" && states.isDictionary() && states.hasKey(value.getName());
     }
     /// What can be seen of it.
-    void NoteShape(const CPaintState& state, CDrawnShape::EKind kind, const CBox& place) {
+    void NoteShape(const CPaintState& state, CDrawnShape::EKind kind, const CBox& place, bool isCircle = false) {
         constexpr std::size_t most = 100'000;
         const CBox seen = Common(place, state.clip);
         if (shapes == nullptr || !*shapes || !HasArea(seen)) {
@@ -294,7 +294,7 @@ private:
         if ((*shapes)->size() == most) {
             shapes->reset();
         } else {
-            (*shapes)->push_back({kind, GetShownPlace(seen)});
+            (*shapes)->push_back({kind, GetShownPlace(seen), isCircle});
         }
     }
 
@@ -492,7 +492,7 @@ private:
         }
         for (const CPathReader::CSeen& seen :
              scope.path.Paint({isFilled && !state.isAreaWhite, isStroked, isWhite, lineWidth})) {
-            NoteShape(state, seen.kind, seen.place);
+            NoteShape(state, seen.kind, seen.place, seen.isCircle);
         }
     }
 

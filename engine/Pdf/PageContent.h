@@ -19,6 +19,7 @@ namespace PdfService {
 struct CTickBox {
     CPlace place;
     bool isTicked = false;
+    bool isRound = false;
 };
 
 /// What the page reader doesn't see of a text's font.

@@ -84,7 +84,7 @@ bool IsColoredInk(CBlockColor ink, CBlockColor seen, bool isInkEven) {
 /// Single letters and signs are measured badly on scans. The ground of a box to be ticked is its own, and a bullet
 /// fills the place where one would be seen.
 bool IsMeasuredWell(VObj::CUnicodeStringView word, bool isDrawn) {
-    constexpr VObj::CUnicodeStringView signs = u"\u2610\u2611\u2612\u2022\u25CF\u25AA\u25A0";
+    constexpr VObj::CUnicodeStringView signs = u"\u2610\u2611\u2612\u25EF\u25C9\u2022\u25CF\u25AA\u25A0";
     return isDrawn ? word.find_first_not_of(signs) != word.npos
                    : word.size() > 1 && !std::ranges::all_of(word, TextLayout::IsMark);
 }

@@ -5,6 +5,7 @@
 #include "Text/ProgramSigns.h"
 
 #include <TextLayout/Letters.h>
+#include <TextLayout/TickSigns.h>
 
 #include <array>
 #include <cmath>
@@ -181,7 +182,7 @@ private:
                 IsLetter(letters.front()) ? text.chars[static_cast<std::size_t>(found.begin)].rect.bottom : 0;
             line.right = std::max(line.right, GetRoomEnd(letters.back(), last, line.size));
             line.isBroken = EndsWithHyphen(letters);
-            const bool hasBox = (letters.front() >= u'\u2610' && letters.front() <= u'\u2612') ||
+            const bool hasBox = IsTickSign(letters.front()) ||
                                 (letters.front() == SmallPicture && !BeginsWithPicturedWord(found, letters));
             line.isItem = hasBox || GetMarkerLength(letters) > 0;
             line.hasBullet = line.isItem && letters.front() >= u'\u2020';

@@ -1278,6 +1278,28 @@ TEST_F(DigitalPages, HaveTheTicksThatAreOnlyDrawn) {
               Story + "\n\u2610 Friends \u2612 Family\n\u2612 Adults \u2612 Children\n7 Number");
 }
 
+/// As wide as the letters beside it are high.
+static std::string DrawCircle(int x, int y) {
+    return "q 1 0 0 1 " + std::to_string(x) + " " + std::to_string(y) +
+           " cm 10 5 m 10 7.76 7.76 10 5 10 c 2.24 10 0 7.76 0 5 c 0 2.24 2.24 0 5 0 c 7.76 0 10 2.24 10 5 c h S Q ";
+}
+
+TEST_F(DigitalPages, HaveTheCirclesToTickOfTheirAnswers) {
+    // Beside them, and in the rows of a table. A disc lies in one.
+    std::string content = Write(Story, 60, 260) + DrawCircle(60, 170) + Write("monthly", 75, 171, 10) +
+                          DrawCircle(130, 170) + Write("yearly", 145, 171, 10) + "q 6 w 1 J 135 175 m 135 175 l S Q " +
+                          Write("good", 196, 130, 10) + Write("bad", 256, 130, 10);
+    int y = 110;
+    for (const char* question : {"Rooms", "Meals", "Staff"}) {
+        content += Write(question, 60, y, 10) + DrawCircle(200, y - 1) + DrawCircle(260, y - 1);
+        y -= 20;
+    }
+    EXPECT_EQ(Read({.content = content, .entries = Page}),
+              Story +
+                  "\n\u25EF monthly \u25C9 yearly\ngood\nbad\nRooms\n\u25EF\n\u25EF\nMeals\n\u25EF\n\u25EF\nStaff\n"
+                  "\u25EF\n\u25EF");
+}
+
 TEST_F(DigitalPages, HaveLettersInBoxesBeforeAnswersAndNoTableOfThem) {
     params.page.suppressCheckmarks = true;
     std::string content = Write(Story, 60, 260);

@@ -1027,7 +1027,7 @@ TEST(Recognition, ReadsThinCirclesBeforeAnswers) {
     work.Analyze();
     work.Recognize();
     EXPECT_EQ(work.GetText(),
-              "What do you want to order?\n\u25CB Pears\n\u25CF Bread\n\u25CB Other\nO Romeo is a line of the play");
+              "What do you want to order?\n\u25EF Pears\n\u25C9 Bread\n\u25EF Other\nO Romeo is a line of the play");
 }
 
 /// The "V" for "vero" in an Italian one looks like a tick.

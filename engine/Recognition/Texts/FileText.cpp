@@ -7,6 +7,7 @@
 #include "Text/LineLooks.h"
 
 #include <TextLayout/Letters.h>
+#include <TextLayout/TickSigns.h>
 
 #include <algorithm>
 #include <array>
@@ -484,7 +485,7 @@ VObj::CArray<CPageItem> CFileText::GetItemsBeside(const VObj::CArray<CPageItem>&
             word.letterCount = static_cast<int32_t>(text.size());
             word.pitch = pitch;
             const bool isReference = text.front() == u'[' && text.back() == u']';
-            const bool isTickBox = text == u"\u2610" || text == u"\u2611" || text == u"\u2612";
+            const bool isTickBox = text.size() == 1 && TextLayout::IsTickSign(text.front());
             word.beginsItem = isReference || isTickBox || TextLayout::GetMarkerLength(text + u" ") > 0;
             word.digitCount = static_cast<int32_t>(std::ranges::count_if(text, TextLayout::IsDigit));
             word.endsSentence = VObj::CUnicodeStringView(u".!?:").find(text.back()) != VObj::CUnicodeStringView::npos;

@@ -4,6 +4,8 @@
 #include "Recognition/Texts/LetterPlaces.h"
 #include "Recognition/Texts/TickCircles.h"
 
+#include <TextLayout/TickSigns.h>
+
 #include <algorithm>
 #include <cstdlib>
 
@@ -11,11 +13,7 @@ namespace Recognition {
 
 namespace {
 
-constexpr const char16_t* EmptyBox = u"\u2610";
-constexpr const char16_t* TickedBox = u"\u2612";
-constexpr const char16_t* FilledBox = u"\u25A0";
-constexpr const char16_t* EmptyCircle = u"\u25CB";
-constexpr const char16_t* TickedCircle = u"\u25CF";
+constexpr char16_t FilledBox = u'\u25A0';
 
 /// Whether there is ink along nearly all of each side of what a frame is made of, as round letters don't have it.
 bool HasStraightSides(PIX* binary, const VObj::CRect& frame) {
@@ -208,10 +206,12 @@ void ShowAsCrosses(const VObj::CArray<CTickBox>& boxes, PIX* ink, PIX* page) {
 }
 
 CReadLetter GetLetter(const CTickBox& box) {
-    if (box.isRound) {
-        return MakeSeenLetter(box.isTicked ? TickedCircle : EmptyCircle, box.rect);
-    }
-    return MakeSeenLetter(box.isFilled ? FilledBox : box.isTicked ? TickedBox : EmptyBox, box.rect);
+    using namespace TextLayout;
+    const char16_t sign = box.isRound    ? (box.isTicked ? TickedTickCircle : EmptyTickCircle)
+                          : box.isFilled ? FilledBox
+                          : box.isTicked ? TickedTickBox
+                                         : EmptyTickBox;
+    return MakeSeenLetter({&sign, 1}, box.rect);
 }
 
 VObj::COptional<CReadLetter> TakeUnreadBox(CReadWord& word, const VObj::CArray<CTickBox>& boxes) {
@@ -257,8 +257,7 @@ void RestoreBoxes(CReadWord& word, const VObj::CArray<CTickBox>& boxes) {
 }
 
 bool IsBox(const CReadLetter& letter) {
-    const auto signs = {EmptyBox, TickedBox, FilledBox, EmptyCircle, TickedCircle};
-    return std::ranges::find(signs, letter.text) != signs.end();
+    return letter.text.size() == 1 && (letter.text.front() == FilledBox || TextLayout::IsTickSign(letter.text.front()));
 }
 
 }  // namespace Recognition

@@ -240,7 +240,7 @@ void CDrawingSeeker::FindSides() {
     constexpr std::ptrdiff_t fewestLetters = 3;
     const int32_t rim = resolution / 15;
     const double pixels = resolution / 72.0;
-    for (const auto& [kind, place] : seen) {
+    for (const auto& [kind, place, isCircle] : seen) {
         const VObj::CRect side{static_cast<int32_t>(place.left * pixels), static_cast<int32_t>(place.top * pixels),
                                static_cast<int32_t>(place.right * pixels) + 1,
                                static_cast<int32_t>(place.bottom * pixels) + 1};
