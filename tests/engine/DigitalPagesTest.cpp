@@ -1300,6 +1300,16 @@ TEST_F(DigitalPages, HaveTheCirclesToTickOfTheirAnswers) {
                   "\u25EF\n\u25EF");
 }
 
+TEST_F(DigitalPages, HaveNoTablesWhereLinesAreToBeFilledIn) {
+    std::string content = Write(Story, 60, 260);
+    for (const int y : {160, 140, 120}) {
+        const VObj::CString level = " " + std::to_string(y - 3) + " ";
+        content += Write("Name", 60, y, 10) + Write("Telephone", 220, y, 10) + "92" + level + "m 210" + level +
+                   "l 272" + level + "m 400" + level + "l S ";
+    }
+    EXPECT_EQ(Read({.content = content, .entries = Page}), Story + "\nName Telephone\nName Telephone\nName Telephone");
+}
+
 TEST_F(DigitalPages, HaveLettersInBoxesBeforeAnswersAndNoTableOfThem) {
     params.page.suppressCheckmarks = true;
     std::string content = Write(Story, 60, 260);

@@ -7,6 +7,7 @@
 #include "Recognition/Layout/Tables/RuledTables.h"
 #include "Recognition/Layout/Tables/TablesInRows.h"
 #include "Recognition/Layout/Tables/WrittenTables.h"
+#include "Recognition/Layout/Words/LinesToFillIn.h"
 #include "Text/LineLooks.h"
 
 #include <algorithm>
@@ -218,7 +219,7 @@ bool CBlockDivision::DivideAtColumns(const CPieces& pieces, bool asWritten) {
 
 /// Whether a line is drawn close below words, and no further than they go.
 bool Underlines(const CPiece& rule, const CPieces& pieces) {
-    if (!rule.isRule) {
+    if (!rule.isRule || rule.isToFillIn) {
         return false;
     }
     int32_t common = 0;
@@ -475,13 +476,19 @@ VObj::CArray<CDividedBlock> DivideIntoBlocks(CPieces pieces, const CDivision& ho
     for (const CPiece& piece : pieces) {
         thingCount = std::max(thingCount, piece.thing ? *piece.thing + 1 : 0);
     }
+    WidenToLinesToFillIn(pieces);
     VObj::CArray<CDividedBlock> found;
     const VObj::CArray<VObj::CRect> typed = TakeTypedTexts(pieces);
     std::ranges::transform(typed, std::back_inserter(found), [](const VObj::CRect& text) {
         return CDividedBlock{{text}, std::nullopt, std::nullopt};
     });
+    const CPieces ofForms = TakeLinesToFillIn(pieces);
     std::ranges::transform(TakeTables(pieces, how), std::back_inserter(found), [](CTableGrid& table) {
         return CDividedBlock{{}, std::move(table), std::nullopt};
+    });
+    std::ranges::copy_if(ofForms, std::back_inserter(pieces), [&](const CPiece& piece) {
+        return std::ranges::none_of(
+            found, [&](const CDividedBlock& table) { return table.table && CoversMost(table.GetFrame(), piece.rect); });
     });
     for (const CDividedBlock& block : found) {
         CPiece& thing = pieces.emplace_back();

@@ -181,6 +181,11 @@ VObj::COptional<CTableGrid> MakeGrid(std::span<const CRow> rows, const VObj::CAr
     return grid;
 }
 
+/// Lines of a form are no rows of a table.
+bool IsToFillIn(const CRow& row) {
+    return std::ranges::any_of(row, &CPiece::isToFillIn);
+}
+
 /// Adds rows as long as there is free room between their columns.
 void AddRows(const VObj::CArray<CRow>& rows, CFoundTable& table) {
     for (; table.end < rows.size(); ++table.end) {
@@ -189,8 +194,8 @@ void AddRows(const VObj::CArray<CRow>& rows, CFoundTable& table) {
         const CRow cells = DivideAtStrips(row, strips);
         // A sum may stand close to its name.
         const bool isRow = row.size() > 1 || (cells.size() == 2 && IsNumber(cells.back()));
-        if (!isRow || GetStep(rows[table.end - 1], row) > 3.2 * row.front().size || strips.size() < 2 ||
-            (cells.size() < 3 && strips.size() < table.strips.size())) {
+        if (!isRow || IsToFillIn(row) || GetStep(rows[table.end - 1], row) > 3.2 * row.front().size ||
+            strips.size() < 2 || (cells.size() < 3 && strips.size() < table.strips.size())) {
             return;
         }
         table.strips = std::move(strips);
@@ -289,7 +294,7 @@ VObj::COptional<CFoundTable> FindTable(const VObj::CArray<CRow>& rows, std::size
     for (std::size_t begin = from; begin < rows.size(); ++begin) {
         // Where columns stand close together, only several rows show them.
         const std::size_t proving = rows[begin].size() < 3 ? 3 : 1;
-        if (rows[begin].size() < 2 || begin + proving > rows.size()) {
+        if (rows[begin].size() < 2 || begin + proving > rows.size() || IsToFillIn(rows[begin])) {
             continue;
         }
         CFoundTable table{begin, begin + 1, FindStrips(std::span(rows).subspan(begin, proving))};

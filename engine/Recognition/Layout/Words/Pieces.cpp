@@ -19,6 +19,7 @@ void Join(CPiece& piece, const CPiece& next) {
     piece.digitCount += next.digitCount;
     piece.isLabel = piece.isLabel || next.isLabel;
     piece.isLeader = piece.isLeader || next.isLeader;
+    piece.isToFillIn = piece.isToFillIn || next.isToFillIn;
     piece.order = std::min(piece.order, next.order);
 }
 

@@ -27,6 +27,8 @@ struct CPiece {
     bool isLabel = false;
     bool isLeader = false;
     bool endsSentence = false;
+    /// Whether a line to write on stands behind it, and it reaches to the end of that; or whether it is such a line.
+    bool isToFillIn = false;
     /// Where its first word stands among all, in the order in which they are written.
     std::size_t order = 0;
     /// Whether a text begins with it that stands beyond the column of the words before it in its line.
