@@ -14,6 +14,7 @@
 #include "Recognition/Texts/LookAlikes.h"
 #include "Recognition/Texts/ReadText.h"
 #include "Recognition/Texts/TextComparison.h"
+#include "Recognition/Texts/TickCircles.h"
 
 #include <VObj/Files/FileSystem.h>
 
@@ -305,6 +306,18 @@ void CBlockReader::JoinLettersInBoxes() {
     }
 }
 
+/// Of the picture; none where a file has told all texts.
+VObj::CArray<CTickBox> CBlockReader::FindTickCircles() const {
+    const auto isRead = [](const CJob& job) { return job.text && job.fonts.empty(); };
+    if (std::ranges::none_of(jobs, isRead)) {
+        return {};
+    }
+    const CStraightPage& straight = page.GetStraight(jobs.front().block->recognizerParams);
+    VObj::CArray<CTickBox> circles = FindTickCirclesOfPage(straight.pix.normalized.get(), straight.resolution);
+    std::ranges::for_each(circles, [&](CTickBox& circle) { circle.rect = straight.placement.ToPicture(circle.rect); });
+    return circles;
+}
+
 /// What other cells of a table, or texts of the page, tell of one that was recognised.
 void CBlockReader::CompareTexts() {
     for (const CGroup& group : groups) {
@@ -320,8 +333,13 @@ void CBlockReader::CompareTexts() {
     }
     VObj::CArray<TextLayout::CRecognizedText*> texts;
     VObj::CArray<TextLayout::CRecognizedText*> pictured;
+    const VObj::CArray<CTickBox> circles = FindTickCircles();
     for (CJob& job : jobs) {
         if (job.text && job.fonts.empty()) {
+            TellTickCircles(circles, *job.text);
+            if (job.pictured) {
+                TellTickCircles(circles, *job.pictured);
+            }
             texts.push_back(&*job.text);
             pictured.push_back(job.pictured ? &*job.pictured : &*job.text);
         }

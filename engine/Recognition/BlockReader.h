@@ -2,6 +2,7 @@
 
 #include "Recognition/Report.h"
 #include "Recognition/SessionPage.h"
+#include "Recognition/Texts/TickBoxes.h"
 
 #include <DocumentProcessing/Blocks.h>
 #include <TextLayout/IPageData.h>
@@ -84,6 +85,7 @@ private:
     void ReadJobs();
     const CLetterBoxes* FindLetterBoxes(const CJob& job) const;
     void JoinLettersInBoxes();
+    VObj::CArray<CTickBox> FindTickCircles() const;
     void CompareTexts();
     void ReadWithThreads(int32_t threadCount, const VObj::CArray<CJob*>& open);
     static VObj::CRect GetPlace(const CJob& job, const CStraightPage& straight, const VObj::CRect& part);

@@ -1030,6 +1030,20 @@ TEST(Recognition, ReadsThinCirclesBeforeAnswers) {
               "What do you want to order?\n\u25EF Pears\n\u25C9 Bread\n\u25EF Other\nO Romeo is a line of the play");
 }
 
+/// Those before other answers tell what they are.
+TEST(Recognition, ReadsThinCirclesBehindAnswers) {
+    Tests::CDrawnPage page({1500, 1000});
+    page.DrawRing({150, 219, 186, 255}, 3);
+    page.Write("Pears and apples", 205, 250);
+    page.Write("Nothing at all", 150, 400);
+    const int x = 150 + page.Measure("Nothing at all") + 20;
+    page.DrawRing({x, 369, x + 36, 405}, 4);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_EQ(work.GetText(), "\u25EF Pears and apples\nNothing at all \u25EF");
+}
+
 /// The "V" for "vero" in an Italian one looks like a tick.
 TEST(Recognition, KeepsTheLettersOfAnswersBesideEachOther) {
     Tests::CDrawnPage page({1500, 1000});

@@ -108,6 +108,21 @@ void EraseLetter(int32_t position, TextLayout::CRecognizedText& text) {
     std::erase_if(text.words, [](const TextLayout::CRecognizedWord& word) { return word.begin == word.end; });
 }
 
+void DivideWord(int32_t position, TextLayout::CRecognizedText& text) {
+    text.text.insert(static_cast<std::size_t>(position), 1, u' ');
+    text.chars.insert(text.chars.begin() + position, TextLayout::CRecognizedChar());
+    MovePositions(text, position, 1);
+    const auto first = std::ranges::find_if(text.words, [=](const TextLayout::CRecognizedWord& word) {
+        return word.begin < position && position < word.end;
+    });
+    if (first != text.words.end()) {
+        TextLayout::CRecognizedWord second = *first;
+        second.begin = position + 1;
+        first->end = position;
+        text.words.insert(first + 1, second);
+    }
+}
+
 VObj::CInterval FindBetweenMarks(const TextLayout::CRecognizedText& text, const TextLayout::CRecognizedWord& word,
                                  VObj::CUnicodeStringView marks) {
     const auto isMark = [=](char16_t unit) { return marks.find(unit) != marks.npos; };

@@ -30,6 +30,9 @@ void ReplaceLetters(VObj::CInterval part, VObj::CUnicodeStringView letters, Text
 /// Takes a letter out of a word, or a blank from between two.
 void EraseLetter(int32_t position, TextLayout::CRecognizedText& text);
 
+/// Puts a blank before a letter in a word, which becomes two.
+void DivideWord(int32_t position, TextLayout::CRecognizedText& text);
+
 /// The part of a word between such marks at its ends; empty where it is nothing else.
 VObj::CInterval FindBetweenMarks(const TextLayout::CRecognizedText& text, const TextLayout::CRecognizedWord& word,
                                  VObj::CUnicodeStringView marks);

@@ -1,7 +1,10 @@
 #include "Recognition/Texts/TickCircles.h"
 
 #include "Recognition/Page/Shapes.h"
+#include "Recognition/Texts/ReadText.h"
 #include "Recognition/Texts/WordLook.h"
+
+#include <TextLayout/TickSigns.h>
 
 #include <algorithm>
 #include <cmath>
@@ -12,8 +15,8 @@ namespace Recognition {
 namespace {
 
 /// How thick the line of a circle is at its sides, where letters are thickest; 0 for other shapes. It fills the
-/// picture, and a disc may lie in its middle.
-double MeasureCircle(PIX* part) {
+/// picture, and a disc may lie in its middle. Up to a share of the line may be lost.
+double MeasureCircle(PIX* part, double mostBroken = 0.1) {
     constexpr int32_t directions = 64;
     constexpr double step = 0.5;
     const double radiusX = pixGetWidth(part) / 2.0;
@@ -44,7 +47,7 @@ double MeasureCircle(PIX* part) {
         }
         broken += end == begin || end * 3 >= radius ? 1 : 0;
     }
-    return broken * 10 <= directions ? thickness / sides : 0;
+    return broken <= mostBroken * directions ? thickness / sides : 0;
 }
 
 /// Scans wear off the corners of small boxes, but not so much.
@@ -83,12 +86,31 @@ bool BeginsAnswer(const VObj::CRect& sign, const VObj::CArray<VObj::CRect>& shap
     });
 }
 
+/// Whether a disc lies inside; nothing for letters, as an "@" has one there.
+VObj::COptional<bool> FindTick(PIX* part) {
+    constexpr float empty = 0.1f;  // but for specks
+    constexpr float filled = 0.7f;
+    const int32_t size = std::max(pixGetWidth(part), pixGetHeight(part));
+    const auto getInside = [&](int32_t rim) {
+        return GetBlackShare(Cut(part, Widened(BoundsOf(part), -rim, -rim)).get());
+    };
+    const bool isTicked = getInside(size * 2 / 5) > filled;
+    return isTicked || getInside(size / 4) < empty ? VObj::COptional(isTicked) : std::nullopt;
+}
+
+/// Whether no letter stands as close to it as in a word.
+bool StandsAlone(const VObj::CRect& sign, const VObj::CArray<VObj::CRect>& shapes) {
+    const VObj::CRect around = Widened(sign, Height(sign) / 5, 0);
+    return std::ranges::none_of(shapes, [&](const VObj::CRect& shape) {
+        return shape != sign && Height(shape) * 3 > Height(sign) && !Common(shape, around).IsEmpty() &&
+               !shape.IncludesRect(sign);
+    });
+}
+
 }  // namespace
 
 VObj::CArray<CTickBox> FindTickCircles(PIX* ink, const VObj::CArray<VObj::CRect>& shapes, int32_t resolution) {
     constexpr int32_t least = 16;  // smaller ones can't be told from boxes
-    constexpr float empty = 0.1f;  // but for specks
-    constexpr float filled = 0.7f;
     VObj::CArray<CTickBox> circles;
     for (const VObj::CRect& shape : shapes) {
         const auto [shorter, longer] = std::minmax({Width(shape), Height(shape)});
@@ -105,13 +127,63 @@ VObj::CArray<CTickBox> FindTickCircles(PIX* ink, const VObj::CArray<VObj::CRect>
         if (line * 4 > stroke * 3) {  // a letter "O" is as thick as the others
             continue;
         }
-        const auto getInside = [&](int32_t rim) { return GetBlackShare(Cut(ink, Widened(shape, -rim, -rim)).get()); };
-        const bool isTicked = getInside(longer * 2 / 5) > filled;
-        if (isTicked || getInside(longer / 4) < empty) {  // an "@" has a letter inside
-            circles.push_back({.rect = shape, .isTicked = isTicked, .isRound = true});
+        if (const VObj::COptional<bool> isTicked = FindTick(part.get())) {
+            circles.push_back({.rect = shape, .isTicked = *isTicked, .isRound = true});
         }
     }
     return circles;
+}
+
+VObj::CArray<CTickBox> FindTickCirclesOfPage(PIX* page, int32_t resolution) {
+    constexpr int32_t pale = 192;
+    constexpr double mostBroken = 0.25;
+    const CPix ink = Checked(pixConvertTo1(page, pale));
+    const VObj::CArray<VObj::CRect> shapes = FindShapes(ink.get());
+    const VObj::CArray<CTickBox> sure = FindTickCircles(ink.get(), shapes, resolution);
+    VObj::CArray<CTickBox> circles = sure;
+    for (const VObj::CRect& shape : shapes) {
+        const auto isAsLarge = [&](const CTickBox& other) {
+            const int32_t uneven = Height(other.rect) / 10 + 1;
+            return std::abs(Width(shape) - Width(other.rect)) <= uneven &&
+                   std::abs(Height(shape) - Height(other.rect)) <= uneven;
+        };
+        if (std::ranges::none_of(sure, isAsLarge) || std::ranges::find(sure, shape, &CTickBox::rect) != sure.end() ||
+            !StandsAlone(shape, shapes)) {
+            continue;
+        }
+        const CPix part = Cut(ink.get(), shape);
+        const bool isRound = HasEmptyCorners(part.get()) && MeasureCircle(part.get(), mostBroken) > 0;
+        const VObj::COptional<bool> isTicked = isRound ? FindTick(part.get()) : std::nullopt;
+        if (isTicked) {
+            circles.push_back({.rect = shape, .isTicked = *isTicked, .isRound = true});
+        }
+    }
+    return circles;
+}
+
+void TellTickCircles(const VObj::CArray<CTickBox>& circles, TextLayout::CRecognizedText& text) {
+    for (const CTickBox& circle : circles) {
+        const auto isInside = [&](const TextLayout::CRecognizedChar& letter) {
+            const VObj::CPoint middle = MiddleOf(letter.rect);
+            return !letter.rect.IsEmpty() && circle.rect.left <= middle.x && middle.x < circle.rect.right &&
+                   circle.rect.top <= middle.y && middle.y < circle.rect.bottom;
+        };
+        const auto first = std::ranges::find_if(text.chars, isInside);
+        const auto end = std::find_if_not(first, text.chars.end(), isInside);
+        if (first == end || TextLayout::IsTickSign(text.text[static_cast<std::size_t>(first - text.chars.begin())])) {
+            continue;
+        }
+        const auto begin = static_cast<int32_t>(first - text.chars.begin());
+        const char16_t sign = circle.isTicked ? TextLayout::TickedTickCircle : TextLayout::EmptyTickCircle;
+        ReplaceLetters({begin, static_cast<int32_t>(end - text.chars.begin())}, {&sign, 1}, text);
+        text.chars[static_cast<std::size_t>(begin)] = {circle.rect, SeenConfidence, false};
+        for (const int32_t edge : {begin + 1, begin}) {
+            const TextLayout::CRecognizedWord* const word = text.FindWord(begin);
+            if (word != nullptr && word->begin < edge && edge < word->end) {
+                DivideWord(edge, text);
+            }
+        }
+    }
 }
 
 }  // namespace Recognition
