@@ -18,11 +18,13 @@ public:
         AddGrids();
         TakeLegendsFromTables();
         JoinParts();
+        const std::vector<CDrawing> withoutLabels = drawings;
         std::ranges::for_each(drawings, [this](CDrawing& drawing) { labels.AddTo(drawing, drawings); });
         JoinOverlapping();
         AddCutBoxes();
         GrowToFrames();
         AddCutLabels();
+        TakeBackTexts(withoutLabels);
     }
 
 private:
@@ -43,6 +45,7 @@ private:
     void AddCutBoxes();
     void GrowToFrames();
     void AddCutLabels();
+    void TakeBackTexts(const std::vector<CDrawing>& withoutLabels);
 };
 
 /// Many have a frame.
@@ -205,6 +208,21 @@ void CPartFinder::AddCutLabels() {
             }
         }
     }
+}
+
+/// Where the labels of a drawing turn out to be a text beside it, that has none, rather than being lost as a whole. What
+/// has words of its own may be cells.
+void CPartFinder::TakeBackTexts(const std::vector<CDrawing>& withoutLabels) {
+    const auto isDrawn = [this](const CDrawing& drawing) { return drawing.isChart || !page.IsBehindText(drawing); };
+    const auto onTexts = std::ranges::stable_partition(drawings, isDrawn);
+    std::vector<CDrawing> own;
+    page.effort.Add(onTexts.size() * withoutLabels.size());
+    std::ranges::copy_if(withoutLabels, std::back_inserter(own), [&](const CDrawing& part) {
+        return page.texts.GetWords(part.place).empty() &&
+               std::ranges::any_of(onTexts, [&](const CDrawing& whole) { return Holds(whole.place, part.place); });
+    });
+    drawings.erase(onTexts.begin(), onTexts.end());
+    std::ranges::move(own, std::back_inserter(drawings));
 }
 
 /// Lines as long as each other that reach from one side of the drawing to the other at least. It lies on some of them,

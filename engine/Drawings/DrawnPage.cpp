@@ -17,4 +17,12 @@ bool CDrawnPage::ReachesText(const CPlace& drawing, const CPlace& more) const {
     });
 }
 
+bool CDrawnPage::IsBehindText(const CDrawing& drawing) const {
+    effort.Add(texts.GetLines().size());
+    return texts.HoldText(drawing.place) ||
+           (!drawing.isRaster && std::ranges::any_of(texts.GetLines(), [&](const CPlace& line) {
+               return texts.RunsOverEdge(line, drawing.place);
+           }));
+}
+
 }  // namespace Drawings

@@ -19,6 +19,8 @@ struct CDrawnPage {
     bool ReachesTable(const CPlace& drawing, const CPlace& more) const;
     /// Whether a drawing would get over a line that is too long for a label.
     bool ReachesText(const CPlace& drawing, const CPlace& more) const;
+    /// Whether a drawing holds more than labels, or texts run over its edges.
+    bool IsBehindText(const CDrawing& drawing) const;
 };
 
 constexpr double FlatDrawing = 14;

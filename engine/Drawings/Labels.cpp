@@ -114,11 +114,20 @@ bool CLabelFinder::IsInScale(const CPlace& text, const CPlace& core) const {
 }
 
 /// Whether a text has one of several numbers that end below each other on the left of a drawing. They reach further up
-/// and down than a curve does, and the lowest one may stand close above a name.
+/// and down than a curve does, and the lowest one may stand close above a name. What stands behind them in a column is
+/// that of a table.
 bool CLabelFinder::IsNumberOfAxis(const CPageTexts::CText& text, const CPlace& core) const {
     constexpr std::ptrdiff_t fewest = 4;
     constexpr std::ptrdiff_t fewestBeside = 2;
     const std::vector<CPlace>& lines = page.texts.GetLines();
+    const auto isBetween = [&](const CPlace& line) {
+        return line.left > text.place.right && line.right < core.left + 1 && line.top < core.bottom &&
+               core.top < line.bottom && Height(line) < 2 * Width(line);
+    };
+    page.effort.Add(lines.size());
+    if (std::ranges::count_if(lines, isBetween) >= fewestBeside) {
+        return false;
+    }
     const auto isNumber = [&](const CPlace& number) {
         if (!HoldsMiddle(text.place, number) || number.right > core.left + 1) {
             return false;

@@ -670,6 +670,36 @@ TEST(RecognizedPictures, FindsTitlesAndLabelsOfChartsThatStandApart) {
     EXPECT_EQ(work.TextOf(*chart), "Ships\nNorth South West");  // for whoever searches or copies it
 }
 
+/// The prices stand as close to the numbers of its scale as these to the bars.
+TEST(RecognizedPictures, KeepsChartsBesideColumnsOfPrices) {
+    Tests::CDrawnPage page({1700, 1500});
+    page.Write(Story, 150, 150);
+    int y = 560;
+    for (const char* const name : {"Bread and butter", "Harbour dues", "Church tower", "Brass wheels", "Old clocks"}) {
+        page.Write(name, 150, y);
+        page.WriteBefore("1,114.87", 760, y);
+        y += 75;
+    }
+    for (int i = 0; i < 4; ++i) {
+        page.WriteBefore(std::to_string(900 - 300 * i), 900, 555 + 100 * i);
+    }
+    int x = 950;
+    for (const int height : {240, 180, 290, 90}) {
+        page.Fill({x, 840 - height, x + 70, 840}, 90);
+        page.Write("May", x, 890);
+        x += 140;
+    }
+    page.Fill({930, 840, 1460, 844}, 0);
+    page.Write(Story, 150, 1050);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    const auto chart = work.Find<IRasterPictureBlock>();
+    ASSERT_TRUE(chart);
+    EXPECT_TRUE(chart->region->GetBoundingRect().IncludesRect({850, 550, 1435, 885}));
+    EXPECT_GT(chart->region->GetBoundingRect().left, 760);
+}
+
 /// The note right below the frame is a text.
 TEST(RecognizedPictures, KeepsFramedChartsWithTheirTitles) {
     Tests::CDrawnPage page({1700, 1700});
