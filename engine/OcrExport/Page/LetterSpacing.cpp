@@ -24,21 +24,25 @@ struct CUsualRoom {
 constexpr CUsualRoom OfFiles{0, 0.03};
 constexpr CUsualRoom OfInk{0.09, 0.18};
 
-/// Between the letters of words, by their sizes; in twentieths of a point, as these.
-std::map<int32_t, VObj::CArray<double>> FindRooms(const CPlacedText& text, bool hasFileFonts, int32_t resolution) {
+/// A size, and whether letters are bold: a title may have its text behind it.
+using CLook = std::pair<int32_t, bool>;
+
+/// Between the letters of words, by their looks; in twentieths of a point.
+std::map<CLook, VObj::CArray<double>> FindRooms(const CPlacedText& text, bool hasFileFonts, int32_t resolution) {
     const int32_t rounded = hasFileFonts ? 1 : 0;  // places of files are a point wider
     // On scans narrow letters, marks and figures may have as much room beside them.
     const auto isCounted = [=](char16_t unit) {
         return hasFileFonts ? !TextLayout::IsBlank(unit) && !TextLayout::IsLineEnd(unit) : TextLayout::IsCapital(unit);
     };
-    std::map<int32_t, VObj::CArray<double>> rooms;
+    std::map<CLook, VObj::CArray<double>> rooms;
     for (const auto& run : text.paragraph.params.GetRuns()) {
         for (auto i = static_cast<std::size_t>(std::max(run.begin, 1)); i < static_cast<std::size_t>(run.end); ++i) {
             const VObj::CRect& last = text.chars[i - 1].rect;
             const VObj::CRect& next = text.chars[i].rect;
             if (!last.IsEmpty() && !next.IsEmpty() && isCounted(text.paragraph.text[i - 1]) &&
                 isCounted(text.paragraph.text[i])) {
-                rooms[run.value.size].push_back((next.left - last.right + rounded) * 1440.0 / resolution);
+                rooms[{run.value.size, run.value.isBold}].push_back((next.left - last.right + rounded) * 1440.0 /
+                                                                    resolution);
             }
         }
     }
@@ -59,11 +63,12 @@ double GetUsual(VObj::CArray<double>& rooms) {
 void SpaceLetters(CPlacedText& text, bool hasFileFonts, int32_t resolution) {
     constexpr std::size_t enough = 3;
     const CUsualRoom& usual = hasFileFonts ? OfFiles : OfInk;
-    std::map<int32_t, int32_t> spacings;
-    for (auto& [size, rooms] : FindRooms(text, hasFileFonts, resolution)) {
+    std::map<CLook, int32_t> spacings;
+    for (auto& [look, rooms] : FindRooms(text, hasFileFonts, resolution)) {
+        const int32_t size = look.first;
         const double room = rooms.size() >= enough ? GetUsual(rooms) : 0;
         if (room > usual.least * size) {
-            spacings[size] = static_cast<int32_t>(std::lround(room - usual.room * size));
+            spacings[look] = static_cast<int32_t>(std::lround(room - usual.room * size));
         }
     }
     if (spacings.empty()) {
@@ -72,7 +77,7 @@ void SpaceLetters(CPlacedText& text, bool hasFileFonts, int32_t resolution) {
     TextLayout::TRuns<TextLayout::CCharParams> params;
     for (const auto& run : text.paragraph.params.GetRuns()) {
         TextLayout::CCharParams looks = run.value;
-        const auto found = spacings.find(looks.size);
+        const auto found = spacings.find({looks.size, looks.isBold});
         const bool isTyped = Fonts::FindFaceOf(looks.fontName) == TextLayout::EFace::Monospaced;
         if (found != spacings.end() && !isTyped && !looks.byHand.Has(TextLayout::ECharParam::Spacing)) {
             looks.spacing = found->second;
