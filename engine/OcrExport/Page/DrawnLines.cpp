@@ -895,6 +895,10 @@ void TakeDividers(CPage& page) {
 CRect TakeFrames(CPage& page, bool colorsCells, CBlockColor groundOfDoubts) {
     const CPageColors colors(page);
     CRect ofPage;
+    const auto getInk = [&](const CRect& frame) {
+        const CStroke stroke = FindFrameStroke(page, frame);
+        return stroke.width * (stroke.kind == CStroke::EKind::Double ? 2 : 1);
+    };
     const auto take = [&](const CRect& frame) {
         PutValueApart(page, frame);
         if (Width(frame) * 5 <= page.size.width * 4 || Height(frame) * 5 <= page.size.height * 4) {
@@ -906,7 +910,9 @@ CRect TakeFrames(CPage& page, bool colorsCells, CBlockColor groundOfDoubts) {
                    PutTableIntoFrame(page, frame, colorsCells, groundOfDoubts) ||
                    PutTableWithTextsIntoFrame(page, frame);
         }
-        ofPage = frame;
+        if (ofPage.IsEmpty() || getInk(frame) > getInk(ofPage)) {  // of several, one within the other
+            ofPage = frame;
+        }
         EraseLines(page, frame);
         for (CBlock& block : page.blocks) {  // titles stand outside
             block.isRunningTitle = block.isRunningTitle && !IsInside(frame, block.rect);

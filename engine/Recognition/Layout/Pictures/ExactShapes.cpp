@@ -29,12 +29,15 @@ struct CDirection {
 constexpr CDirection Level{&CPlace::left, &CPlace::right, &CPlace::top, &CPlace::bottom};
 constexpr CDirection Upright{&CPlace::top, &CPlace::bottom, &CPlace::left, &CPlace::right};
 
-/// How far one gets from there over what hides a line, and doesn't only lie along it.
-double GetHiddenEnd(double reached, double middle, const std::vector<CPlace>& areas, const CDirection& way) {
+/// How far one gets from the end of a line over what hides it: that neither lies along it nor behind all of it, as the
+/// border of a page does.
+double GetHiddenEnd(const CPlace& line, double middle, const std::vector<CPlace>& areas, const CDirection& way) {
     constexpr double room = 2.5;
+    double reached = line.*way.end;
     for (bool grows = true; std::exchange(grows, false);) {
         for (const CPlace& area : areas) {
-            if (area.*way.top < middle - 2 && middle + 2 < area.*way.bottom && area.*way.begin < reached + room &&
+            if (area.*way.top < middle - 2 && middle + 2 < area.*way.bottom &&
+                area.*way.begin > line.*way.begin - room && area.*way.begin < reached + room &&
                 area.*way.end > reached) {
                 reached = area.*way.end;
                 grows = true;
@@ -72,7 +75,8 @@ void JoinLines(std::vector<CDrawnShape>& shapes, const std::vector<CPlace>& area
             const double apart = std::abs(middle - way.GetMiddle(last.place));
             const bool isSame = apart < 0.75 && begin < end;  // was found twice
             return apart <= 1.5 && (begin >= end - 1 || isSame) &&
-                   (begin - end < std::min(longer / 4, widestGap) || GetHiddenEnd(end, middle, areas, way) >= begin) &&
+                   (begin - end < std::min(longer / 4, widestGap) ||
+                    GetHiddenEnd(last.place, middle, areas, way) >= begin) &&
                    !(begin - end > 2 && IsCorner(end, middle, across, way) && IsCorner(begin, middle, across, way));
         };
         const auto last = std::ranges::find_if(lines, goesOn);
