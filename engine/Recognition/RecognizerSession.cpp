@@ -134,12 +134,6 @@ VObj::CUnicodeString ReadMark(PIX* pixels) {
     return confidence >= (isNumber ? sureOfNumber : sure) ? text : VObj::CUnicodeString();
 }
 
-/// How sure the network that has learned both is that a sign that stands alone is no letter.
-int32_t MeasurePicture(PIX* sign) {
-    const auto [text, confidence] = ReadWord(sign, {{}, {"signs"}, {}, {}}, tesseract::PSM_RAW_LINE);
-    return text == u"@" ? confidence : 0;
-}
-
 /// A large letter; empty when the engine isn't sure.
 VObj::CUnicodeString ReadInitial(PIX* letter, const CEngineSetup& setup) {
     constexpr int32_t sure = 80;
@@ -294,6 +288,11 @@ VObj::CArray<VObj::CRect> GetLines(const tesseract::PageIterator& block) {
 }
 
 }  // namespace
+
+int32_t MeasurePicture(PIX* sign) {
+    const auto [text, confidence] = ReadWord(sign, {{}, {"signs"}, {}, {}}, tesseract::PSM_RAW_LINE);
+    return text == u"@" ? confidence : 0;
+}
 
 uint32_t CRecognizerSession::GetParamsId(const Recognizer::CRecognizerParams& params) {
     return FindParams(params, {});

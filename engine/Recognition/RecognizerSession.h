@@ -11,6 +11,9 @@ namespace Recognition {
 /// Among the variables of a text's parameters: its lines run from above to below.
 inline constexpr std::pair<const char*, const char*> RunsDownwards{"tessedit_pageseg_mode", "5"};
 
+/// How sure the network that has learned both is that a sign, drawn by itself as such networks need it, is no letter.
+int32_t MeasurePicture(PIX* sign);
+
 class CRecognizerSession : public Ocr::IRecognizerSession {
 public:
     explicit CRecognizerSession(int32_t threads = 1) : threadCount(threads) {}

@@ -882,6 +882,23 @@ TEST(RecognizedPictures, TakesSignaturesForPictures) {
     EXPECT_TRUE(signature->region->IncludesRect({170, 570, 560, 650}));
 }
 
+/// The leaves of a twig stand on both sides of it, and one of them by itself above its highest point.
+TEST(RecognizedPictures, KeepsTwigsWithAllOfTheirLeaves) {
+    Tests::CDrawnPage page({1500, 1000});
+    page.Write(Story, 150, 450);
+    for (int i = 0; i < 2000; ++i) {
+        const double x = i / 2000.0;
+        const int left = 500 + static_cast<int>(420 * x);
+        const int top = 220 + static_cast<int>(55 * std::sin(38 * x) * std::cos(5 * x));
+        page.Fill({left, top, left + 5, top + 5}, 0);
+    }
+    for (int i = 0; i < 40; ++i) {
+        const int half = static_cast<int>(std::sqrt(400 - (i - 20) * (i - 20)));
+        page.Fill({700 - half, 140 + i, 700 + half, 141 + i}, 0);
+    }
+    ExpectPicture(page, Story, {505, 141, 915, 270});
+}
+
 /// A quarter of a circle, as the round corner of a frame.
 void DrawCorner(Tests::CDrawnPage& page, VObj::CPoint middle, int radius, double begin) {
     for (int i = 0; i <= 200; ++i) {

@@ -104,6 +104,17 @@ void CLayoutFinder::FindSolids(const VObj::CRect& part, const Image::IRegion* ex
             });
             add({mark, CSolid::EKind::Picture});
         }
+        for (const VObj::CRect& drawing : penDrawings) {
+            const auto isKnown = [&](const CSolid& solid) {
+                return solid.kind != CSolid::EKind::Scribble && CoversMost(solid.place, drawing);
+            };
+            if (std::ranges::none_of(solids, isKnown)) {
+                std::erase_if(solids, [&](const CSolid& solid) {  // a part of it
+                    return solid.kind != CSolid::EKind::Excluded && CoversMost(drawing, solid.place);
+                });
+                add({drawing, CSolid::EKind::Picture});
+            }
+        }
     }
     if (!params.page.suppressCheckmarks) {
         for (const VObj::CRect& frame : smallFrames) {
@@ -322,6 +333,7 @@ VObj::CArray<VObj::CRect> CLayoutFinder::FindSeenPictures(CKnownPlaces known, CL
     known.drawn.insert(known.drawn.begin(), lined.withoutLetters.begin(), lined.withoutLetters.end());
     known.tables = lined.tables;
     known.scribbles = scribbles;
+    std::ranges::copy(penDrawings, std::back_inserter(known.scribbles));
     std::erase_if(known.tables, [&](const CTableGrid& table) {
         if (IsGraphPaper(table, straight.resolution)) {
             known.AddWordless({table.GetRect()});
@@ -382,6 +394,11 @@ VObj::CArray<VObj::CRect> CLayoutFinder::FindSeenPictures(CKnownPlaces known, CL
                              [this](const VObj::CRect& line) { return !reader.HasSureWord({line}); });
     }
     JoinCrossing(pictures, shapes, straight.resolution);
+    for (VObj::CRect& picture : pictures) {
+        if (!IsInPhoto(picture)) {
+            picture = WithCutShapes(straight.pix.binary.get(), picture, shapes, straight.resolution);
+        }
+    }
     AddCodes(codes, pictures);
     for (VObj::CRect& picture : pictures) {
         std::ranges::copy(TakeLettersAtFrame(straight.pix.binary.get(), shapes, straight.resolution, picture),
@@ -444,7 +461,7 @@ bool CLayoutFinder::IsText(const VObj::CRect& picture, const CKnownPlaces& known
     if (std::ranges::any_of(known.uneven, isMostOfIt)) {
         return false;
     }
-    if (FindLetterBehind(picture, shapes) && reader.CountSureLetters(picture) == 1) {
+    if (FindLetterBehind(picture, shapes) && reader.CountSureLetters(picture) == 1 && !reader.IsNoLetter(picture)) {
         return true;
     }
     VObj::CArray<VObj::CRect> letters = GetShapesIn(picture);
@@ -452,8 +469,16 @@ bool CLayoutFinder::IsText(const VObj::CRect& picture, const CKnownPlaces& known
         return std::min(Width(shape), Height(shape)) > straight.resolution / 4 &&
                GetBlackShare(Cut(straight.pix.binary.get(), shape).get()) > 0.6f;
     };
+    VObj::CArray<VObj::CRect> bands = straight.invertedZones;  // with the names on a seal, unless they are all of it
+    std::erase_if(bands, [&](const VObj::CRect& band) { return !CoversMost(picture, band); });
+    const int64_t areaOfBands = std::accumulate(bands.begin(), bands.end(), int64_t{0},
+                                                [](int64_t sum, const VObj::CRect& band) { return sum + Area(band); });
+    const auto isOnBand = [&](const VObj::CRect& letter) {
+        return 3 * areaOfBands < 2 * Area(picture) &&
+               std::ranges::any_of(bands, [&](const VObj::CRect& band) { return CoversMost(band, letter); });
+    };
     std::erase_if(letters, [&](const VObj::CRect& letter) {
-        return std::ranges::find(known.solid, letter) != known.solid.end() || isSlab(letter);
+        return std::ranges::find(known.solid, letter) != known.solid.end() || isSlab(letter) || isOnBand(letter);
     });
     const auto isLetter = [this](const VObj::CRect& shape) {
         return Height(shape) >= LeastLetterHeight(straight.resolution);
@@ -487,6 +512,7 @@ VObj::CArray<CLayoutFinder::CSolid> CLayoutFinder::FindTablesAndPictures() {
     }
     if (!filePictures) {
         scribbles = FindScribbles(straight, shapes);
+        penDrawings = FindLargerDrawings(scribbles, straight, shapes);
     }
     CKnownPlaces known = filePictures ? CKnownPlaces() : FindPhotos(straight);
     if (!filePictures && !params.page.suppressPictures && reader.CanSeeWords()) {
@@ -541,12 +567,17 @@ void CLayoutFinder::FindRules(CThings& things, const VObj::CRect& part) const {
     const int32_t shortest = straight.resolution / 2;
     const int32_t thick = straight.resolution / 15;
     const auto isEdge = [&](const VObj::CRect& line) {
+        const auto isOfSolid = [&](const CSolid& solid) {
+            const VObj::CRect around = Widened(solid.place, thick, thick);
+            const bool isPenned = solid.kind == CSolid::EKind::Scribble ||
+                                  std::ranges::find(penDrawings, solid.place) != penDrawings.end();
+            return isPenned ? around.IncludesRect(line) : CoversMost(around, line);  // names stand on longer lines
+        };
         const auto isOnBar = [&](const VObj::CRect& bar) {
             return std::min(Width(bar), Height(bar)) > thick && CoversMost(bar, line);
         };
-        return std::ranges::any_of(
-                   solids, [&](const CSolid& solid) { return CoversMost(Widened(solid.place, thick, thick), line); }) ||
-               std::ranges::any_of(sides, isOnBar) || std::ranges::any_of(bareGrounds, isOnBar);
+        return std::ranges::any_of(solids, isOfSolid) || std::ranges::any_of(sides, isOnBar) ||
+               std::ranges::any_of(bareGrounds, isOnBar);
     };
     // Printers leave the edges of the paper free: what looks like a line there is a shadow of the paper.
     const int32_t margin = straight.resolution / 6;

@@ -63,6 +63,8 @@ private:
     VObj::CArray<CSolid> solids;
     /// Of a scan.
     VObj::CArray<VObj::CRect> scribbles;
+    /// What has scribbles among its parts.
+    VObj::CArray<VObj::CRect> penDrawings;
     /// Of a scan: those without any text. What looks like letters in them is none.
     VObj::CArray<VObj::CRect> photos;
     /// Of a scan: coloured places, and then those of them that have a text of their own.

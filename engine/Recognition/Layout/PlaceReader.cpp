@@ -1,8 +1,10 @@
 #include "Recognition/Layout/PlaceReader.h"
 
 #include "Recognition/RecognizerSession.h"
+#include "Recognition/Texts/LetterNetworks.h"
 #include "Recognition/Texts/ReadText.h"
 #include "Recognition/Texts/Scripts.h"
+#include "Recognition/Texts/ShiftedMarks.h"
 
 #include <DocumentProcessing/ILanguageServices.h>
 
@@ -68,6 +70,17 @@ TextLayout::CRecognizedText CPlaceReader::ReadTurned(const VObj::CRect& place, i
     }
     const CPix upright = Checked(pixRotateOrth(part.get(), quarters));
     return ReadPixels(upright.get(), {BoundsOf(upright.get())});
+}
+
+bool CPlaceReader::IsNoLetter(const VObj::CRect& sign) const {
+    constexpr int32_t sure = 92;
+    constexpr int32_t palest = 192;
+    const CPix part = Cut(straight.pix.normalized.get(), sign);
+    if (part == nullptr || !HasNetworksForSigns()) {
+        return false;
+    }
+    const CPix pale = Checked(pixConvertTo1(part.get(), palest));
+    return MeasurePicture(DrawAlone(BoundsOf(part.get()), 0, part.get(), pale.get()).get()) >= sure;
 }
 
 double CPlaceReader::MeasureReading(const VObj::CRect& place, int32_t quarters) const {

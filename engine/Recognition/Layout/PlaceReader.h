@@ -24,6 +24,8 @@ public:
     bool AreNumbers(const VObj::CArray<VObj::CRect>& places) const;
     /// How sure reading is of the letters of a place, after some quarters clockwise.
     double MeasureReading(const VObj::CRect& place, int32_t quarters) const;
+    /// Whether a sign that stands alone is surely none.
+    bool IsNoLetter(const VObj::CRect& sign) const;
     /// Whether it is a column of square letters.
     bool IsReadDownwards(const VObj::CRect& place) const;
     /// How many quarters clockwise set a text upright that may lie on one of its sides.

@@ -68,6 +68,18 @@ bool IsScribble(PIX* binary, const VObj::CRect& shape, const VObj::CArray<VObj::
            !HasScale(shape, shapes, resolution);
 }
 
+/// Whether a shape that is larger than the letters of texts touches the frame of a drawing, or stands right beside it
+/// on its line. So does the stroke below a signature, while lines to sign on are longer.
+bool BelongsTo(const VObj::CRect& drawing, const VObj::CRect& shape, int32_t usualLetter) {
+    const int32_t common = std::min(drawing.bottom, shape.bottom) - std::max(drawing.top, shape.top);
+    const int32_t room = std::max(drawing.left - shape.right, shape.left - drawing.right);
+    const bool isBeside = 2 * common > Height(shape) && 3 * room < Height(drawing);
+    const bool isBelow = 2 * Width(shape) > Width(drawing) && 3 * Width(shape) < 4 * Width(drawing) &&
+                         !Common(Widened(drawing, 0, usualLetter / 2), shape).IsEmpty();
+    return Height(shape) < 2 * Height(drawing) &&
+           (isBelow || (2 * Height(shape) > 3 * usualLetter && (isBeside || !Common(drawing, shape).IsEmpty())));
+}
+
 }  // namespace
 
 VObj::CArray<VObj::CRect> FindScribbles(const CStraightPage& page, const VObj::CArray<VObj::CRect>& shapes) {
@@ -77,6 +89,27 @@ VObj::CArray<VObj::CRect> FindScribbles(const CStraightPage& page, const VObj::C
         return IsScribble(page.pix.binary.get(), shape, shapes, page.resolution);
     });
     return scribbles.size() <= most ? scribbles : VObj::CArray<VObj::CRect>();
+}
+
+VObj::CArray<VObj::CRect> FindLargerDrawings(const VObj::CArray<VObj::CRect>& scribbles, const CStraightPage& page,
+                                             const VObj::CArray<VObj::CRect>& shapes) {
+    const int32_t usual = MeasureUsualLetters(shapes, LeastLetterHeight(page.resolution));
+    VObj::CArray<VObj::CRect> drawings;
+    for (const VObj::CRect& scribble : scribbles) {
+        VObj::CRect whole = scribble;
+        VObj::CArray<VObj::CRect> others = shapes;
+        std::erase(others, scribble);
+        while (std::erase_if(others, [&](const VObj::CRect& shape) {
+                   const bool isPart = BelongsTo(whole, shape, usual);
+                   whole = isPart ? Joined(whole, shape) : whole;
+                   return isPart;
+               }) > 0) {
+        }
+        if (whole != scribble && std::ranges::find(drawings, whole) == drawings.end()) {
+            drawings.push_back(whole);
+        }
+    }
+    return drawings;
 }
 
 }  // namespace Recognition

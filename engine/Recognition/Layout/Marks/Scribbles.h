@@ -7,4 +7,8 @@ namespace Recognition {
 /// Thin strokes that go on for long and are no straight lines, as those of signatures. The shapes are all of the page.
 VObj::CArray<VObj::CRect> FindScribbles(const CStraightPage& page, const VObj::CArray<VObj::CRect>& shapes);
 
+/// What has scribbles among its parts, and is one picture: a name in script letters, or a twig with its leaves.
+VObj::CArray<VObj::CRect> FindLargerDrawings(const VObj::CArray<VObj::CRect>& scribbles, const CStraightPage& page,
+                                             const VObj::CArray<VObj::CRect>& shapes);
+
 }  // namespace Recognition

@@ -1,5 +1,6 @@
 #include "Recognition/Layout/Pictures/WholePictures.h"
 
+#include "Recognition/Layout/Pictures/LettersInLine.h"
 #include "Recognition/Layout/Words/JoinedWords.h"
 #include "Recognition/Layout/Words/SeenWords.h"
 #include "Recognition/Page/Shapes.h"
@@ -37,6 +38,26 @@ VObj::CArray<VObj::CRect> FindCloseNames(const VObj::CArray<VObj::CRect>& pictur
         }
     }
     return names;
+}
+
+VObj::CRect WithCutShapes(PIX* binary, const VObj::CRect& picture, const VObj::CArray<VObj::CRect>& shapes,
+                          int32_t resolution) {
+    const int32_t near = resolution / 50;
+    if (std::max(Width(picture), Height(picture)) > 3 * resolution / 2) {
+        return picture;
+    }
+    VObj::CRect whole = picture;
+    for (const VObj::CRect& shape : shapes) {
+        const auto [thickness, length] = std::minmax({Width(shape), Height(shape)});
+        const bool isCut =
+            !Common(Widened(picture, near, near), shape).IsEmpty() && !Widened(picture, 1, 1).IncludesRect(shape);
+        const bool isLine = thickness * 12 < length;
+        if (isCut && thickness > near && !isLine && 2 * length < std::max(Width(picture), Height(picture)) &&
+            !StandsInLine(binary, shape, shapes)) {
+            whole = Joined(whole, shape);
+        }
+    }
+    return whole;
 }
 
 /// The left side of the frame around a picture, close to where that begins. Empty without one.

@@ -9,6 +9,11 @@ namespace Recognition {
 VObj::CArray<VObj::CRect> FindCloseNames(const VObj::CArray<VObj::CRect>& pictures,
                                          const VObj::CArray<VObj::CRect>& shapes, int32_t resolution);
 
+/// A small picture with all of what its edges cut or nearly touch, as the rays of a sun, but for texts, lines and
+/// frames.
+VObj::CRect WithCutShapes(PIX* binary, const VObj::CRect& picture, const VObj::CArray<VObj::CRect>& shapes,
+                          int32_t resolution);
+
 /// Takes the last letters of the lines before a picture that touch its frame, and seemed to be a part of it. The
 /// picture begins with its frame then.
 VObj::CArray<VObj::CRect> TakeLettersAtFrame(PIX* binary, const VObj::CArray<VObj::CRect>& shapes, int32_t resolution,
