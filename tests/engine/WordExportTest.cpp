@@ -1893,14 +1893,17 @@ TEST(WordExport, TextsInBoxesSideBySideStayInThem) {
     Tests::CDrawnPage drawn({2480, 3508});
     const auto document = VObj::Make<CExportedDocument>();
     auto& page = document->AddPage({2480, 3508});
-    page.AddTable(
-        1, {220, 620, 1020, 1400}, {320, 380, 440},
-        {{{0, 0, 1, 1}, u"Before"}, {{1, 0, 2, 1}, u"Paid"}, {{2, 0, 3, 1}, u"After"}, {{0, 1, 1, 2}, u"7"},
-         {{1, 1, 2, 2}, u"5"}, {{2, 1, 3, 2}, u"2"}});
+    page.AddTable(1, {220, 620, 1020, 1400}, {320, 380, 440},
+                  {{{0, 0, 1, 1}, u"Before"},
+                   {{1, 0, 2, 1}, u"Paid"},
+                   {{2, 0, 3, 1}, u"After"},
+                   {{0, 1, 1, 2}, u"7"},
+                   {{1, 1, 2, 2}, u"5"},
+                   {{2, 1, 3, 2}, u"2"}});
     auto& table = dynamic_cast<DocumentProcessing::ITableBlock&>(*page.layout->root->children.back());
     table.SetGrid({620, 1020}, {380});
-    for (const int line : {0, 1, 2, 3}) {
-        for (const int part : {0, 1, 2}) {
+    for (const int line : {0, 1, 2}) {
+        for (const int part : {0, 1}) {
             table.SetColumnLineKind(line, part, -1);
             table.SetRowLineKind(line, part, -1);
         }
@@ -1966,6 +1969,44 @@ TEST(WordExport, FramesAroundTablesWithTextsAboveAndBelowAreWhole) {
     EXPECT_EQ(textsAt["w:top"], "Where to ask|");
     EXPECT_EQ(textsAt["w:bottom"], "or write to us|");
     EXPECT_TRUE(docx.FindAll("w:pBdr").empty());
+}
+
+/// They move with what stands in them, and so does a ground behind anything but texts.
+TEST(WordExport, BoxesAroundPicturesAndTextsAreWhole) {
+    constexpr int thick = 4;
+    Tests::CDrawnPage drawn({2480, 3508});
+    const auto document = VObj::Make<CExportedDocument>();
+    auto& page = document->AddPage({2480, 3508});
+    const auto fill = [&](int top) {
+        drawn.Fill({340, top + 30, 440, top + 120}, 0);
+        page.AddPicture(top, {340, top + 30, 440, top + 120});
+        page.AddParagraph(top + 1, {{u"Parts: two", 340, top + 150}});
+        page.AddParagraph(top + 2, {{u"Tools: none", 340, top + 200}});
+    };
+    for (const int y : {300, 600 - thick}) {
+        drawn.Fill({300, y, 1500, y + thick}, 0);
+        page.AddBlock(u"DocumentProcessing.SeparatorBlock", y + 10, {300, y, 1500, y + thick});
+    }
+    drawn.Fill({300, 300, 300 + thick, 600}, 0);
+    drawn.Fill({1500 - thick, 300, 1500, 600}, 0);
+    fill(300);
+    drawn.Fill({300, 800, 1500, 1100}, 0);
+    drawn.Color({300, 800, 1500, 1100}, Kavari::CBlockColor::FromChannels(240, 220, 180));
+    fill(800);
+    page.picture = drawn.MakeDocument();
+    const auto write = [&](EFormat format, const char* part) {
+        return Write(format, MakeWordParams(Word::Columns), *document)[part];
+    };
+    const CXmlElement docx = Tests::ReadXml(write(EFormat::Docx, "word/document.xml"));
+    std::vector<std::string> boxes;
+    for (const CXmlElement* const box : docx.FindAll("v:rect")) {
+        boxes.push_back(box->Get("filled") + box->Get("fillcolor") + " " + box->Get("stroked") +
+                        box->Get("strokecolor"));
+    }
+    EXPECT_THAT(boxes, ElementsAre("f #000000", "#F0DCB4 f"));
+    EXPECT_TRUE(docx.FindAll("w:pBdr").empty());
+    EXPECT_THAT(write(EFormat::Odt, "content.xml"), HasSubstr("fo:background-color='#F0DCB4'"));
+    EXPECT_THAT(write(EFormat::Rtf, "file"), HasSubstr("{\\sp{\\sn fillColor}{\\sv 11853040}}"));
 }
 
 TEST(WordExport, BoxesThatLinesDivideAreTables) {

@@ -449,24 +449,28 @@ bool IsSide(const CPage& page, const CPageColors& colors, int32_t x, int32_t top
     return found * 10 >= count * (isDashed ? 4 : 9);
 }
 
-/// How far the sides stand beside the ends of two level lines, as at round corners; nothing without sides.
-VObj::COptional<int32_t> FindSides(const CPage& page, const CPageColors& colors, const CRect& top,
-                                   const CRect& bottom) {
-    const int32_t left = (top.left + bottom.left) / 2;
-    const int32_t right = (top.right + bottom.right) / 2;
+/// Where the sides stand that join two level lines: beside the ends of these, as at round corners. Nothing without
+/// both.
+VObj::COptional<VObj::CInterval> FindSides(const CPage& page, const CPageColors& colors, const CRect& top,
+                                           const CRect& bottom) {
     const int32_t step = page.resolution / 40;
     const bool isDashed = FindStroke(page, top).kind == CStroke::EKind::Dashed;
-    for (int32_t beside = 0; beside * 6 <= page.resolution; beside += step) {
-        const auto isSide = [&](int32_t x) {
-            return IsSide(page, colors, x, top.bottom + beside, bottom.top - beside, isDashed);
-        };
-        // Texts between dashed lines begin and end where these do.
-        const bool isText = isDashed && (isSide(left - beside + 2 * step) || isSide(right + beside - 2 * step));
-        if (isSide(left - beside) && isSide(right + beside) && !isText) {
-            return beside;
+    const auto find = [&](int32_t end, int32_t outwards) -> VObj::COptional<int32_t> {
+        for (int32_t beside = 0; beside * 6 <= page.resolution; beside += step) {
+            const auto isSide = [&](int32_t distance) {
+                return IsSide(page, colors, end + outwards * distance, top.bottom + beside, bottom.top - beside,
+                              isDashed);
+            };
+            // Texts between dashed lines begin and end where these do.
+            if (isSide(beside) && !(isDashed && isSide(beside - 2 * step))) {
+                return end + outwards * beside;
+            }
         }
-    }
-    return std::nullopt;
+        return std::nullopt;
+    };
+    const VObj::COptional<int32_t> left = find((top.left + bottom.left) / 2, -1);
+    const VObj::COptional<int32_t> right = left ? find((top.right + bottom.right) / 2, 1) : std::nullopt;
+    return right ? VObj::COptional(VObj::CInterval{*left, *right}) : std::nullopt;
 }
 
 }  // namespace
@@ -481,10 +485,9 @@ VObj::CArray<CRect> FindFrames(const CPage& page, const CPageColors& colors, con
             !meets(rect.right, top.right)) {
             continue;
         }
-        if (const VObj::COptional<int32_t> beside = FindSides(page, colors, top, rect)) {
-            CRect frame = top;
-            Unite(frame, rect);
-            frames.push_back({frame.left - *beside, frame.top, frame.right + *beside, frame.bottom});
+        if (const VObj::COptional<VObj::CInterval> sides = FindSides(page, colors, top, rect)) {
+            frames.push_back({std::min({sides->begin, top.left, rect.left}), top.top,
+                              std::max({sides->end, top.right, rect.right}), rect.bottom});
         }
     }
     std::ranges::sort(frames, {}, &CRect::bottom);
@@ -516,8 +519,13 @@ bool IsLineOf(const CPage& page, const CRect& frame, const CBlock& block) {
     const bool isAtEdge = block.IsLevelLine()
                               ? std::min(std::abs(rect.top - frame.top), std::abs(rect.bottom - frame.bottom)) <= near
                               : std::min(std::abs(rect.left - frame.left), std::abs(rect.right - frame.right)) <= near;
-    return block.content == EContent::Separator && isAtEdge && rect.left >= frame.left - near &&
-           rect.right <= frame.right + near && rect.top >= frame.top - near && rect.bottom <= frame.bottom + near;
+    const int32_t apart = page.resolution / 40;
+    const bool isOfNext =  // boxes may stand that close, and double lines are as long
+        block.IsLevelLine() && (rect.bottom < frame.top - apart || rect.top > frame.bottom + apart) &&
+        5 * Width(rect) < 4 * Width(frame);
+    return block.content == EContent::Separator && !block.IsBox() && isAtEdge && !isOfNext &&
+           rect.left >= frame.left - near && rect.right <= frame.right + near && rect.top >= frame.top - near &&
+           rect.bottom <= frame.bottom + near;
 }
 
 void EraseLines(CPage& page, const CRect& frame) {
@@ -582,10 +590,13 @@ void PutValueApart(CPage& page, const CRect& frame) {
 /// Whether the box has one text below the other, and nothing else but lines, if it may have any.
 bool HasTextsOnly(const CPage& page, const CRect& frame, bool mayHaveLines) {
     const CBlock* last = nullptr;
+    const auto isBelow = [&](const CBlock& block) {  // large letters reach into the line above
+        const CRect& line = last->paragraphs.back().lines.back().rect;
+        return block.rect.top >= std::min(last->rect.bottom - page.resolution / 20, (line.top + line.bottom) / 2);
+    };
     for (const CBlock& block : page.blocks) {
         if (IsInside(frame, block.rect) && !IsLineOf(page, frame, block) && !(mayHaveLines && block.IsLevelLine())) {
-            if (block.content != EContent::Text || block.paragraphs.empty() ||
-                (last != nullptr && block.rect.top < last->rect.bottom - page.resolution / 20)) {
+            if (block.content != EContent::Text || block.paragraphs.empty() || (last != nullptr && !isBelow(block))) {
                 return false;
             }
             last = &block;
@@ -871,6 +882,24 @@ static void EraseBordersOn(const CRect& line, CPage& page) {
     }
 }
 
+/// Whether a table has that line as the border at its left or right, as it has those of a box around it.
+static bool IsOuterBorder(const CRect& line, const CPage& page) {
+    const int32_t near = page.resolution / 12;
+    const auto hasBorder = [&](const CBlock& table, std::size_t side) {
+        return std::ranges::all_of(table.cells, [&](const CTableCell& cell) {
+            const bool isOuter =
+                side == LeftSide ? cell.grid.left == 0 : cell.grid.right + 1 == std::ssize(table.columns);
+            return !isOuter || table.hasLines || cell.borders[side];
+        });
+    };
+    return std::ranges::any_of(page.blocks, [&](const CBlock& block) {
+        return block.content == EContent::Table && line.top > block.rect.top - near &&
+               line.bottom < block.rect.bottom + near &&
+               ((std::abs(line.left - block.rect.left) < near && hasBorder(block, LeftSide)) ||
+                (std::abs(line.right - block.rect.right) < near && hasBorder(block, RightSide)));
+    });
+}
+
 void TakeDividers(CPage& page) {
     const auto isSideBar = [&](const CRect& line) {
         return std::ranges::any_of(page.blocks, [&](const CBlock& block) {
@@ -879,7 +908,7 @@ void TakeDividers(CPage& page) {
     };
     for (const CBlock& block : page.blocks) {
         const CRect line = block.rect;
-        if (!block.IsUprightLine() || Height(line) < page.resolution || isSideBar(line)) {
+        if (!block.IsUprightLine() || Height(line) < page.resolution || isSideBar(line) || IsOuterBorder(line, page)) {
             continue;
         }
         const CStroke stroke = FindStroke(page, line);
@@ -888,6 +917,107 @@ void TakeDividers(CPage& page) {
             const int32_t left = (line.left + line.right - width) / 2;  // it may be slanted on a scan
             page.stripes.push_back({{left, line.top, left + width, line.bottom}, stroke.color});
             EraseBordersOn(line, page);
+        }
+    }
+}
+
+/// Whether a line runs on from one end to the other, but for the gaps between dashes and round corners.
+static bool IsWhole(const CPage& page, const CPageColors& colors, int32_t x, const CRect& frame, bool isDashed) {
+    const int32_t reach = page.resolution / 40;
+    const int32_t widestGap = page.resolution / (isDashed ? 8 : 15);
+    int32_t last = frame.top + page.resolution / 10;
+    for (int32_t y = last; y < frame.bottom - page.resolution / 10; ++y) {
+        if (Cross(colors, {x - reach, frame.top, x + reach, frame.bottom}, y, 0).ink > 0) {
+            last = y;
+        } else if (y - last > widestGap) {
+            return false;
+        }
+    }
+    return true;
+}
+
+bool HoldsWhole(const CPage& page, const CRect& box) {
+    const int32_t near = page.resolution / 25;
+    const CRect around{box.left - near, box.top - near, box.right + near, box.bottom + near};
+    const CRect inside{box.left + near, box.top + near, box.right - near, box.bottom - near};
+    const auto isPart = [&](const CBlock& block) { return !block.IsBox() && Touches(inside, block.rect); };
+    return std::ranges::any_of(page.blocks, isPart) && std::ranges::all_of(page.blocks, [&](const CBlock& block) {
+               return !isPart(block) || around.IncludesRect(block.rect);
+           });
+}
+
+CBlock& DrawBoxBehind(CPage& page, const CRect& frame) {
+    int32_t top = frame.top;
+    for (const CBlock& block : page.blocks) {
+        const bool isTitle = block.content == EContent::Text && IsInside(frame, block.rect);
+        top = isTitle ? std::min(top, block.rect.top - 1) : top;
+    }
+    CBlock box;
+    box.content = EContent::Separator;
+    box.rect = box.onPicture = {frame.left, top, frame.right, top + 1};
+    box.frame = frame;
+    const auto isInside = [&](const CBlock& block) { return IsInside(frame, block.rect); };
+    return *page.blocks.insert(std::ranges::find_if(page.blocks, isInside), std::move(box));
+}
+
+/// The title that stands on the upper line of a box, at its left; null without one.
+static CParagraph* FindTitleOn(const CRect& line, CPage& page) {
+    const int32_t near = page.resolution / 20;
+    for (CBlock& block : page.blocks) {
+        for (CParagraph& paragraph : block.paragraphs) {
+            const CRect text = paragraph.lines.front().rect;
+            if (paragraph.lines.size() == 1 && std::abs(text.top + text.bottom - line.top - line.bottom) < 2 * near &&
+                text.right < line.left + near && text.right > line.left - 3 * near) {
+                return &paragraph;
+            }
+        }
+    }
+    return nullptr;
+}
+
+/// The upper line of a box from one corner to the other, also where a title stands on it.
+static CRect GetWholeLine(const CPage& page, const CRect& line, const CParagraph* title) {
+    const int32_t near = page.resolution / 12;
+    CRect whole = line;
+    int32_t bottom = page.size.height;
+    for (const CBlock& block : page.blocks) {
+        const CRect& next = block.rect;
+        if (title != nullptr && block.IsLevelLine() && next.top > line.bottom + near && next.top < bottom &&
+            std::abs(next.right - line.right) < near && next.left < title->lines.front().rect.left) {
+            bottom = next.top;
+            whole.left = next.left;
+        }
+    }
+    return whole;
+}
+
+/// Frames around anything that no paragraph or table can hold.
+static void KeepOtherFrames(CPage& page, const CPageColors& colors) {
+    for (std::size_t i = 0; i < page.blocks.size(); ++i) {
+        if (!page.blocks[i].IsLevelLine()) {
+            continue;
+        }
+        CParagraph* const title = FindTitleOn(page.blocks[i].rect, page);
+        const CRect line = GetWholeLine(page, page.blocks[i].rect, title);
+        const VObj::CArray<CRect> frames = FindFrames(page, colors, line);
+        const bool isDashed = !frames.empty() && FindStroke(page, page.blocks[i].rect).kind == CStroke::EKind::Dashed;
+        const auto isWhole = [&](const CRect& frame) {
+            const int32_t top = title != nullptr ? title->lines.front().rect.top : frame.top;
+            // Names may stand before places to fill in, halfway down a box.
+            const bool goesOnAbove =
+                title != nullptr && IsSide(page, colors, frame.left, frame.top - page.resolution / 8,
+                                           frame.top - page.resolution / 25, isDashed);
+            return !goesOnAbove && HoldsWhole(page, {frame.left, top, frame.right, frame.bottom}) &&
+                   IsWhole(page, colors, frame.left, frame, isDashed) &&
+                   IsWhole(page, colors, frame.right, frame, isDashed);
+        };
+        if (const auto frame = std::ranges::find_if(frames, isWhole); frame != frames.end()) {
+            if (title != nullptr) {  // which hides the line
+                std::ranges::for_each(title->runs, [](CRun& run) { run.params.backgroundColor = Kavari::WhiteColor; });
+            }
+            EraseLines(page, *frame);
+            DrawBoxBehind(page, *frame);
+            i = 0;
         }
     }
 }
@@ -928,6 +1058,7 @@ CRect TakeFrames(CPage& page, bool colorsCells, CBlockColor groundOfDoubts) {
             }
         }
     }
+    KeepOtherFrames(page, colors);
     return ofPage;
 }
 

@@ -41,9 +41,15 @@ VObj::CArray<VObj::CRect> FindFrames(const CPage& page, const CPageColors& color
 /// there. Lines below headings underline these, where there may be any.
 CBlock* PutIntoFrame(CPage& page, const VObj::CRect& frame, bool mayHaveLines = false);
 
+/// Whether something stands in a box, and none of that reaches out of it.
+bool HoldsWhole(const CPage& page, const VObj::CRect& box);
+/// Puts a box before the first of the blocks that stand in it.
+CBlock& DrawBoxBehind(CPage& page, const VObj::CRect& frame);
+
 /// Lines around texts become the frame of these: a box has one text block then, or none of it if it is empty. Those
 /// around texts side by side become the outer borders of a table, and a box that lines divide is one. Those around a
-/// part of a line are removed. Answers the place of the frame around all of the page, if there is one.
+/// part of a line are removed, and those around anything else become a box behind it. Answers the place of the frame
+/// around all of the page, if there is one.
 VObj::CRect TakeFrames(CPage& page, bool colorsCells, Kavari::CBlockColor groundOfDoubts);
 
 /// Upright lines at the left of all texts beside them become the bars of these.

@@ -62,10 +62,14 @@ private:
     const CBlockColor ofDoubts;
     const CBlockColor paper;
 
-    /// What is light and strongly coloured is printed, even if it fills most of the page.
+    /// What is light and strongly coloured is printed, even if it fills most of the page. Photos don't count.
     CBlockColor FindPaper() const {
         constexpr int32_t mostTint = 64;
-        const CBlockColor usual = colors.GetUsual({0, 0, page.size.width, page.size.height}, 60, 80);
+        constexpr int32_t tolerated = 6;
+        const CRect whole{0, 0, page.size.width, page.size.height};
+        const CBlockColor middle = colors.GetUsual(whole, 60, 80);
+        const CBlockColor most = colors.GetGround(whole, 60, 80);
+        const CBlockColor usual = GetDistance(middle, most) > tolerated ? most : middle;
         return TextLayout::GetTint(usual) < mostTint || !usual.IsLight()
                    ? usual
                    : CBlockColor::FromGray(std::max({usual.Red(), usual.Green(), usual.Blue()}));
@@ -394,7 +398,7 @@ void TakeGrounds(CPage& page, CBlockColor ofDoubts, bool keepPlaces) {
     page.grounds = FindSideGrounds(page);
     page.stripes = FindStripes(page);
     std::erase_if(page.blocks, [&](const CBlock& block) {
-        return block.content == EContent::Separator &&
+        return block.content == EContent::Separator && !block.IsBox() &&
                std::ranges::any_of(page.stripes,
                                    [&](const CPageGround& stripe) { return Touches(stripe.rect, block.rect); });
     });
@@ -411,6 +415,13 @@ void TakeGrounds(CPage& page, CBlockColor ofDoubts, bool keepPlaces) {
         }
         if (!IsPlainText(block)) {
             FitToBar(grounds, page, block);
+            continue;
+        }
+        const auto isBoxBehind = [&](const CBlock& box) {
+            return box.IsBox() && box.ground != Kavari::NoColor && box.frame.IncludesRect(block.rect);
+        };
+        if (const auto box = std::ranges::find_if(page.blocks, isBoxBehind); box != page.blocks.end()) {
+            grounds.Put(block, box->ground);
             continue;
         }
         auto behind = std::ranges::find_if(page.grounds,
@@ -433,6 +444,12 @@ void TakeGrounds(CPage& page, CBlockColor ofDoubts, bool keepPlaces) {
             } else if (CBlock* const boxed = PutIntoFrame(page, box, true)) {
                 boxed->hasLines = false;
                 color(*boxed);
+            } else if (HoldsWhole(page, box)) {
+                CBlock& own = DrawBoxBehind(page, box);
+                own.hasLines = false;
+                own.ground = ground;
+                i = static_cast<std::size_t>(&own - page.blocks.data());
+                continue;
             }
         }
         if (behind != page.grounds.end()) {

@@ -130,7 +130,8 @@ struct CBlock {
     /// Whether the text stands outside the main flow, as a footnote does.
     bool isAside = false;
     VObj::CArray<CParagraph> paragraphs;
-    /// Of a text in a box: the lines around it (DrawnLines.h), or where its ground ends (Grounds.h); mostly empty.
+    /// Of a box, or a text in one: the lines around it (DrawnLines.h), or where its ground ends (Grounds.h); mostly
+    /// empty.
     VObj::CRect frame;
     /// What such a box is filled with.
     Kavari::CBlockColor ground = Kavari::NoColor;
@@ -150,7 +151,10 @@ struct CBlock {
         using DocumentProcessing::ETurn;
         return content == EContent::Text && (turn == ETurn::Clockwise || turn == ETurn::CounterClockwise);
     }
-    bool IsLevelLine() const { return content == EContent::Separator && !IsUprightLine(); }
+    bool IsLevelLine() const { return content == EContent::Separator && !IsUprightLine() && !IsBox(); }
+    /// Whether it is drawn behind the blocks that follow, which are more than texts below each other: it begins where
+    /// its upper line stands, and has a frame.
+    bool IsBox() const { return content == EContent::Separator && !frame.IsEmpty(); }
     /// Such a line stands beside texts and has no part in their flow.
     bool IsUprightLine() const {
         return content == EContent::Separator && rect.bottom - rect.top > rect.right - rect.left;

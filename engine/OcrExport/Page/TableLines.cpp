@@ -51,6 +51,7 @@ CSeenLine GetMiddle(CSeenLines& crossings) {
 /// Black where it is nearly so, and as wide as people choose lines to be.
 CStroke ChooseStroke(const CSeenLine& line, const CSeenLines& crossings, int32_t resolution) {
     constexpr int32_t darkest = 50;
+    constexpr int32_t leastTint = 30;
     constexpr std::array widths{5, 10, 15, 20, 30, 45, 60};
     TextLayout::CColorCounts colors;
     for (const CSeenLine& crossing : crossings) {
@@ -63,7 +64,7 @@ CStroke ChooseStroke(const CSeenLine& line, const CSeenLines& crossings, int32_t
     const int32_t seen = line.ink * 1440 / line.contrast / resolution;
     const int32_t width = color.Luminance() >= lightest ? std::min(seen, widestGap) : seen;
     return {*std::ranges::min_element(widths, {}, [&](int32_t usual) { return std::abs(usual - width); }),
-            color.Luminance() > darkest ? color : Kavari::BlackColor};
+            color.Luminance() > darkest || TextLayout::GetTint(color) >= leastTint ? color : Kavari::BlackColor};
 }
 
 }  // namespace

@@ -330,16 +330,25 @@ void CDocxWriter::AddPicture(const CPackedPicture& picture, CSize size, const CP
                    "</w:p>");  // no paragraph to end a section: some programs add a page then
 }
 
+/// Behind texts. Its place is one on the paper, or begins as high as the paragraph that holds it.
+static std::string MakeRectangle(const CRect& place, std::string_view from, std::string_view looks,
+                                 std::string_view content = "") {
+    return Markup("<w:r><w:pict><v:rect style='position:absolute;margin-left:", InPoints(place.left),
+                  ";margin-top:", InPoints(place.top), ";width:", InPoints(place.right - place.left),
+                  ";height:", InPoints(place.bottom - place.top),
+                  ";z-index:-1;mso-position-horizontal-relative:page;mso-position-vertical-relative:", from, "'", looks,
+                  ">", content, "</v:rect></w:pict></w:r>");
+}
+
+static std::string MakeFill(Kavari::CBlockColor color) {
+    return color != Kavari::NoColor ? Markup(" fillcolor='#", MakeColor(color), "'") : " filled='f'";
+}
+
 /// As shapes, since a picture would have to belong to each header that has it.
 void CDocxWriter::AddStripes(const VObj::CArray<CPageGround>& stripes) {
     tail += "<w:p><w:pPr><w:spacing w:before='0' w:after='0' w:line='20' w:lineRule='exact'/></w:pPr>";
     for (const auto& [rect, color] : stripes) {
-        tail += Markup("<w:r><w:pict><v:rect style='position:absolute;margin-left:", InPoints(rect.left),
-                       ";margin-top:", InPoints(rect.top), ";width:", InPoints(rect.right - rect.left),
-                       ";height:", InPoints(rect.bottom - rect.top),
-                       ";z-index:-1;mso-position-horizontal-relative:page;mso-position-vertical-relative:page' "
-                       "fillcolor='#",
-                       MakeColor(color), "' stroked='f'/></w:pict></w:r>");
+        tail += MakeRectangle(rect, "page", MakeFill(color) + " stroked='f'");
     }
     tail += "</w:p>";
 }
@@ -358,6 +367,17 @@ void CDocxWriter::AddSeparator(CSize size, const CPosition& position, const CStr
     AddThinParagraph(Markup(properties, "<w:pBdr>", MakeStroke(side, stroke), "</w:pBdr>"),
                      place ? "" : Markup("<w:ind w:left='", position.left, "' w:right='", position.right, "'/>"));
     sectionPlace = place ? std::string::npos : sectionPlace;
+}
+
+void CDocxWriter::AddBox(const CRect& place, const VObj::COptional<CStroke>& line, Kavari::CBlockColor ground) {
+    constexpr std::string_view kinds[] = {"", "<v:stroke dashstyle='dash'/>", "<v:stroke linestyle='thinThin'/>"};
+    const std::string stroke =
+        line ? Markup(" strokecolor='#", MakeColor(line->color), "' strokeweight='", InPoints(line->width), "'")
+             : " stroked='f'";
+    nextBreak += MakeRectangle(place, "text", MakeFill(ground) + stroke,
+                               line ? kinds[static_cast<std::size_t>(line->kind)] : "");
+    AddThinParagraph("");
+    sectionPlace = std::string::npos;
 }
 
 void CDocxWriter::FinishFile() {

@@ -22,6 +22,7 @@ protected:
     void AddPicture(const CPackedPicture& picture, VObj::CSize size, const CPosition& position) override;
     void AddStripes(const VObj::CArray<CPageGround>& stripes) override;
     void AddSeparator(VObj::CSize size, const CPosition& position, const CStroke& stroke) override;
+    void AddBox(const VObj::CRect& place, const VObj::COptional<CStroke>& line, Kavari::CBlockColor ground) override;
     void FinishFile() override;
 
 private:

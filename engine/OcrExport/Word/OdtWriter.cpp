@@ -320,16 +320,14 @@ std::string COdtWriter::MakeRun(const CRun& run) {
 // What has a place
 
 /// Counted from the page's corner, whatever the frame holds on to.
-std::string COdtWriter::MakeFrame(const CRect& place, std::string_view content, std::string_view border,
-                                  std::string_view textSide, bool isBehindText) {
+std::string COdtWriter::MakeFrame(const CRect& place, std::string_view content, std::string_view looks,
+                                  std::string_view textSide, bool isBehindText, std::string_view from) {
     const std::string style = GetStyle(
         "graphic",
         Markup("<style:graphic-properties style:wrap='", textSide, "' fo:margin='", textSide != "run-through" ? 4.5 : 0,
                "pt' style:run-through='", isBehindText ? "background" : "foreground",
-               "' style:vertical-pos='from-top' style:vertical-rel='page' "
-               "style:horizontal-pos='from-left' style:horizontal-rel='page' fo:padding='0pt' "
-               "fo:border='none' fo:background-color='transparent'",
-               border, "/>"),
+               "' style:vertical-pos='from-top' style:vertical-rel='", from,
+               "' style:horizontal-pos='from-left' style:horizontal-rel='page' fo:padding='0pt'", looks, "/>"),
         " style:parent-style-name='Frame'");
     constexpr int32_t least = 20;
     ++frameCount;
@@ -356,11 +354,11 @@ std::string COdtWriter::MakePicture(std::string_view image, CSize size) {
 void COdtWriter::AddPicture(const CPackedPicture& picture, CSize size, const CPosition& position) {
     const std::string image = AddPictureFile(picture);
     if (position.isInText) {
-        AddThinParagraph(MakeFrame(*position.place, image, "", position.left > position.right ? "left" : "right"));
+        AddThinParagraph(MakeFrame(*position.place, image, Bare, position.left > position.right ? "left" : "right"));
         return;
     }
     if (position.isBehindText) {
-        AddThinParagraph(MakeFrame(*position.place, image, "", "run-through", true));
+        AddThinParagraph(MakeFrame(*position.place, image, Bare, "run-through", true));
         return;
     }
     if (position.place) {
@@ -378,7 +376,7 @@ void COdtWriter::AddSeparator(CSize size, const CPosition& position, const CStro
     if (position.place) {
         const bool isUpright = size.height > size.width;
         frames += MakeFrame(*position.place, "<draw:text-box><text:p/></draw:text-box>",
-                            Markup(" fo:border-", isUpright ? "left" : "top", "='", MakeStroke(stroke), "'"));
+                            Markup(Bare, " fo:border-", isUpright ? "left" : "top", "='", MakeStroke(stroke), "'"));
     } else {
         const std::string properties =
             Markup("<style:paragraph-properties", ThinProperties, " fo:margin-left='", InPoints(position.left),
@@ -387,6 +385,13 @@ void COdtWriter::AddSeparator(CSize size, const CPosition& position, const CStro
         text += Markup("<text:p text:style-name='", GetStyle("paragraph", properties, std::exchange(nextMaster, {})),
                        "'/>");
     }
+}
+
+void COdtWriter::AddBox(const CRect& place, const VObj::COptional<CStroke>& line, Kavari::CBlockColor ground) {
+    const std::string border = line ? MakeStroke(*line) : "none";
+    AddThinParagraph(MakeFrame(place, "<draw:text-box><text:p/></draw:text-box>",
+                               Markup(" fo:border='", border, "'", MakeGround(ground)), "run-through", true,
+                               "paragraph"));
 }
 
 void COdtWriter::AddTable(const CPage& page, const CBlock& table, const CTableLooks& looks) {

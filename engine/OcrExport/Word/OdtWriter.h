@@ -19,6 +19,7 @@ protected:
     void AddTable(const CPage& page, const CBlock& table, const CTableLooks& looks) override;
     void AddPicture(const CPackedPicture& picture, VObj::CSize size, const CPosition& position) override;
     void AddSeparator(VObj::CSize size, const CPosition& position, const CStroke& stroke) override;
+    void AddBox(const VObj::CRect& place, const VObj::COptional<CStroke>& line, Kavari::CBlockColor ground) override;
     void FinishFile() override;
 
 private:
@@ -75,8 +76,10 @@ private:
     std::string MakeAutomaticStyles() const;
     static std::string AddToList(const CListItem& item, std::string written);
     /// The side on which text runs beside it may be "left" or "right".
-    std::string MakeFrame(const VObj::CRect& place, std::string_view content, std::string_view border = "",
-                          std::string_view textSide = "run-through", bool isBehindText = false);
+    std::string MakeFrame(const VObj::CRect& place, std::string_view content, std::string_view looks = Bare,
+                          std::string_view textSide = "run-through", bool isBehindText = false,
+                          std::string_view from = "page");
+    static constexpr std::string_view Bare = " fo:border='none' fo:background-color='transparent'";
     void AddThinParagraph(std::string_view content);
     void CloseSection();
     std::string MakeStyleSheet();

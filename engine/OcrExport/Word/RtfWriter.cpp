@@ -55,10 +55,11 @@ std::string MakeRtfPlace(const CPlace& place) {
                            std::max(place->right - place->left, least), "\\dxfrtext0");
 }
 
-/// In a paragraph that takes no room. What follows says how text runs around it.
-std::string BeginRtfShape(const CRect& place) {
+/// In a paragraph that takes no room, from whose height or the paper's its place counts. What follows says how text
+/// runs around it.
+std::string BeginRtfShape(const CRect& place, std::string_view from = "page") {
     return Markup("\\pard\\plain\\sl-20\\slmult0\\fs2{\\shp{\\*\\shpinst\\shpleft", place.left, "\\shptop", place.top,
-                  "\\shpright", place.right, "\\shpbottom", place.bottom, "\\shpbxpage\\shpbypage");
+                  "\\shpright", place.right, "\\shpbottom", place.bottom, "\\shpbxpage\\shpby", from);
 }
 
 /// Readers take it for the time where they are.
@@ -408,6 +409,25 @@ void CRtfWriter::AddSeparator(CSize size, const CPosition& position, const CStro
                position.place ? Markup("\\absh-", std::max(size.height, 20))
                               : Markup("\\li", position.left, "\\ri", position.right),
                size.height > size.width ? "\\brdrl" : "\\brdrt", MakeStroke(stroke), "\\sl-20\\slmult0\\fs2\\par\n");
+}
+
+void CRtfWriter::AddBox(const CRect& place, const VObj::COptional<CStroke>& line, Kavari::CBlockColor ground) {
+    constexpr int32_t measuresPerTwip = 635;
+    constexpr int32_t dashes[] = {0, 6, 0};
+    const CStroke stroke = line.value_or(CStroke());
+    const auto getNumber = [](Kavari::CBlockColor color) {
+        return color.Red() + (color.Green() << 8) + (color.Blue() << 16);
+    };
+    text += BeginRtfShape(place, "para") + "\\shpwr3\\shpfblwtxt1";
+    for (const auto& [name, value] :
+         {std::pair("shapeType", 1), std::pair("fFilled", ground != Kavari::NoColor ? 1 : 0),
+          std::pair("fillColor", getNumber(ground)), std::pair("fLine", line ? 1 : 0),
+          std::pair("lineColor", getNumber(stroke.color)), std::pair("lineWidth", stroke.width * measuresPerTwip),
+          std::pair("lineStyle", stroke.kind == CStroke::EKind::Double ? 1 : 0),
+          std::pair("lineDashing", dashes[static_cast<std::size_t>(stroke.kind)])}) {
+        text += Markup("{\\sp{\\sn ", name, "}{\\sv ", value, "}}");
+    }
+    text += "}}\\par\n";
 }
 
 /// Each list has a numbering of its own, so that it begins as it did on the page.

@@ -19,6 +19,7 @@ protected:
     void AddTable(const CPage& page, const CBlock& table, const CTableLooks& looks) override;
     void AddPicture(const CPackedPicture& picture, VObj::CSize size, const CPosition& position) override;
     void AddSeparator(VObj::CSize size, const CPosition& position, const CStroke& stroke) override;
+    void AddBox(const VObj::CRect& place, const VObj::COptional<CStroke>& line, Kavari::CBlockColor ground) override;
     void FinishFile() override;
 
 private:

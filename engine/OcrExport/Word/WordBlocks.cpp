@@ -138,7 +138,7 @@ static bool HasTableBeside(const CBlock& picture, const CBand::CColumn& column) 
 /// shorter, so that a page stays one.
 void CWordWriter::AddColumnBlock(const CPage& page, const CBlock& block, const CBand::CColumn& column,
                                  int32_t& bottom) {
-    if (!block.frame.IsEmpty()) {
+    if (block.content == EContent::Text && !block.frame.IsEmpty()) {
         AddBoxedText(page, block, column, bottom);
         return;
     }

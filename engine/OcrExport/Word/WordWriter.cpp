@@ -515,7 +515,13 @@ void CWordWriter::AddNonText(const CPage& page, const CBlock& block, int32_t wid
             }
             break;
         case EContent::Separator:
-            if (position.place || !block.IsUprightLine()) {
+            if (block.IsBox()) {
+                const int32_t top = block.rect.top;
+                const CRect& frame = block.frame;
+                const CRect lower{frame.left, frame.bottom - page.resolution / 50, frame.right, frame.bottom};
+                AddBox(page.ToTwips(CRect{frame.left, frame.top - top, frame.right, frame.bottom - top}),
+                       block.hasLines ? VObj::COptional(FindStroke(page, lower)) : std::nullopt, block.ground);
+            } else if (position.place || !block.IsUprightLine()) {
                 AddSeparator({scaled(own.width), own.height}, position, FindStroke(page, block.rect));
             }
             break;

@@ -245,6 +245,9 @@ protected:
     virtual void AddStripes(const VObj::CArray<CPageGround>& stripes);
     /// Without a place it is never an upright one.
     virtual void AddSeparator(VObj::CSize size, const CPosition& position, const CStroke& stroke) = 0;
+    /// Behind what follows, and moves with that: its place begins at the left of the paper, but as high as that.
+    /// Without a line it has a ground.
+    virtual void AddBox(const VObj::CRect& place, const VObj::COptional<CStroke>& line, Kavari::CBlockColor ground) = 0;
     virtual void FinishFile() = 0;
 
     void AddTitleLines(const CSectionLooks& sectionLooks, const CRunningTitles& titles);
