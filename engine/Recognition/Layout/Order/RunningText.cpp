@@ -91,7 +91,8 @@ bool IsRunningText(const CPieces& parts) {
     constexpr std::ptrdiff_t fewest = 3;
     constexpr double widestBlank = 1.5;
     const VObj::CArray<CRow> rows = FindRowsOfTexts(parts);
-    if (AreFarApart(rows) || (!AreDigitsKnown(parts) && AreRowsOfTable(rows))) {
+    const bool hasNumbers = std::ranges::any_of(parts, [](const CPiece& part) { return part.digitCount > 0; });
+    if (AreFarApart(rows) || (!hasNumbers && AreRowsOfTable(rows))) {
         return false;
     }
     CPieces lines;
