@@ -1893,22 +1893,17 @@ TEST(WordExport, TextsInBoxesSideBySideStayInThem) {
     Tests::CDrawnPage drawn({2480, 3508});
     const auto document = VObj::Make<CExportedDocument>();
     auto& page = document->AddPage({2480, 3508});
-    page.AddTable(1, {220, 620, 1020, 1400}, {320, 380, 440},
-                  {{{0, 0, 1, 1}, u"Before"},
-                   {{1, 0, 2, 1}, u"Paid"},
-                   {{2, 0, 3, 1}, u"After"},
-                   {{0, 1, 1, 2}, u"7"},
-                   {{1, 1, 2, 2}, u"5"},
-                   {{2, 1, 3, 2}, u"2"}});
+    page.AddTable(1, {220, 620, 730}, {320, 380, 440},
+                  {{{0, 0, 1, 1}, u"Before"}, {{1, 0, 2, 1}, u"Paid"}, {{0, 1, 1, 2}, u"7"}, {{1, 1, 2, 2}, u"5"}});
     auto& table = dynamic_cast<DocumentProcessing::ITableBlock&>(*page.layout->root->children.back());
-    table.SetGrid({620, 1020}, {380});
+    table.SetGrid({620}, {380});
     for (const int line : {0, 1, 2}) {
         for (const int part : {0, 1}) {
             table.SetColumnLineKind(line, part, -1);
             table.SetRowLineKind(line, part, -1);
         }
     }
-    for (const int left : {200, 600, 1000}) {
+    for (const int left : {200, 600}) {
         for (const int y : {300, 460}) {
             drawn.Fill({left, y, left + 360, y + thick}, 0);
             page.AddBlock(u"DocumentProcessing.SeparatorBlock", left + y, {left, y, left + 360, y + thick});
@@ -1925,7 +1920,7 @@ TEST(WordExport, TextsInBoxesSideBySideStayInThem) {
             boxes.push_back(cell->text);
         }
     }
-    EXPECT_THAT(boxes, ElementsAre("Before7", "Paid5", "After2"));
+    EXPECT_THAT(boxes, ElementsAre("Before7", "Paid5"));
 }
 
 /// As where to buy something, with a title above two addresses.

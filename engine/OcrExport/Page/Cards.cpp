@@ -15,9 +15,10 @@ static std::ptrdiff_t CountBoxesIn(const CPage& page, const CPageColors& colors,
         const bool isAbove = block.IsLevelLine() && line.top < table.rect.top + near &&
                              line.bottom > table.rect.top - page.resolution && line.left < table.rect.right &&
                              line.right > table.rect.left;
-        return isAbove && 3 * (line.right - line.left) < 2 * (table.rect.right - table.rect.left) &&
-               std::ranges::any_of(FindFrames(page, colors, line),
-                                   [&](const CRect& frame) { return frame.bottom > table.rect.bottom - near; });
+        const bool isAroundAll = line.left < table.rect.left + near && line.right > table.rect.right - near;
+        return isAbove && !isAroundAll && std::ranges::any_of(FindFrames(page, colors, line), [&](const CRect& frame) {
+                   return frame.bottom > table.rect.bottom - near;
+               });
     });
 }
 

@@ -374,8 +374,9 @@ CParagraph CWordWriter::Scale(CParagraph paragraph, double scale) const {
 
 /// Where a page's letters are narrower than those of the font, they become so, too. Texts would else take more lines.
 CParagraph CWordWriter::Condense(const CPage& page, const CParagraph& paragraph, VObj::COptional<int32_t> room) {
-    return Scale(paragraph,
-                 std::min(fitter.FindScale(page, paragraph, room), fitter.FindScaleBeforeGaps(page, paragraph)));
+    constexpr double narrowest = 0.33;  // nobody could read them, and a cell of another width than on the page is better
+    const double scale = std::min(fitter.FindScale(page, paragraph, room), fitter.FindScaleBeforeGaps(page, paragraph));
+    return Scale(paragraph, std::max(scale, narrowest));
 }
 
 /// Takes the grounds of a page on which all keeps its place. Pictures on them come later, or they would be covered.
