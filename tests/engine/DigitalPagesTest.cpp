@@ -228,6 +228,10 @@ TEST_F(DigitalPages, HaveNoPairsOfSentencesInTheirColumns) {
                     write(right, 250, 230) + write("Then he went home.", 250, 193),
          .entries = Page});
     EXPECT_THAT(text, testing::AllOf(testing::HasSubstr(left), testing::HasSubstr(right)));
+
+    // All lines stand beside each other, and nothing else is near.
+    const VObj::CString story = "The old clock had stopped long ago and\nnobody knew how to mend it any more.";
+    EXPECT_EQ(Read({.content = write(story, 30, 280) + write(right, 250, 280), .entries = Page}), story + "\n" + right);
 }
 
 TEST_F(DigitalPages, HaveNoPairsOfATitleAndALineBesideIt) {

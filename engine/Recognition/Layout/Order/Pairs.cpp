@@ -106,10 +106,11 @@ bool ArePairs(const VObj::CArray<CRow>& rows, std::size_t begin, std::size_t end
     const bool areBesidePairs =
         std::any_of(rows.begin(), rows.begin() + static_cast<std::ptrdiff_t>(begin), isBeside) ||
         std::any_of(rows.begin() + static_cast<std::ptrdiff_t>(end), rows.end(), isBeside);
-    // Both sides of two addresses have numbers.
+    // Both sides of two addresses have numbers. Two long lines are those of two texts, whatever these hold.
     const auto isPair = [](const CRow& row) {
-        return (row[0].isLabel && !row[1].isLabel) || (row[1].digitCount > 0 && row[0].digitCount == 0) ||
-               (IsNumber(row[1]) && !IsNumber(row[0]));
+        return (row[0].letterCount < LongLine || row[1].letterCount < LongLine) &&
+               ((row[0].isLabel && !row[1].isLabel) || (row[1].digitCount > 0 && row[0].digitCount == 0) ||
+                (IsNumber(row[1]) && !IsNumber(row[0])));
     };
     return ((run.size() > 1 && StandApart(rows, begin, end)) || areBesidePairs) &&
            std::ranges::count_if(run, isPair) * 2 >= std::ssize(run);
