@@ -176,6 +176,8 @@ TEST(WordExport, NotesBesideATextMoveItNotDown) {
         // Some programs apply the room above a section's first column to all of them.
         EXPECT_LT(std::stoi(distance->Get("w:before")), 100);
     }
+    // Others end the page below a blank line of its own.
+    EXPECT_EQ(docx.FindAll("w:keepNext").size(), 1u);
 }
 
 TEST(WordExport, ColumnsStandAsFarBelowOthersWhicheverOfThoseIsLongest) {

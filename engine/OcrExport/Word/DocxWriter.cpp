@@ -151,7 +151,8 @@ void CDocxWriter::AddParagraph(const CParagraph& paragraph, const CParagraphLook
     }
     BeginNext();
     TakeHeadingColor(paragraph, looks);
-    tail += "<w:p><w:pPr>" + MakeStyle(looks) + (std::exchange(keepsNext, false) ? "<w:keepNext/>" : "");
+    tail +=
+        "<w:p><w:pPr>" + MakeStyle(looks) + (std::exchange(keepsNext, false) || looks.isRoom ? "<w:keepNext/>" : "");
     if (looks.place) {
         tail += MakeFrame(*looks.place);
     }

@@ -222,7 +222,9 @@ void COdtWriter::AddParagraph(const CParagraph& paragraph, const CParagraphLooks
     const bool isRightToLeft = IsRightToLeft(paragraph);
     std::string attributes = GetParent(looks);
     std::string properties = MakeParagraphProperties(looks, isRightToLeft) + MakeGround(looks.ground);
-    properties += looks.headingLevel > 0 && looks.endsColumn ? " fo:keep-with-next='auto'" : "";
+    properties += looks.isRoom                                 ? " fo:keep-with-next='always'"
+                  : looks.headingLevel > 0 && looks.endsColumn ? " fo:keep-with-next='auto'"
+                                                               : "";
     if (!looks.place) {
         attributes += std::exchange(nextMaster, {});
         properties += std::exchange(nextBreak, "");

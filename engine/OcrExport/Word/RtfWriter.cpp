@@ -240,6 +240,7 @@ void CRtfWriter::AddParagraph(const CParagraph& paragraph, const CParagraphLooks
     } else if (!looks.style.IsNull()) {
         text += Markup("\\s", LastRtfHeading + GetStyleNumber(looks.style));
     }
+    text += looks.isRoom ? "\\keepn" : "";
     const bool isRightToLeft = IsRightToLeft(paragraph);
     text += MakeFrameLines(looks.frame, "\\brdr");
     text += looks.ground != Kavari::NoColor ? Markup("\\cbpat", GetColor(looks.ground)) : "";

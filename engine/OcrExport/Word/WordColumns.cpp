@@ -436,7 +436,7 @@ int32_t CWordWriter::AddBand(const CPage& page, const CBand& band, int32_t& bott
             // Some programs would move the other columns down, too, also by the room in a box.
             constexpr int32_t thin = 40;
             const CBlock& first = *column.blocks.front();
-            AddGap(std::max(GetTop(page, first), first.frame.IsEmpty() ? 0 : columnBottom + thin), columnBottom);
+            AddGap(std::max(GetTop(page, first), first.frame.IsEmpty() ? 0 : columnBottom + thin), columnBottom, true);
         }
         for (const CBlock* const block : column.blocks) {
             AddColumnBlock(page, *block, column, columnBottom);
@@ -458,12 +458,14 @@ int32_t CWordWriter::GetRoomAbove(int32_t top, int32_t bottom) const {
     return room - (isFoot ? std::min(spare, room / 4) : 0);
 }
 
-/// A blank line up to a height, which becomes the bottom.
-void CWordWriter::AddGap(int32_t top, int32_t& bottom) {
+/// A blank line up to a height, which becomes the bottom. Programs that balance columns may begin a page below it if it
+/// isn't kept with the column.
+void CWordWriter::AddGap(int32_t top, int32_t& bottom, bool isAboveColumn) {
     constexpr int32_t least = 40;
     if (top - bottom >= least) {
         CParagraphLooks looks;
         looks.lineDistance = GetRoomAbove(top, bottom);
+        looks.isRoom = isAboveColumn;
         CParagraph line;
         line.runs = {{u" ", {}}};  // programs may drop an empty line before a section
         AddParagraph(line, looks);

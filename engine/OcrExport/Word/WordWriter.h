@@ -114,6 +114,8 @@ struct CParagraphLooks {
     int32_t headingLevel = 0;
     /// A heading that ends a column isn't kept with what follows: programs would move it to the next column.
     bool endsColumn = false;
+    /// Only makes room above what follows, and is kept with it.
+    bool isRoom = false;
     /// Null for none.
     VObj::CGuid style;
     /// That of all its letters, which is one of the whole paragraph.
@@ -386,7 +388,7 @@ private:
     static CBox MakeBox(const CPage& page, const CBlock& block, const CBand::CColumn& column);
     void AddBoxedText(const CPage& page, const CBlock& block, const CBand::CColumn& column, int32_t& bottom);
     int32_t GetRoomAbove(int32_t top, int32_t bottom) const;
-    void AddGap(int32_t top, int32_t& bottom);
+    void AddGap(int32_t top, int32_t& bottom, bool isAboveColumn = false);
     void AddRoomyTable(const CPage& page, const CBlock& block, CTableLooks looks, double scale);
     void AddNonText(const CPage& page, const CBlock& block, int32_t width, CPosition position);
     CMeasures MeasureInFont(const CPage& page, const CParagraph& paragraph);
