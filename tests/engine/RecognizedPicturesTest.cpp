@@ -909,11 +909,8 @@ void DrawCorner(Tests::CDrawnPage& page, VObj::CPoint middle, int radius, double
     }
 }
 
-TEST(RecognizedPictures, ReadsTextsInFramesWithRoundCorners) {
-    Tests::CDrawnPage page({1500, 1000});
-    page.Write(Story, 150, 150);
+void DrawRoundFrame(Tests::CDrawnPage& page, const VObj::CRect& frame) {
     constexpr int radius = 50;
-    constexpr VObj::CRect frame{200, 600, 900, 800};
     for (const int y : {frame.top, frame.bottom}) {
         page.Fill({frame.left + radius, y - 4, frame.right - radius, y + 4}, 0);
     }
@@ -924,11 +921,30 @@ TEST(RecognizedPictures, ReadsTextsInFramesWithRoundCorners) {
     DrawCorner(page, {frame.left + radius, frame.bottom - radius}, radius, 1);
     DrawCorner(page, {frame.left + radius, frame.top + radius}, radius, 2);
     DrawCorner(page, {frame.right - radius, frame.top + radius}, radius, 3);
+}
+
+TEST(RecognizedPictures, ReadsTextsInFramesWithRoundCorners) {
+    Tests::CDrawnPage page({1500, 1000});
+    page.Write(Story, 150, 150);
+    DrawRoundFrame(page, {200, 600, 900, 800});
     page.Write("Invoice\nwithin a month", 260, 690);
     CWork work(page);
     work.Analyze();
     work.Recognize();
     EXPECT_EQ(work.GetText(), VObj::CString(Story) + "\nInvoice\nwithin a month");
+}
+
+TEST(RecognizedPictures, ReadsTextsInFramesSideBySideOneAfterTheOther) {
+    Tests::CDrawnPage page({1700, 1000});
+    page.Write(Story, 150, 150);
+    DrawRoundFrame(page, {150, 600, 800, 800});
+    DrawRoundFrame(page, {850, 600, 1500, 800});
+    page.Write("Last bill\n164.10", 210, 690);
+    page.Write("This month\n171.86", 910, 690);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_EQ(work.GetText(), VObj::CString(Story) + "\nLast bill\n164.10\nThis month\n171.86");
 }
 
 TEST(RecognizedPictures, KeepsSlantedStampsAsPictures) {

@@ -528,6 +528,7 @@ VObj::CArray<CLayoutFinder::CSolid> CLayoutFinder::FindTablesAndPictures() {
         lined = filePictures ? CLinedTables{FindFileTables(*file), {}} : FindDrawnTables();
     }
     const VObj::CArray<VObj::CRect> pictures = filePictures ? *filePictures : FindSeenPictures(std::move(known), lined);
+    boxes = std::move(lined.boxes);
     VObj::CArray<CSolid> candidates;
     for (CTableGrid& grid : lined.tables) {
         candidates.push_back({grid.GetRect(), CSolid::EKind::Table, std::move(grid)});

@@ -69,6 +69,8 @@ private:
     VObj::CArray<VObj::CRect> photos;
     /// Of a scan: coloured places, and then those of them that have a text of their own.
     VObj::CArray<VObj::CRect> grounds;
+    /// Of a scan: boxes side by side. Their texts have nothing to do with each other.
+    VObj::CArray<VObj::CRect> boxes;
     /// Of a scan: coloured places without a text.
     VObj::CArray<VObj::CRect> bareGrounds;
     /// Of a scan: lines and bars along most of the page. Nothing is written on them.

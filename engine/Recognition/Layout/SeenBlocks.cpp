@@ -445,6 +445,7 @@ void CLayoutFinder::DivideSeen(const VObj::CRect& searched, const Image::IRegion
                                                                         GetUprightEdges(straight.invertedZones)));
         }
         grounds.insert(grounds.begin(), straight.dashedBoxes.begin(), straight.dashedBoxes.end());
+        grounds.insert(grounds.begin(), boxes.begin(), boxes.end());
         words = FindWords(letters, things);
     } else {
         words = FindRecognizerLines(things, searched, part);

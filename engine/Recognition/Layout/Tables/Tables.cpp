@@ -343,6 +343,7 @@ public:
     CLinedTableFinder(const CStraightPage& searchedPage, const VObj::CArray<VObj::CRect>& photos,
                       const Lorvane::CTableAnalysisParams& parameters, bool mayHaveDrawings)
         : page(searchedPage.pix),
+          darkGrounds(searchedPage.invertedZones),
           resolution(searchedPage.resolution),
           params(parameters),
           hasDrawings(mayHaveDrawings),
@@ -361,11 +362,13 @@ public:
             }
             AddTable(Common(Widened(place, margin, margin), BoundsOf(binary.get())), margin);
         }
+        found.boxes = FindBoxesInRows();
         return std::move(found);
     }
 
 private:
     const CPagePix& page;
+    const VObj::CArray<VObj::CRect>& darkGrounds;
     const int32_t resolution;
     const Lorvane::CTableAnalysisParams& params;
     const bool hasDrawings;
@@ -467,6 +470,27 @@ private:
         return std::ranges::any_of(FindShapes(paper.get(), 4), [&](const VObj::CRect& part) {
             return Widened(place, -1, -1).IncludesRect(part) && Widened(part, widest, widest).IncludesRect(place);
         });
+    }
+
+    /// Those that begin and end at the height of another one. Their corners may be round. Dark ones may be the heads of
+    /// tables.
+    VObj::CArray<VObj::CRect> FindBoxesInRows() const {
+        const int32_t tolerance = resolution / 20;
+        const CPix drawn = Checked(pixOr(nullptr, binary.get(), lines.get()));
+        VObj::CArray<VObj::CRect> boxes = FindShapes(drawn.get());
+        std::erase_if(boxes, [&](const VObj::CRect& shape) {
+            const auto isDark = [&](const VObj::CRect& ground) { return CoversMost(ground, shape); };
+            return Width(shape) < resolution / 2 || Height(shape) < resolution / 5 ||
+                   std::ranges::any_of(darkGrounds, isDark) || !IsFrame(CutShape(drawn.get(), shape).get());
+        });
+        const VObj::CArray<VObj::CRect> all = boxes;
+        std::erase_if(boxes, [&](const VObj::CRect& box) {
+            return std::ranges::none_of(all, [&](const VObj::CRect& other) {
+                return other != box && std::abs(other.top - box.top) < tolerance &&
+                       std::abs(other.bottom - box.bottom) < tolerance;
+            });
+        });
+        return boxes;
     }
 
     /// A row may end with its ground, where a pale line isn't seen.

@@ -11,6 +11,8 @@ struct CLinedTables {
     VObj::CArray<CTableGrid> tables;
     /// Where lines cross as in a table, but hold hardly any letters, as those of charts and squared paper do.
     VObj::CArray<VObj::CRect> withoutLetters;
+    /// Boxes that stand side by side, with a text in each.
+    VObj::CArray<VObj::CRect> boxes = {};
 };
 
 /// Tables that are drawn with lines, however light these are. They are taken out of the page before its layout is
