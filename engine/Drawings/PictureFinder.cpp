@@ -685,17 +685,33 @@ static bool AreParts(const std::vector<CDrawing>& drawings) {
     });
 }
 
+/// Whether something drawn is the round corner of a frame, whose sides may be dashed.
+static bool IsCorner(const CPlace& drawn, const CPlace& frame) {
+    const double largest = std::min(12.0, std::max(Width(frame), Height(frame)) / 5);
+    const bool isAtSide = drawn.right < frame.left + largest || drawn.left > frame.right - largest;
+    const bool isAtEnd = drawn.bottom < frame.top + largest || drawn.top > frame.bottom - largest;
+    return isAtSide && isAtEnd;
+}
+
 /// Whether what was found on a ground is one drawing with all else that lies there. A ground may also be that of a
 /// text, of a list or of several drawings, but not when there are no words at all. What has a ground of its own is a
-/// drawing by itself, unless it is one small thing among others.
+/// drawing by itself, unless it is one small thing among others. A ground as high as the page is that of a column.
 bool CPictureFinder::IsGroundOf(const CDrawnShape& ground, const std::vector<CDrawing>& inside) {
-    const auto isBullet = [this](const CDrawing& mark) { return texts.IsBullet(mark.place, mark.place); };
-    if (std::ranges::all_of(inside, isBullet)) {
+    const bool isColumn = Height(ground.place) > 0.95 * Height(page) && !texts.GetWords(ground.place).empty();
+    if (inside.empty() || isColumn) {
         return false;
     }
     CPlace whole = inside.front().place;
     for (const CDrawing& picture : inside) {
         whole = Joined(whole, picture.place);
+    }
+    constexpr std::size_t corners = 4;
+    const CPlace& frame = inside.size() == corners ? whole : ground.place;
+    const auto isMark = [&](const CDrawing& drawing) {
+        return texts.IsBullet(drawing.place, drawing.place) || IsCorner(drawing.place, frame);
+    };
+    if (std::ranges::all_of(inside, isMark)) {
+        return false;
     }
     const bool isOfChart = IsGroundOfChart(ground.place, inside);
     if (!isOfChart && texts.HaveHeadline(ground.place, whole)) {

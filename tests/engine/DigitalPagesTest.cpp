@@ -1843,6 +1843,36 @@ TEST_F(DrawingsOnDigitalPages, AreNotWhatBelongsToTexts) {
               "The village clock\n" + Story);
 }
 
+TEST_F(DrawingsOnDigitalPages, LeaveOutTextsOfColumnsAndDashedFrames) {
+    // A photo, a few words and bars that tell how well somebody knows a language.
+    const VObj::CString column =
+        ".2 .3 .4 rg 340 0 140 300 re f q 90 0 0 90 365 195 cm /I Do Q .9 .6 .3 rg "
+        "360 120 100 4 re f 360 90 70 4 re f 360 60 30 4 re f 1 g ";
+    Read({.content = Write(Story, 40, 280, 10) + column + Write("German", 360, 128, 10) +
+                     Write("Spanish", 360, 98, 10) + Write("Welsh", 360, 68, 10),
+          .entries = Page,
+          .pictureData = "\xF6"});
+    for (const VObj::CPtr<IBlock>& block : layout->root->children) {
+        if (block->GetKind() == EBlockKind::RasterPicture) {
+            EXPECT_LT(block->region->GetBoundingRect().bottom, 120 * 300 / 72);
+        }
+    }
+    VObj::CString frame =
+        "2.25 w 60 134 m 60 138 62 140 66 140 c S 404 140 m 408 140 410 138 410 134 c S "
+        "60 36 m 60 32 62 30 66 30 c S 404 30 m 408 30 410 32 410 36 c S ";
+    for (int x = 70; x < 400; x += 8) {
+        frame += std::to_string(x) + " 140 m " + std::to_string(x + 5) + " 140 l S ";
+        frame += std::to_string(x) + " 30 m " + std::to_string(x + 5) + " 30 l S ";
+    }
+    for (int y = 40; y < 128; y += 8) {
+        frame += "60 " + std::to_string(y) + " m 60 " + std::to_string(y + 5) + " l S ";
+        frame += "410 " + std::to_string(y) + " m 410 " + std::to_string(y + 5) + " l S ";
+    }
+    EXPECT_TRUE(FindPictures("q 50 20 370 130 re W n " + frame + "Q " + Write("Yes, I shall come", 80, 100), {},
+                             "\nYes, I shall come")
+                    .empty());
+}
+
 TEST_F(DrawingsOnDigitalPages, AreNotTheEmptyCellsOfTables) {
     // The head says "S" in one column, and every second row below it has a ground.
     VObj::CString content = Write("S", 175, 188, 10);

@@ -608,8 +608,10 @@ void CLayoutFinder::FindRules(CThings& things, const VObj::CRect& part) const {
             add(line);
         }
     };
-    for (const VObj::CRect& sign : dashed.signs) {
-        things.Add({sign, CPageItem::EKind::Rule}, nullptr);
+    for (const VObj::CArray<VObj::CRect>& signs : {dashed.signs, upright.signs}) {
+        for (const VObj::CRect& sign : signs) {
+            things.Add({sign, CPageItem::EKind::Rule}, nullptr);
+        }
     }
     for (const bool isLevel : {true, false}) {
         VObj::CArray<VObj::CRect> lines = FindShapes(

@@ -48,11 +48,14 @@ VObj::CArray<CDashes> FindDashes(const VObj::CArray<VObj::CRect>& shapes, int32_
     constexpr std::size_t fewest = 7;
     constexpr std::size_t most = 4'000;  // more are a pattern
     const int32_t thickest = resolution / 40;
+    const int32_t thickestOfFrame = resolution / 25;  // as thick as small letters, but longer
     const int32_t widest = resolution / 8;
     VObj::CArray<VObj::CRect> dashes;
     std::ranges::copy_if(shapes, std::back_inserter(dashes), [&](const VObj::CRect& shape) {
-        return Height(shape) <= thickest && Area(shape) > 2 && Width(shape) + 1 >= Height(shape) &&
-               Width(shape) <= 2 * widest;
+        const bool isDash = Height(shape) <= thickest
+                                ? Width(shape) + 1 >= Height(shape)
+                                : Height(shape) <= thickestOfFrame && 2 * Width(shape) > 3 * Height(shape);
+        return isDash && Area(shape) > 2 && Width(shape) <= 2 * widest;
     });
     if (dashes.size() < fewest || dashes.size() > most) {
         return {};
@@ -86,6 +89,25 @@ bool ReachesIn(const VObj::CRect& letter, const CDashes& row, const VObj::CArray
     return hasDash(letter.left - near, letter.left) && hasDash(letter.right, letter.right + near);
 }
 
+/// Whether a shape at the end of a row is the round corner of a frame, whose side goes on with the next dash, or a dash
+/// that is bent a little there.
+bool IsCorner(const VObj::CRect& shape, const VObj::CRect& row, const VObj::CArray<VObj::CRect>& shapes,
+              int32_t resolution) {
+    const int32_t thickness = resolution / 25;
+    const bool goesDown = std::abs(shape.top - row.top) * 2 <= thickness;
+    const bool goesUp = std::abs(shape.bottom - row.bottom) * 2 <= thickness;
+    if (goesDown == goesUp || Height(shape) > resolution / 10) {
+        return goesDown && Height(shape) <= thickness;
+    }
+    const bool isLeft = shape.left < row.left;
+    const int32_t x = isLeft ? shape.left : shape.right;
+    const VObj::CRect beside{x - thickness, goesDown ? shape.bottom : shape.top - 2 * thickness, x + thickness,
+                             goesDown ? shape.bottom + 2 * thickness : shape.top};
+    return std::ranges::any_of(shapes, [&](const VObj::CRect& dash) {
+        return !Common(beside, dash).IsEmpty() && Width(dash) <= thickness && 2 * Height(dash) > 3 * Width(dash);
+    });
+}
+
 /// Those above a sum are short, but slim letters may stand below each other, too.
 CDashedRules FindRules(const VObj::CArray<VObj::CRect>& shapes, int32_t resolution, bool areLevel) {
     if (shapes.empty()) {
@@ -114,9 +136,14 @@ CDashedRules FindRules(const VObj::CArray<VObj::CRect>& shapes, int32_t resoluti
             return isLetter && !CoversMost(scissors, shape) &&
                    (!Common(line, shape).IsEmpty() || !Common(before, shape).IsEmpty() ||
                     !Common(behind, shape).IsEmpty()) &&
-                   !(shape.top < row.all.top && ReachesIn(shape, row, shapes));
+                   !(shape.top < row.all.top && ReachesIn(shape, row, shapes)) &&
+                   !IsCorner(shape, row.all, shapes, resolution);
         };
         if (isLong(row) && std::ranges::none_of(shapes, isText)) {
+            std::ranges::copy_if(shapes, std::back_inserter(rules.signs), [&](const VObj::CRect& shape) {
+                return !Common(line, shape).IsEmpty() && !row.all.IncludesRect(shape) &&
+                       IsCorner(shape, row.all, shapes, resolution);
+            });
             rules.lines.push_back(row.all);
             if (!scissors.IsEmpty()) {
                 rules.signs.push_back(scissors);

@@ -6,7 +6,7 @@ namespace Recognition {
 
 struct CDashedRules {
     VObj::CArray<VObj::CRect> lines;
-    /// The scissors on them, which are no letters.
+    /// The scissors on them and the round corners at their ends, which are no letters.
     VObj::CArray<VObj::CRect> signs;
 };
 
