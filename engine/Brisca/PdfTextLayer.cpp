@@ -41,7 +41,8 @@ int32_t MiddleOf(const VObj::CRect& rect) {
     return (rect.top + rect.bottom) / 2;
 }
 
-/// A letter that is as high as several lines stands in the first of those that it begins.
+/// A letter that is as high as several lines stands in the first of those that it begins. The number of a step or of a
+/// bus does so, too, but with room behind it.
 void PutInitialIntoLine(VObj::CArray<AuxInfo::CPdfWord>& words) {
     VObj::CArray<int32_t> heights;
     std::ranges::transform(words, std::back_inserter(heights), [](const auto& word) { return HeightOf(word.rect); });
@@ -64,8 +65,9 @@ void PutInitialIntoLine(VObj::CArray<AuxInfo::CPdfWord>& words) {
             }
         }
         if (first < last && last - first > usual / 2) {
-            initial.rect = {initial.rect.left, first - usual / 2, std::max(initial.rect.right, left),
-                            first + usual / 2};
+            const bool isOfWord = 2 * (left - initial.rect.right) < usual;
+            initial.rect = {initial.rect.left, first - usual / 2,
+                            isOfWord ? std::max(initial.rect.right, left) : initial.rect.right, first + usual / 2};
         }
     }
 }

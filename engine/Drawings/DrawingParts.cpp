@@ -193,7 +193,8 @@ void CPartFinder::GrowToFrames() {
     }
 }
 
-/// A label that ends right beside a drawing is not cut. What goes on further is a text that the drawing lies behind.
+/// A label that ends right beside a drawing is not cut. What goes on further is a text that the drawing lies behind, or
+/// that begins with it, as with a number in a circle.
 void CPartFinder::AddCutLabels() {
     for (CDrawing& drawing : drawings) {
         page.effort.Add(page.texts.GetLines().size());
@@ -202,8 +203,8 @@ void CPartFinder::AddCutLabels() {
             const double middle = (line.top + line.bottom) / 2;
             const bool isCut = Touch(inner, line) && inner.top < middle && middle < inner.bottom;
             if (!drawing.isRaster && isCut && Height(line) < CPageTexts::LargestLabel &&
-                !page.texts.RunsOverEdge(line, inner) && !page.ReachesTable(drawing.place, line) &&
-                !page.ReachesText(drawing.place, line)) {
+                Width(line) < 3 * Width(inner) && !page.texts.RunsOverEdge(line, inner) &&
+                !page.ReachesTable(drawing.place, line) && !page.ReachesText(drawing.place, line)) {
                 drawing.place = Joined(drawing.place, line);
             }
         }

@@ -870,6 +870,19 @@ TEST_F(DigitalPages, KeepWordsInOrderBesideALargeInitial) {
               "knew how to mend it any more.");
     // Alone it has no lines beside it.
     EXPECT_EQ(Read({.content = Write("7", 60, 100, 52) + Write(Story, 60, 260), .entries = Page}), Story + "\n7");
+    // The number of a step isn't a part of its first word, and a circle around one takes no text along.
+    EXPECT_THAT(Read({.content = Write(Story, 60, 130) + Write("1", 60, 235, 26) +
+                                 Write("Hold the bracket against the wall\nand mark both of its holes.", 90, 247, 10),
+                      .entries = Page}),
+                testing::HasSubstr("1 Hold the bracket"));
+    const std::string disc =
+        "76 208 m 76 212.4 72.4 216 68 216 c 63.6 216 60 212.4 60 208 c 60 203.6 63.6 200 68 200 c "
+        "72.4 200 76 203.6 76 208 c f 1 g ";
+    EXPECT_THAT(
+        Read({.content = disc + Write("2", 66, 205, 8) + "0 g " +
+                         Write("Push the shade onto the rod until it clicks.", 82, 205, 10) + Write(Story, 60, 150),
+              .entries = Page}),
+        testing::HasSubstr("Push the shade onto the rod until it clicks."));
 }
 
 TEST_F(DigitalPages, MayHaveTwoBlanksBehindASentence) {
