@@ -1184,6 +1184,31 @@ TEST_F(DigitalPages, KeepThePointsBeforePageNumbers) {
     EXPECT_EQ(Read({.content = Write(contents, 60, 260), .entries = Page}), contents);
 }
 
+TEST_F(DigitalPages, HaveTheDotsThatAreDrawnBeforePrices) {
+    VObj::CString content = Write(Story, 60, 280);
+    int y = 150;
+    for (const auto& [dish, left, price] :
+         {std::tuple("Soup", 92, "4.50"), std::tuple("Bread with butter", 156, "2.20")}) {
+        content += Write(dish, 60, y) + Write(price, 300, y);
+        for (int x = 2 * left; x < 2 * 296; x += 3) {
+            content += std::to_string(x / 2) + (x % 2 == 0 ? " " : ".5 ") + std::to_string(y + 1) + " .75 .75 re f ";
+        }
+        y -= 20;
+    }
+    EXPECT_THAT(Read({.content = content, .entries = Page}),
+                testing::ContainsRegex("Soup ?\\.{20,} ?4.50\nBread with butter ?\\.{20,} ?2.20"));
+}
+
+TEST_F(DigitalPages, HaveSmallDrawingsInTheLinesOfTheirNames) {
+    const VObj::CString dots =
+        ".1 .5 .5 rg 103 200 m 109 200 l 112 204 l 106 209 l 100 205 l h f "
+        ".8 .4 .3 rg 153 200 m 159 200 l 162 204 l 156 209 l 150 205 l h f 0 g ";
+    EXPECT_EQ(Read({.content = Write("Colors:", 60, 201, 10) + Write("Teal", 116, 201, 10) +
+                               Write("Clay", 166, 201, 10) + dots + Write(Story, 60, 170),
+                    .entries = Page}),
+              "Colors: \uFFFC Teal \uFFFC Clay\n" + Story);
+}
+
 TEST_F(DigitalPages, HaveTheLettersOfTheirFileOnDarkGrounds) {
     EXPECT_EQ(Read({.content = Write(Story, 60, 260) + ".7 g 60 152 30 9 re 91 152 30 9 re f 0 g " +
                                Write("N", 71, 153, 10) + Write("N", 102, 153, 10),
