@@ -2372,6 +2372,7 @@ TEST(WordExport, TextsRunRoundPicturesWhoseCornersTheyReach) {
     const CXmlElement docx =
         Tests::ReadXml(Write(EFormat::Docx, MakeWordParams(Word::Columns), *document)["word/document.xml"]);
     EXPECT_EQ(docx.FindAll("wp:wrapSquare").size(), 1u);
+    EXPECT_EQ(docx.FindAll("wp:positionV").front()->Get("relativeFrom"), "paragraph");  // they move with the text
 }
 
 TEST(WordExport, LogosOverTheEdgesOfBarsStayWhole) {

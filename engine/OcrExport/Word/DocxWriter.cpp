@@ -315,9 +315,12 @@ void CDocxWriter::AddPicture(const CPackedPicture& picture, CSize size, const CP
             position.isInText || position.isOverText ? 0 : 1,
             "' locked='0' layoutInCell='1' allowOverlap='1'><wp:simplePos x='0' y='0'/><wp:positionH "
             "relativeFrom='page'><wp:posOffset>",
-            place->left * MeasuresPerTwip,
-            "</wp:posOffset></wp:positionH><wp:positionV relativeFrom='page'><wp:posOffset>",
-            place->top * MeasuresPerTwip, "</wp:posOffset></wp:positionV>");
+            place->left * MeasuresPerTwip, "</wp:posOffset></wp:positionH><wp:positionV relativeFrom='",
+            position.isInText ? "paragraph" : "page", "'><wp:posOffset>",
+            (position.isInText ? position.fromText : place->top) * MeasuresPerTwip, "</wp:posOffset></wp:positionV>");
+    }
+    if (position.isInText) {
+        FinishBreak();
     }
     const std::string_view wrapping = !place              ? ""
                                       : position.isInText ? "<wp:wrapSquare wrapText='largest'/>"

@@ -165,6 +165,7 @@ void CWordWriter::AddColumnBlock(const CPage& page, const CBlock& block, const C
     if (isInText || HasTableBeside(block, column) || IsAtEnd(page, block, bottom)) {
         position.place = page.ToTwips(block.rect);
         position.isInText = isInText;  // or it would push what holds it onto the next page
+        position.fromText = position.place->top - bottom;
         AddNonText(page, block, 0, position);
     } else if (block.content != EContent::Text && !block.IsUprightLine()) {
         const int32_t top = page.ToTwips(block.rect.top);

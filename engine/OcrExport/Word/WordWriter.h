@@ -137,6 +137,8 @@ struct CPosition {
     int32_t right = 0;
     /// Whether text runs beside its place, where there is more room; only for pictures.
     bool isInText = false;
+    /// How far below the text before it such a picture begins, so that it moves with the text beside it.
+    int32_t fromText = 0;
     /// Whether text runs across its place, where it would else have none; only for pictures.
     bool isBehindText = false;
     /// Whether it covers what lies there; only for pictures.
