@@ -165,6 +165,27 @@ TEST(RecognizedPictures, KeepsSmallDarkSigns) {
     ExpectPicture(page, Story, {160, 710, 340, 735});
 }
 
+TEST(RecognizedPictures, KeepsStampsWholeBesideTheSumsOfATable) {
+    Tests::CDrawnPage page({1500, 1000});
+    int y = 200;
+    for (const char* const name : {"Work", "Door", "Frame"}) {
+        page.Write(name, 170, y);
+        page.Write("Piece", 670, y);
+        page.Write("40.25", 920, y);
+        page.Fill({150, y + 25, 1252, y + 28}, 0);
+        y += 80;
+    }
+    page.Fill({150, 145, 1252, 148}, 0);
+    for (const int x : {150, 650, 900, 1250}) {
+        page.Fill({x, 145, x + 3, 388}, 0);
+    }
+    page.Write("Net", 670, 430);
+    page.Write("120.75", 920, 430);
+    page.DrawRing({200, 405, 500, 530}, 8);
+    page.DrawRing({240, 430, 460, 505}, 8);
+    ExpectPicture(page, "Net\n120.75", {200, 405, 500, 530});
+}
+
 TEST(RecognizedPictures, KeepsBadgesTooSmallForATextOnThem) {
     Tests::CDrawnPage page({1500, 1000});
     page.Fill({150, 90, 230, 132}, 40);

@@ -203,6 +203,21 @@ VObj::CArray<VObj::CRect> CLayoutFinder::FindIllegibleMarks() const {
     return illegible;
 }
 
+/// Where a stamp or a signature begins beside the sums below a table, which are none of its rows then. They stand an
+/// inch below it at most.
+int32_t CLayoutFinder::FindStampBelow(const VObj::CRect& table) const {
+    const int32_t inch = straight.resolution;
+    const VObj::CRect beside{table.left, table.bottom + inch / 50, MiddleOf(table).x, table.bottom + inch};
+    int32_t begin = beside.bottom;
+    for (const VObj::CRect& shape : shapes) {
+        const bool isLarge = std::min(Width(shape), Height(shape)) > inch / 4;
+        if (isLarge && beside.left <= shape.left && shape.right < beside.right && beside.top <= shape.top) {
+            begin = std::min(begin, shape.top);
+        }
+    }
+    return begin;
+}
+
 /// The tables of a scan that are drawn with lines.
 CLinedTables CLayoutFinder::FindDrawnTables() const {
     CLinedTables found = FindLinedTables(straight, photos, params.tables);
@@ -225,7 +240,7 @@ CLinedTables CLayoutFinder::FindDrawnTables() const {
         const CPieces inside = findWords(table);
         AddRowsBetweenLines(inside, grid);
         DivideAsTexts(inside, grid);
-        AddSumsBelow(findWords({table.left, table.bottom, table.right, table.bottom + inch}), grid);
+        AddSumsBelow(findWords({table.left, table.bottom, table.right, FindStampBelow(table)}), grid);
         AddNamesBeside(findWords({0, table.top, table.left, table.bottom}), grid);
     }
     std::erase_if(found.tables, [](const CTableGrid& grid) { return grid.columns.size() < 3; });

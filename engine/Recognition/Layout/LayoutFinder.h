@@ -90,6 +90,7 @@ private:
     VObj::CArray<VObj::CRect> GetShapesIn(const VObj::CRect& place) const;
     bool HasRowsOfNumbers(const VObj::CRect& mark) const;
     VObj::CArray<VObj::CRect> FindIllegibleMarks() const;
+    int32_t FindStampBelow(const VObj::CRect& table) const;
     CLinedTables FindDrawnTables() const;
     bool IsInPhoto(const VObj::CRect& shape) const;
     VObj::CArray<VObj::CRect> FindWordsBesidePhotos(const VObj::CRect& place) const;
