@@ -472,6 +472,18 @@ void CBlockReader::KeepIllegibleLines(CJob& job, const Ocr::CPreparedPixels& pix
     }
 }
 
+/// What was drawn in a cell, as a tick by hand, would be lost where nothing was read.
+void CBlockReader::KeepUnreadDrawing(CJob& job, const VObj::CRect& cell) const {
+    const CStraightPage& straight = page.GetStraight(job.block->recognizerParams);
+    const VObj::CRect drawing = FindUnreadDrawing(straight.pix.binary.get(), cell, straight.resolution);
+    if (!drawing.IsEmpty()) {
+        job.pictured.emplace();
+        job.pictured->AddLine(drawing);
+        job.pictured->AddWord(job.block->recognizerParams.languages.front().name);
+        job.pictured->AddChar({&TextLayout::SmallPicture, 1}, {drawing, SeenConfidence, false});
+    }
+}
+
 void CBlockReader::ReadAsItStands(CJob& job, int32_t quarters, const Ocr::CProgress& progress) const {
     const CStraightPage& straight = page.GetStraight(job.block->recognizerParams);
     if (quarters != 0 || IsReadApart(*job.block) || FindLetterBoxes(job) != nullptr) {
@@ -487,6 +499,9 @@ void CBlockReader::ReadAsItStands(CJob& job, int32_t quarters, const Ocr::CProgr
         job.text.emplace();
     } else if (!job.isLabel) {
         KeepIllegibleLines(job, pixels, progress);
+    }
+    if (job.isCell && job.text && job.text->text.empty()) {
+        KeepUnreadDrawing(job, FrameOf(lines));
     }
     for (VObj::COptional<TextLayout::CRecognizedText>* const text : {&job.text, &job.pictured}) {
         if (*text) {

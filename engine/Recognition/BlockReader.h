@@ -91,6 +91,7 @@ private:
     static VObj::CRect GetPlace(const CJob& job, const CStraightPage& straight, const VObj::CRect& part);
     void ReadJob(CJob& job, const Ocr::CProgress& progress) const;
     void KeepIllegibleLines(CJob& job, const Ocr::CPreparedPixels& pixels, const Ocr::CProgress& progress) const;
+    void KeepUnreadDrawing(CJob& job, const VObj::CRect& cell) const;
     void ReadAsItStands(CJob& job, int32_t quarters, const Ocr::CProgress& progress) const;
     void ReadApart(CJob& job, int32_t quarters, const Ocr::CProgress& progress) const;
     /// For each job the region of its block, and of the words that stand on its edge and belong to no other.

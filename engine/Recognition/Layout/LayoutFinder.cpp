@@ -65,9 +65,7 @@ CLayoutFinder::CBlocks CLayoutFinder::Find(const Image::IRegion* part, const Ima
         }
     } else {
         DivideSeen(searched, part);
-        if (!photos.empty()) {
-            PutPicturesIntoCells(photos, FindWordsBesidePhotos(searched));
-        }
+        PutSeenPicturesIntoCells(searched);
         KeepIllegibleHeads();
         if (!params.page.suppressDoublePageModel && part == nullptr) {
             PutLeftPageFirst();
@@ -544,6 +542,9 @@ VObj::CArray<CLayoutFinder::CSolid> CLayoutFinder::FindTablesAndPictures() {
     }
     const VObj::CArray<VObj::CRect> pictures = filePictures ? *filePictures : FindSeenPictures(std::move(known), lined);
     boxes = std::move(lined.boxes);
+    if (!filePictures) {
+        drawings = pictures;
+    }
     VObj::CArray<CSolid> candidates;
     for (CTableGrid& grid : lined.tables) {
         candidates.push_back({grid.GetRect(), CSolid::EKind::Table, std::move(grid)});
@@ -734,6 +735,22 @@ void CLayoutFinder::PutPicturesIntoCells(const VObj::CArray<VObj::CRect>& pictur
         const auto isInside = [&](const VObj::CRect& rect) { return CoversMost(cell, rect); };
         return std::ranges::any_of(pictures, isInside) && std::ranges::none_of(words, isInside);
     });
+}
+
+/// What seems to be drawn in a cell may be a text, too.
+void CLayoutFinder::PutSeenPicturesIntoCells(const VObj::CRect& searched) {
+    VObj::CArray<VObj::CRect> pictures = photos;
+    std::ranges::copy_if(drawings, std::back_inserter(pictures), [&](const VObj::CRect& drawing) {
+        const auto isTableAround = [&](const VObj::CPtr<DocumentProcessing::IBlock>& block) {
+            return block->GetKind() == DocumentProcessing::EBlockKind::Table &&
+                   CoversMost(straight.placement.FromPicture(block->region->GetBoundingRect()), drawing);
+        };
+        return !IsInPhoto(drawing) && std::ranges::any_of(blocks, isTableAround) && !reader.HasSureWord({drawing}) &&
+               reader.CountSureLetters(drawing) == 0;
+    });
+    if (!pictures.empty()) {
+        PutPicturesIntoCells(pictures, FindWordsBesidePhotos(searched));
+    }
 }
 
 /// Rows of a table's head whose letters are half eaten by grains stay as they look, unless all of a row can be read.

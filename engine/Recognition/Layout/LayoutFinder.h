@@ -67,6 +67,8 @@ private:
     VObj::CArray<VObj::CRect> penDrawings;
     /// Of a scan: those without any text. What looks like letters in them is none.
     VObj::CArray<VObj::CRect> photos;
+    /// Of a scan: all that seems to be a picture, also in tables.
+    VObj::CArray<VObj::CRect> drawings;
     /// Of a scan: coloured places, and then those of them that have a text of their own.
     VObj::CArray<VObj::CRect> grounds;
     /// Of a scan: boxes side by side. Their texts have nothing to do with each other.
@@ -109,6 +111,7 @@ private:
     void MakePictures(const std::function<bool(const VObj::CRect&)>& isPicture);
     void KeepIllegibleHeads();
     void PutPicturesIntoCells(const VObj::CArray<VObj::CRect>& pictures, VObj::CArray<VObj::CRect> words);
+    void PutSeenPicturesIntoCells(const VObj::CRect& searched);
     void AddFramesOfFields();
     void PutLeftPageFirst();
     CBlockMaker::CBlock MakeBlock(const CDividedBlock& block) const;

@@ -129,4 +129,20 @@ bool KeepIllegibleLines(PIX* page, const CReadPixels& read, TextLayout::CRecogni
     return true;
 }
 
+VObj::CRect FindUnreadDrawing(PIX* binary, const VObj::CRect& cell, int32_t resolution) {
+    constexpr std::size_t mostParts = 3;  // grain has more
+    const int32_t edge = resolution / 40;
+    const VObj::CRect inside = Widened(cell, -edge, -edge);
+    const CPix ink = Cut(binary, inside);
+    VObj::CArray<VObj::CRect> parts = ink ? FindShapes(ink.get()) : VObj::CArray<VObj::CRect>();
+    std::erase_if(parts, [&](const VObj::CRect& part) { return std::max(Width(part), Height(part)) < edge; });
+    const auto isWhole = [&](const VObj::CRect& part) {  // else it is a line of the table, or reaches beyond it
+        return std::min(Width(part), Height(part)) > resolution / 15 &&
+               Widened(BoundsOf(ink.get()), -1, -1).IncludesRect(part);
+    };
+    return parts.empty() || parts.size() > mostParts || !std::ranges::all_of(parts, isWhole)
+               ? VObj::CRect()
+               : Moved(FrameOf(parts), inside.left, inside.top);
+}
+
 }  // namespace Recognition

@@ -16,4 +16,7 @@ using CReadPixels = std::function<VObj::COptional<TextLayout::CRecognizedText>(P
 /// at each size. Lines with a few misread words stay. False when it was stopped.
 bool KeepIllegibleLines(PIX* page, const CReadPixels& read, TextLayout::CRecognizedText& text);
 
+/// What stands in a cell that nothing was read in, as a tick by hand; empty when there is nothing but specks.
+VObj::CRect FindUnreadDrawing(PIX* binary, const VObj::CRect& cell, int32_t resolution);
+
 }  // namespace Recognition
