@@ -243,6 +243,48 @@ TEST(RecognizedPictures, KeepsTicksByHandInTheCellsOfATable) {
     }
 }
 
+TEST(RecognizedPictures, KeepsSignsThatLookLikeLetters) {
+    using CDraw = std::function<void(Tests::CDrawnPage&)>;
+    const std::pair<const char*, CDraw> signs[] = {
+        {"a temple",
+         [](Tests::CDrawnPage& page) {
+             for (int i = 0; i < 40; ++i) {
+                 page.Fill({200 - 2 * i, 120 + i, 200 + 2 * i, 121 + i}, 0);
+             }
+             for (const int x : {130, 165, 215, 250}) {
+                 page.Fill({x, 175, x + 24, 245}, 0);
+             }
+             page.Fill({120, 255, 280, 275}, 0);
+         }},
+        {"two gates on a square",
+         [](Tests::CDrawnPage& page) {
+             page.Fill({120, 120, 280, 280}, 60);
+             for (const int x : {145, 210}) {
+                 page.Fill({x, 160, x + 45, 240}, 250);
+                 page.Fill({x + 10, 170, x + 35, 240}, 60);
+             }
+         }},
+        {"a tent above the date", [](Tests::CDrawnPage& page) {
+             for (int i = 0; i < 150; ++i) {
+                 page.Fill({200 - i / 2, 125 + i, 230 - i / 2, 126 + i}, 0);
+                 page.Fill({170 + i / 2, 125 + i, 200 + i / 2, 126 + i}, 0);
+             }
+             page.Write("May 11", 130, 375);
+         }}};
+    for (const auto& [name, sign] : signs) {
+        SCOPED_TRACE(name);
+        Tests::CDrawnPage page({1500, 1000});
+        sign(page);
+        page.Write("Garden\nTrees", 310, 180);
+        page.Write(Story, 150, 500);
+        CWork work(page);
+        work.Analyze();
+        const auto picture = work.Find<IRasterPictureBlock>();
+        ASSERT_TRUE(picture);
+        EXPECT_TRUE(picture->region->GetBoundingRect().IncludesRect({130, 125, 270, 270}));
+    }
+}
+
 TEST(RecognizedPictures, KeepsBadgesTooSmallForATextOnThem) {
     Tests::CDrawnPage page({1500, 1000});
     page.Fill({150, 90, 230, 132}, 40);

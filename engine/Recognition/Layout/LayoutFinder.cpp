@@ -452,14 +452,20 @@ void CLayoutFinder::AddSigns(const VObj::CArray<VObj::CRect>& titles, VObj::CArr
 }
 
 /// Whether a small dark place is a sign by itself, as that of a licence: its light letters can't be read, or are
-/// smaller than those of any text.
+/// smaller than those of any text. In a square that is no cell, two or three are the sign of a name.
 bool CLayoutFinder::IsBadge(const VObj::CRect& zone) const {
     const auto isLarge = [this](const VObj::CRect& letter) {
         return Height(letter) * 18 >= straight.resolution && Width(letter) * 4 >= Height(letter);
     };
+    const VObj::CArray<VObj::CRect> letters = GetShapesIn(zone);
+    const auto isBeside = [&, near = straight.resolution / 15](const VObj::CRect& other) {
+        return other != zone && !Common(Widened(zone, near, near), other).IsEmpty();
+    };
+    const bool isSquare = 5 * std::abs(Width(zone) - Height(zone)) < Height(zone) && letters.size() > 1 &&
+                          std::ranges::none_of(straight.invertedZones, isBeside) && !reader.AreNumbers({zone});
     return Width(zone) < 2 * straight.resolution && Width(zone) < 10 * Height(zone) &&
-           (std::ranges::none_of(GetShapesIn(zone), isLarge) ||
-            (reader.MeasureReading(zone, 0) < LegibleConfidence && !reader.HasSureWord({zone})));
+           (std::ranges::none_of(letters, isLarge) ||
+            ((isSquare || reader.MeasureReading(zone, 0) < LegibleConfidence) && !reader.HasSureWord({zone})));
 }
 
 /// Whether what looks like a picture is a text: words that can be read cover as much of it as they do of receipts, and

@@ -18,7 +18,7 @@ VObj::COptional<VObj::CRect> FindLetterBehind(const VObj::CRect& initial, const 
             continue;
         }
         const bool isBeside = letter.top < initial.bottom && letter.bottom > initial.top;
-        isAtEdge |= letter.top >= initial.bottom && letter.top < initial.bottom + height &&
+        isAtEdge |= letter.top >= initial.bottom && letter.top < initial.bottom + height / 2 &&
                     letter.left < MiddleOf(initial).x && letter.right > initial.left;
         if (isBeside && letter.left > initial.right - height / 8 && letter.left < initial.right + height / 2) {
             upper = upper.IsEmpty() || letter.bottom < upper.bottom ? letter : upper;

@@ -57,6 +57,11 @@ static VObj::CArray<VObj::CRect> FindWord(const VObj::CRect& letter, VObj::CArra
     return word;
 }
 
+/// Columns of a building are as high as each other, and stand further apart than letters.
+static bool AreColumnsApart(const VObj::CRect& one, const VObj::CRect& other) {
+    return !AreLevel(one, other) || 2 * GapBetween(one, other) > Height(one);
+}
+
 VObj::CArray<VObj::CRect> FindHeavyNames(PIX* binary, const VObj::CArray<VObj::CRect>& shapes, int32_t least) {
     constexpr std::size_t fewest = 3;  // "in" has but thick strokes in bold titles, too
     const auto isHeavy = [&](const VObj::CRect& shape, int32_t height) {
@@ -64,7 +69,16 @@ VObj::CArray<VObj::CRect> FindHeavyNames(PIX* binary, const VObj::CArray<VObj::C
         const CPix ink = Cut(binary, shape);
         return 2 * GetBlackShare(FindBricks(ink.get(), thick, thick).get()) > GetBlackShare(ink.get());
     };
+    const auto isColumn = [&](const VObj::CRect& shape) {
+        return Height(shape) >= least && 2 * Width(shape) < Height(shape) && isHeavy(shape, Height(shape)) &&
+               GetBlackShare(Cut(binary, shape).get()) > 0.9f;
+    };
     VObj::CArray<VObj::CRect> names;
+    VObj::CArray<VObj::CRect> columns;
+    std::ranges::copy_if(shapes, std::back_inserter(columns), isColumn);
+    std::ranges::copy_if(columns, std::back_inserter(names), [&](const VObj::CRect& column) {
+        return FindWord(column, columns, AreColumnsApart).size() >= fewest;
+    });
     VObj::CArray<VObj::CRect> others;
     for (const VObj::CRect& letter : shapes) {
         if (Height(letter) < least || !isHeavy(letter, Height(letter)) ||
