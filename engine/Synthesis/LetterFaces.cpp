@@ -1,5 +1,7 @@
 #include "Synthesis/LetterFaces.h"
 
+#include "Synthesis/SansSigns.h"
+
 #include <Text/LineLooks.h>
 #include <TextLayout/Letters.h>
 
@@ -11,12 +13,6 @@ namespace Synthesis {
 
 namespace {
 
-/// How high small letters are against tall ones, which differs between the faces of a document; 0 without any.
-double GetShape(const CLetterFacts& letters) {
-    const bool areSeen = letters.heights.small > 0 && letters.heights.tall > 0;
-    return areSeen ? letters.heights.small / letters.heights.tall : 0;
-}
-
 /// Whether letters that all take the same room are as wide as only those of typewriters: a short title may look even,
 /// but no long text other than in capitals.
 bool AreTypewritten(const CLetterFacts& letters) {
@@ -25,11 +21,6 @@ bool AreTypewritten(const CLetterFacts& letters) {
     constexpr double wide = 1.6;
     return letters.fileSize == 0 && letters.havePitch && letters.face == EFace::Monospaced && letters.count >= enough &&
            letters.heights.small > 0 && (letters.width > wide * letters.heights.tall || letters.count >= many);
-}
-
-/// Whether small letters are higher against tall ones than those with serifs.
-bool HaveShapeOfSans(const CLetterFacts& letters) {
-    return GetShape(letters) > 0.75;
 }
 
 }  // namespace
@@ -64,19 +55,6 @@ EFace FindMost(const CVotes& votes) {
     return static_cast<EFace>(std::ranges::max_element(votes) - votes.begin());
 }
 
-CVotes WithoutTyped(CVotes votes) {
-    votes[static_cast<std::size_t>(EFace::Monospaced)] = 0;
-    return votes;
-}
-
-/// Whether enough letters have feet that the others may have lost theirs: on a scan, small bold ones keep them in one
-/// paragraph and not in the next.
-bool HaveSerifs(const CVotes& votes) {
-    constexpr int32_t many = 100;
-    const int32_t count = votes[static_cast<std::size_t>(EFace::Serif)];
-    return count >= many && 3 * count >= Count(votes);
-}
-
 /// In steps that are hardly seen.
 int32_t GetHeight(const CLetterFacts& letters) {
     return letters.heights.GetTall() > 0 ? static_cast<int32_t>(std::log(letters.heights.GetTall()) * 12) : 0;
@@ -84,15 +62,6 @@ int32_t GetHeight(const CLetterFacts& letters) {
 
 int32_t GetWidth(const CLetterFacts& letters) {
     return letters.width > 0 ? static_cast<int32_t>(std::log(letters.width) * 25) : 0;
-}
-
-/// Whether high letters that lean, as titles have them, are those of a sans: no feet were seen, and the letters have
-/// its shape.
-bool LeanInSans(const CLetterFacts& letters, double scale) {
-    constexpr double enoughPixels = 22;
-    constexpr int32_t enough = 8;
-    return letters.slant >= TextLayout::LeastSlant && letters.fileSize == 0 && letters.count >= enough &&
-           letters.face != EFace::Serif && letters.heights.tall > enoughPixels * scale && HaveShapeOfSans(letters);
 }
 
 /// The text of each paragraph, where all cells of a table are one.
@@ -251,23 +220,17 @@ void TakeTypedFaces(CDocumentFacts& facts) {
     });
 }
 
-/// A few letters don't tell it: then it is that of most others that are as bold and as high, since headings have a face
-/// of their own, and so has what fills in a form. Where those contradict each other, it is that of the letters beside
-/// them, of all that are as bold, or the usual one. Cells look like the others of their table, if enough of these tell
-/// it. Nor do many letters tell it that are struck out or worn, if nearly all that are as high and as wide have another
-/// face, or if as bold, high and wide ones in paragraphs beside them have serifs, as the document has. A few that tell
-/// it are believed where small letters are as high as in their own face rather than in the one that they would get.
-VObj::CArray<EFace> FindFaces(const CDocumentFacts& facts, const std::vector<char>& isBold,
-                              const VObj::COptional<EFace>& known) {
+/// Whether each paragraph was typed. A few letters don't tell it: then it is as most others that are as bold and as
+/// high say, or those beside them, all that are as bold, or the document's usual letters. Cells look like the others of
+/// their table, if enough of these tell it.
+static std::vector<char> FindTyped(const CDocumentFacts& facts, const VObj::CArray<int32_t>& texts,
+                                   const std::vector<char>& isBold, const VObj::COptional<EFace>& known) {
     constexpr int32_t enough = 8;
     constexpr int32_t enoughOfAll = 3;
-    const VObj::CArray<int32_t> texts = FindTexts(facts);
+    constexpr int32_t few = 4;
     std::map<std::pair<int32_t, bool>, CVotes> ofTexts;
     std::map<std::pair<int32_t, bool>, CVotes> ofHeights;
-    std::map<std::pair<int32_t, int32_t>, CVotes> ofShapes;
-    std::map<std::array<int32_t, 4>, CVotes> ofSisters;
     std::array<CVotes, 2> ofAll{};
-    std::array<VObj::CArray<double>, 3> shapes;
     for (std::size_t i = 0; i < facts.paragraphs.size(); ++i) {
         const CLetterFacts& letters = facts.paragraphs[i].letters;
         if (TellsFace(letters)) {
@@ -276,69 +239,53 @@ VObj::CArray<EFace> FindFaces(const CDocumentFacts& facts, const std::vector<cha
             ofTexts[{texts[i], isBold[i]}][face] += count;
             for (const int32_t near : {-1, 0, 1}) {
                 ofHeights[{GetHeight(letters) + near, isBold[i]}][face] += count;
-                ofShapes[{GetHeight(letters), GetWidth(letters) + near}][face] += count;
-                for (const int32_t nearWidth : {-1, 0, 1}) {
-                    ofSisters[{texts[i], isBold[i], GetHeight(letters) + near, GetWidth(letters) + nearWidth}][face] +=
-                        count;
-                }
             }
             ofAll[isBold[i] ? 1 : 0][face] += count;
-            if (GetShape(letters) > 0) {
-                shapes[face].insert(shapes[face].end(), static_cast<std::size_t>(count), GetShape(letters));
-            }
         }
     }
     const VObj::COptional<EFace> printed = FindPrintedFace(facts);
     const CVotes& plain = ofAll[Count(ofAll[0]) > 0 ? 0 : 1];
     const EFace usual = known ? *known : IsTyped(facts) ? EFace::Monospaced : FindMost(plain);
     const bool areAllTyped = usual == EFace::Monospaced && !printed;
-    std::array<double, 3> usualShapes{};
-    std::ranges::transform(shapes, usualShapes.begin(),
-                           [](auto& each) { return TextLayout::MedianOf(std::move(each)); });
+    std::vector<char> areTyped;
+    for (std::size_t i = 0; i < facts.paragraphs.size(); ++i) {
+        const CLetterFacts& letters = facts.paragraphs[i].letters;
+        const bool areFigures = std::ranges::none_of(facts.paragraphs[i].beginning, TextLayout::IsLetter);
+        const bool canBeTyped = areAllTyped || areFigures || letters.havePitch || letters.count < few;
+        const bool isMeasured = AreTypewritten(letters) || (TellsFace(letters) && letters.tellingCount >= 5 * enough);
+        // Some letters of typewriters have serifs, and some have none.
+        const bool isLikeUsual = usual == EFace::Monospaced && canBeTyped && CanBeTyped(letters, printed);
+        if (isLikeUsual || isMeasured || !canBeTyped) {
+            areTyped.push_back(isLikeUsual || (isMeasured && letters.face == EFace::Monospaced));
+            continue;
+        }
+        const CVotes& beside = ofTexts[{texts[i], isBold[i]}];
+        const CVotes& alike = ofHeights[{GetHeight(letters), isBold[i]}];
+        const CVotes& all = ofAll[isBold[i] ? 1 : 0];
+        const bool isBesideSure = Count(beside) >= enough;
+        const bool isInTable = IsInTable(facts.TextOf(facts.paragraphs[i]).place);
+        const EFace found = isInTable && isBesideSure                               ? FindMost(beside)
+                            : 2 * std::ranges::max(alike) - Count(alike) >= enough  ? FindMost(alike)
+                            : isBesideSure                                          ? FindMost(beside)
+                            : 2 * std::ranges::max(all) - Count(all) >= enoughOfAll ? FindMost(all)
+                                                                                    : usual;
+        areTyped.push_back(found == EFace::Monospaced);
+    }
+    return areTyped;
+}
+
+VObj::CArray<EFace> FindFaces(const CDocumentFacts& facts, const std::vector<char>& isBold,
+                              const VObj::COptional<EFace>& known) {
+    const VObj::CArray<int32_t> texts = FindTexts(facts);
+    const std::vector<char> areTyped = FindTyped(facts, texts, isBold, known);
+    const std::vector<char> areSans = FindSans(facts, texts, isBold, known);
     VObj::CArray<EFace> faces;
     for (std::size_t i = 0; i < facts.paragraphs.size(); ++i) {
         const CLetterFacts& letters = facts.paragraphs[i].letters;
-        constexpr int32_t few = 4;
-        const bool areFigures = std::ranges::none_of(facts.paragraphs[i].beginning, TextLayout::IsLetter);
-        const bool canBeTyped =
-            areAllTyped || areFigures || letters.fileSize != 0 || letters.havePitch || letters.count < few;
-        const auto choose = [=](const CVotes& votes) { return canBeTyped ? votes : WithoutTyped(votes); };
-        const CVotes beside = choose(ofTexts[{texts[i], isBold[i]}]);
-        const CVotes otherBeside = choose(ofTexts[{texts[i], !isBold[i]}]);
-        const CVotes alike = choose(ofHeights[{GetHeight(letters), isBold[i]}]);
-        const CVotes& shaped = ofShapes[{GetHeight(letters), GetWidth(letters)}];
-        const CVotes all = choose(ofAll[isBold[i] ? 1 : 0]);
-        const bool haveLostFeet = usual == EFace::Serif && letters.fileSize == 0 && letters.face == EFace::Sans &&
-                                  HaveSerifs(ofSisters[{texts[i], isBold[i], GetHeight(letters), GetWidth(letters)}]);
-        // Some letters of typewriters have serifs, and some have none.
-        const bool isTyped = usual == EFace::Monospaced && canBeTyped && CanBeTyped(letters, printed);
-        const bool isMeasured = AreTypewritten(letters) || (TellsFace(letters) && letters.tellingCount >= 5 * enough);
-        const bool isAlone = isMeasured && *letters.face != EFace::Monospaced &&
-                             std::ranges::max(shaped) > 4 * shaped[static_cast<std::size_t>(*letters.face)];
-        const bool isSure = letters.fileSize != 0 ? TellsFace(letters) : isMeasured && !isAlone;
-        const bool isInTable = IsInTable(facts.TextOf(facts.paragraphs[i]).place);
-        const bool isBesideSure = Count(beside) >= enough && (!isInTable || FindMost(beside) == EFace::Monospaced ||
-                                                              Count(beside) + Count(otherBeside) >= 3 * enough);
-        if (isTyped || haveLostFeet || isSure || (isInTable && isBesideSure)) {
-            faces.push_back(isTyped || haveLostFeet ? usual : isSure ? *letters.face : FindMost(beside));
-            continue;
-        }
-        const EFace found = 2 * std::ranges::max(alike) - Count(alike) >= enough    ? FindMost(alike)
-                            : isBesideSure                                          ? FindMost(beside)
-                            : 2 * std::ranges::max(all) - Count(all) >= enoughOfAll ? FindMost(all)
-                            : canBeTyped                                            ? usual
-                                                                                    : FindMost(choose(plain));
-        const auto isFrom = [&](EFace face) {
-            return std::abs(GetShape(letters) - usualShapes[static_cast<std::size_t>(face)]);
-        };
-        const bool isPlausible = TellsFace(letters) && letters.tellingCount >= enough / 2 &&
-                                 (*letters.face != EFace::Monospaced || letters.havePitch);
-        const bool hasOwnShape = !isMeasured && isPlausible && GetShape(letters) > 0 && isFrom(found) > 0.05 &&
-                                 isFrom(found) - isFrom(*letters.face) > 0.01;
-        const double scale = facts.pages[static_cast<std::size_t>(facts.paragraphs[i].page)].scale;
-        faces.push_back(hasOwnShape                                           ? *letters.face
-                        : found == EFace::Serif && LeanInSans(letters, scale) ? EFace::Sans
-                                                                              : found);
+        faces.push_back(letters.fileSize != 0 && letters.face ? *letters.face
+                        : areTyped[i]                         ? EFace::Monospaced
+                        : areSans[i]                          ? EFace::Sans
+                                                              : EFace::Serif);
     }
     FollowTypedNeighbours(facts, faces);
     if (facts.areReceipts) {

@@ -1647,7 +1647,7 @@ TEST_F(Synthesis, WordsInTablesLookLikeThoseBesideThem) {
             page.MoveTo(top);
             const bool hasSerifs = block == 9;  // too few letters to tell another face than that of the page
             page.AddBlock(++block, hasSerifs ? u"still ill lilt" : u"Waken",
-                          {.hasSerifs = hasSerifs, .weight = weight});
+                          {.hasSerifs = hasSerifs, .weight = weight, .hasFeet = true});
         }
     }
     PutIntoTable(page, 4);
@@ -1734,7 +1734,12 @@ TEST_F(Synthesis, TitlesLookLikeOthersOfTheirFace) {
     int block = 0;
     for (const auto& [text, hasSerifs, weight] : titles) {
         page.AddBlock(++block, text,
-                      {.isBold = true, .hasSerifs = hasSerifs, .weight = weight, .boldWeight = 0.24, .hasFeet = true});
+                      {.isBold = true,
+                       .hasSerifs = hasSerifs,
+                       .width = hasSerifs ? 0.8 : 0.9,
+                       .weight = weight,
+                       .boldWeight = 0.24,
+                       .hasFeet = true});
         page.AddBlock(++block, Body, {.hasFeet = true});
     }
     Run();
@@ -2319,7 +2324,8 @@ TEST_F(Synthesis, SetsShortTextsLikeTheOthers) {
         const Tests::CSetting heading{.size = 14, .isBold = true, .hasSerifs = haveHeadingsSerifs};
         page.AddBlock(1, u"Staff News", heading);  // no letter of these tells their face
         page.AddBlock(2, Body, {.hasSerifs = false, .width = 0.9});
-        page.AddBlock(3, u"Opening hours in spring", heading);
+        page.AddBlock(3, u"Opening hours in spring",
+                      {.size = 14, .isBold = true, .hasSerifs = haveHeadingsSerifs, .hasFeet = true});
         page.AddBlock(4, Body, {.hasSerifs = false, .width = 0.9});
         page.AddBlock(5, u"Counter: 6.00 to 14.00", {.hasSerifs = false, .width = 0.9});
         page.AddBlock(6,
@@ -2344,6 +2350,20 @@ TEST_F(Synthesis, TextsAsHighAndWideAsOthersHaveTheirFace) {
     Run();
     EXPECT_EQ(Paragraph(1, 3).params.At(0).fontName, Paragraph(1, 1).params.At(0).fontName);
     EXPECT_NE(Paragraph(1, 7).params.At(0).fontName, Paragraph(1, 1).params.At(0).fontName);
+}
+
+/// A page has few faces, and worn or touched letters of a closing line or a cell can't prove another one.
+TEST_F(Synthesis, FewLettersHaveTheFaceOfTheirPage) {
+    for (const bool hasSerifs : {true, false}) {
+        Tests::CComposedPage& page = document->AddPage();
+        page.AddBlock(1, Body, {.hasSerifs = hasSerifs, .hasFeet = true});
+        page.AddBlock(2, Body, {.hasSerifs = hasSerifs, .hasFeet = true});
+        page.AddBlock(3, u"Yours sincerely, Anna Miller", {.hasSerifs = !hasSerifs, .hasFeet = true});
+        Run();
+        EXPECT_EQ(Paragraph(1, 3).params.At(0).fontName, Paragraph(1, 1).params.At(0).fontName);
+        document->pages.clear();
+        document->served.clear();
+    }
 }
 
 /// Copies of copies have no serifs left, but letters that are as wide against each other as those of their font.
@@ -2388,7 +2408,7 @@ TEST_F(Synthesis, FeetTellTheFaceOfShortTexts) {
 /// As running titles are seldom set in the face of the text, though a few letters hardly tell it.
 TEST_F(Synthesis, ShortTextsOfAnotherShapeHaveAFaceOfTheirOwn) {
     Tests::CComposedPage& page = document->AddPage();
-    page.AddBlock(1, u"Supplement for families", {.hasSerifs = false, .hasFeet = true});
+    page.AddBlock(1, u"Supplement for families", {.size = 8, .hasSerifs = false, .hasFeet = true});
     page.AddBlock(2, Body, {.smallHeight = 0.4, .hasFeet = true});
     Run();
     EXPECT_EQ(Paragraph(1, 1).params.At(0).fontName, u"Arial");
