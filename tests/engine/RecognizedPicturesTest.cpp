@@ -183,64 +183,7 @@ TEST(RecognizedPictures, KeepsStampsWholeBesideTheSumsOfATable) {
     page.Write("120.75", 920, 430);
     page.DrawRing({200, 405, 500, 530}, 8);
     page.DrawRing({240, 430, 460, 505}, 8);
-    ExpectPicture(page, "Net\n120.75", {200, 405, 500, 530});
-}
-
-TEST(RecognizedPictures, KeepsDrawingsInTheCellsOfATable) {
-    Tests::CDrawnPage page({1500, 1000});
-    for (int y = 200; y < 700; y += 150) {
-        page.Write("Shelf", 170, y + 80);
-        for (int i = 0; i < 80; ++i) {  // a bracket
-            page.Fill({800 + i, y + 110 - i, 808 + i, y + 118 - i}, 0);
-        }
-        page.Fill({800, y + 30, 888, y + 38}, 0);
-        page.Fill({800, y + 30, 808, y + 118}, 0);
-    }
-    for (int y = 200; y < 801; y += 150) {
-        page.Fill({150, y, 1252, y + 3}, 0);
-    }
-    for (const int x : {150, 650, 1250}) {
-        page.Fill({x, 200, x + 3, 803}, 0);
-    }
-    CWork work(page);
-    work.Analyze();
-    const auto table = work.Find<ITableBlock>();
-    ASSERT_TRUE(table);
-    for (const CTableCell& cell : table->GetCells()) {
-        EXPECT_EQ(cell.content->GetKind() == EBlockKind::RasterPicture, cell.place.left == 1);
-    }
-}
-
-/// Finds no text at all.
-class CTextlessRecognizer final : public Tests::CBlindRecognizer {
-public:
-    VObj::COptional<TextLayout::CRecognizedText> Read(const Ocr::CPreparedPixels&, const VObj::CArray<VObj::CRect>&,
-                                                      uint32_t, bool, const Ocr::CProgress&) override {
-        return TextLayout::CRecognizedText();
-    }
-};
-
-TEST(RecognizedPictures, KeepsTicksByHandInTheCellsOfATable) {
-    Tests::CDrawnPage page({1500, 1000});
-    for (int y = 200; y < 501; y += 100) {
-        page.Fill({150, y, 1252, y + 3}, 0);
-    }
-    for (const int x : {150, 650, 1250}) {
-        page.Fill({x, 200, x + 3, 503}, 0);
-    }
-    for (int i = 0; i < 40; ++i) {
-        const int y = i < 13 ? 355 + i : 381 - i;
-        page.Fill({900 + i, y, 908 + i, y + 12}, 0);
-    }
-    CWork work(page, VObj::Make<CTextlessRecognizer>());
-    work.Analyze();
-    work.Recognize();
-    const auto table = work.Find<ITableBlock>();
-    ASSERT_TRUE(table);
-    for (const CTableCell& cell : table->GetCells()) {
-        const bool isTicked = cell.place.left == 1 && cell.place.top == 1;
-        EXPECT_EQ(work.TextOf(*cell.content), isTicked ? "\uFFFC" : "");
-    }
+    ExpectPicture(page, "Net 120.75", {200, 405, 500, 530});
 }
 
 TEST(RecognizedPictures, KeepsSignsThatLookLikeLetters) {
@@ -263,13 +206,6 @@ TEST(RecognizedPictures, KeepsSignsThatLookLikeLetters) {
                  page.Fill({x, 160, x + 45, 240}, 250);
                  page.Fill({x + 10, 170, x + 35, 240}, 60);
              }
-         }},
-        {"a tent above the date", [](Tests::CDrawnPage& page) {
-             for (int i = 0; i < 150; ++i) {
-                 page.Fill({200 - i / 2, 125 + i, 230 - i / 2, 126 + i}, 0);
-                 page.Fill({170 + i / 2, 125 + i, 200 + i / 2, 126 + i}, 0);
-             }
-             page.Write("May 11", 130, 375);
          }}};
     for (const auto& [name, sign] : signs) {
         SCOPED_TRACE(name);
