@@ -1439,6 +1439,19 @@ TEST(Recognition, ReadsTextsInDashedBoxes) {
               2);
 }
 
+TEST(Recognition, KeepsTheBarBeforeAHeading) {
+    Tests::CDrawnPage page({1500, 1000});
+    page.Fill({150, 140, 176, 206}, 0);
+    page.Write("The old clock", 210, 185);
+    page.Write("Nobody in the village knew how to mend it, and\nso the children learned to wait for it", 150, 350);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_EQ(work.GetText(),
+              "The old clock\nNobody in the village knew how to mend it, and\nso the children learned to wait for it");
+    EXPECT_TRUE(work.Find<ISeparatorBlock>());
+}
+
 TEST(Recognition, FindsLinesOfFineDots) {
     Tests::CDrawnPage page({1500, 1000});
     page.Write("Why had the old clock on the wall stopped?", 150, 200);

@@ -23,10 +23,15 @@ bool IsFree(PIX* ink, const VObj::CRect& bar, int32_t room) {
     });
 }
 
-/// Whether several lines begin beside a bar, and all of these between its ends.
+/// Whether a bar is wider than any stroke of a letter, and higher than the line of text that begins beside it.
+bool IsBeforeHeading(const VObj::CRect& bar, const VObj::CRect& letters) {
+    const int32_t room = Height(bar) / 10;
+    return Width(bar) * 5 > Height(bar) && letters.top > bar.top + room && letters.bottom < bar.bottom - room;
+}
+
+/// Whether lines begin beside a bar, and all of these between its ends. A single one is a heading.
 bool IsBesideLines(const VObj::CRect& bar, const VObj::CArray<VObj::CRect>& shapes, int32_t resolution) {
     constexpr int32_t fewestLetters = 3;
-    constexpr std::ptrdiff_t fewestLines = 2;
     const VObj::CRect beside{bar.right, bar.top, bar.right + resolution, bar.bottom};
     VObj::CArray<VObj::CRect> letters;
     std::ranges::copy_if(shapes, std::back_inserter(letters), [&](const VObj::CRect& shape) {
@@ -37,13 +42,15 @@ bool IsBesideLines(const VObj::CRect& bar, const VObj::CArray<VObj::CRect>& shap
         return false;
     }
     const auto isLine = [](const CShapeRow& row) { return row.count >= fewestLetters; };
-    return std::ranges::count_if(FindRows(std::move(letters)), isLine) >= fewestLines;
+    const VObj::CRect all = letters.empty() ? VObj::CRect() : FrameOf(letters);
+    const std::ptrdiff_t lineCount = std::ranges::count_if(FindRows(std::move(letters)), isLine);
+    return (lineCount > 1 && Height(bar) >= resolution / 4) || (lineCount == 1 && IsBeforeHeading(bar, all));
 }
 
 }  // namespace
 
 VObj::CArray<VObj::CRect> FindSideBars(const CStraightPage& page, const VObj::CArray<VObj::CRect>& shapes) {
-    const int32_t shortest = page.resolution / 4;
+    const int32_t shortest = page.resolution / 6;
     const int32_t widest = page.resolution / 5;
     const int32_t thinnest = std::max(page.resolution / 75, 1);
     PIX* const gray = page.pix.gray.get();
