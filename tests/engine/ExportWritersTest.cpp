@@ -718,6 +718,34 @@ TEST(ExportWriters, GroundsGoOnInCellsThatArePaleOrFullOfLetters) {
     EXPECT_EQ(grounds[5], grounds[2]);
 }
 
+TEST(ExportWriters, BarsBehindTotalsMayBeginWithinACell) {
+    const auto document = VObj::Make<CExportedDocument>();
+    auto& page = document->AddPage({1200, 1600});
+    page.AddTable(10, {200, 800, 1000}, {300, 400}, {{{0, 0, 1, 1}, u""}, {{1, 0, 2, 1}, u"9.50"}});
+    page.texts->SetRecognizedText(Tests::IdOf(11), Tests::Recognized({{u"Total", 600, 330}}),
+                                  Synthesis::TParagraphExtraction::SingleLines);
+    auto& table = dynamic_cast<DocumentProcessing::ITableBlock&>(*page.layout->root->children.front());
+    table.AddColumnLine(800);
+    for (int32_t line = 0; line < 3; ++line) {
+        table.SetColumnLineKind(line, 0, -1);
+    }
+    const auto total = Tests::FindText(*page.texts, 11);
+    TextLayout::CParagraph paragraph = *total->GetParagraphs().front();
+    TextLayout::CCharParams looks;
+    looks.backgroundColor = {0xC8C8C8};
+    paragraph.params = {};
+    paragraph.params.Append(paragraph.GetLength(), looks);
+    total->SetParagraphs({std::make_shared<TextLayout::CParagraph>(std::move(paragraph))});
+    Paint(page, [](int32_t x, int32_t y) {
+        return static_cast<uint8_t>(x >= 580 && x < 1000 && y >= 300 && y < 400 ? 200 : 250);
+    });
+    const CXmlElement docx = WriteDocx(*document);
+    const auto columns = docx.FindAll("w:gridCol");
+    ASSERT_EQ(columns.size(), 3u);
+    EXPECT_NEAR(std::stoi(columns[0]->Get("w:w")), 380 * 1440 / 300, 30);
+    EXPECT_EQ(docx.FindAll("w:shd").size(), 2u);
+}
+
 TEST(ExportWriters, TextsOnABarAreFilledUpToItsEnds) {
     const auto document = VObj::Make<CExportedDocument>();
     auto& page = document->AddPage({1200, 1600});
@@ -758,6 +786,24 @@ TEST(ExportWriters, TablesOnABarAreAsLargeAsThat) {
         width += std::stoi(column->Get("w:w"));
     }
     EXPECT_NEAR(width, 820 * 1440 / 300, 60);
+}
+
+TEST(ExportWriters, LogosOnABarAreWholeAndNoLargerThanOnThePage) {
+    const auto document = VObj::Make<CExportedDocument>();
+    auto& page = document->AddPage({1200, 1600});
+    page.AddParagraph(1, {{u"Skerry Line", 200, 300}});
+    page.AddPicture(2, {870, 300, 930, 320});  // a part of it
+    page.AddParagraph(3, {{u"a text below the bar", 200, 600}});
+    Paint(page, [](int32_t x, int32_t y) {
+        const bool isBar = x >= 180 && x < 1000 && y >= 260 && y < 360;
+        const bool isLogo = x >= 850 && x < 950 && y >= 290 && y < 330;
+        return static_cast<uint8_t>(isBar && !isLogo ? 60 : 250);
+    });
+    const auto pictures = WriteDocx(*document).FindAll("wp:extent");
+    ASSERT_EQ(pictures.size(), 1u);
+    constexpr int32_t unitsPerPixel = 3048;
+    EXPECT_NEAR(std::stoi(pictures[0]->Get("cx")) / unitsPerPixel, 100, 12);
+    EXPECT_NEAR(std::stoi(pictures[0]->Get("cy")) / unitsPerPixel, 40, 12);
 }
 
 /// Other letters take room from the gap, and need none behind the line.

@@ -1808,12 +1808,14 @@ TEST(WordExport, FramedPagesBeginWithBoxes) {
         drawn.Fill({frame.right - thick, frame.top, frame.right, frame.bottom}, 0);
     };
     draw({100, 100, 2380, 3408});
+    draw({114, 114, 2366, 3394});  // a second line
     draw({300, 200, 1500, 400});
     page.AddParagraph(1, {{u"a notice", 340, 280}});
     draw({300, 600, 1500, 700});  // to fill in
     page.picture = drawn.MakeDocument();
     const CXmlElement docx = WriteDocx(*document);
-    EXPECT_EQ(docx.FindAll("w:pgBorders").size(), 1u);
+    ASSERT_EQ(docx.FindAll("w:pgBorders").size(), 1u);
+    EXPECT_EQ(docx.FindAll("w:pgBorders")[0]->FindAll("w:top").at(0)->Get("w:val"), "double");
     ASSERT_EQ(docx.FindAll("w:pBdr").size(), 2u);
     EXPECT_EQ(docx.FindAll("w:pBdr")[0]->children.size(), 4u);
 }
@@ -2158,7 +2160,7 @@ TEST(WordExport, GroundsAreWholeBehindTextsWithLinesAndBesideEachOther) {
             filled.push_back(paragraph->text);
         }
     }
-    EXPECT_THAT(filled, testing::ElementsAre("Cinema", "from Mondayto Friday", "", "46 Harbour", " ", "Contact",
+    EXPECT_THAT(filled, testing::ElementsAre("Cinema", "from Mondayto Friday", " ", "46 Harbour", " ", "Contact",
                                              "Mill Lane", " "));
     EXPECT_EQ(docx.FindAll("w:u").size(), 1u);
 }
@@ -2298,6 +2300,27 @@ TEST(WordExport, StripesAroundTextsStandOnAllPages) {
     const CXmlElement odt = Tests::ReadXml(Write(EFormat::Odt, MakeWordParams(Word::Columns), *document)["styles.xml"]);
     EXPECT_EQ(odt.FindAll("style:header").at(0)->FindAll("draw:frame").size(), 3u);
     EXPECT_THAT(Write(EFormat::Rtf, MakeWordParams(Word::Columns), *document)["file"], HasSubstr("{\\header "));
+}
+
+TEST(WordExport, ColoredPaperStaysBehindItsTextButNoneOfAScan) {
+    constexpr VObj::CRect whole{0, 0, 2480, 3508};
+    Tests::CDrawnPage drawn({2480, 3508});
+    drawn.Fill(whole, 0);
+    drawn.Color(whole, Kavari::CBlockColor::FromChannels(255, 248, 231));
+    const auto document = VObj::Make<CExportedDocument>();
+    for (const bool isFromFile : {true, false}) {
+        auto& page = document->AddPage({2480, 3508});
+        page.AddText(1, {{u"Open from Tuesday to Sunday", 300, 400}})->SetHasFileFonts(isFromFile);
+        page.picture = drawn.MakeDocument();
+    }
+    auto docx = Write(EFormat::Docx, MakeWordParams(Word::Columns), *document);
+    const CXmlElement header = Tests::ReadXml(docx["word/header1.xml"]);
+    ASSERT_EQ(header.FindAll("v:rect").size(), 1u);
+    EXPECT_EQ(header.FindAll("v:rect")[0]->Get("fillcolor"), "#FFF8E7");
+    EXPECT_FALSE(docx.contains("word/header2.xml"));
+    const CXmlElement text = Tests::ReadXml(docx["word/document.xml"]);
+    ASSERT_EQ(text.FindAll("w:headerReference").size(), 1u);
+    EXPECT_EQ(text.FindAll("w:headerReference")[0]->Get("w:type"), "first");
 }
 
 TEST(WordExport, LongUprightLinesStayBetweenThePartsOfAPage) {

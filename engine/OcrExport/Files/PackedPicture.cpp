@@ -239,7 +239,9 @@ CPackedPicture PackPicture(const CPage& page, const VObj::CRect& part, const Exp
     const CPix cut = CutInside(whole, part, scale);
     const VObj::CSize size = Image::GetPixels(whole).size;
     if (ClipTo(whole, part) != VObj::CRect{0, 0, size.width, size.height}) {
-        WhitenPaper(cut.get(), paper);
+        if (page.ground == Kavari::NoColor) {
+            WhitenPaper(cut.get(), paper);
+        }
         EraseEndsOfLines(page, part, scale, cut.get());
     }
     return PackCut(cut.get(), image->GetColorType(), params);

@@ -207,8 +207,59 @@ VObj::CArray<CBlockColor> FindGrounds(const CTableGrounds& grounds, const CBlock
     return found;
 }
 
+/// Where the bar behind a cell's text begins, if that is within the cell and goes on to its end; otherwise the cell's
+/// left edge.
+int32_t FindBeginOfBar(const CPageColors& colors, const CPage& page, CBlockColor ofDoubts, const CTableCell& cell) {
+    const CRect& place = cell.content.rect;
+    const CBlockColor ground = FindGround(cell.content.paragraphs, ofDoubts);
+    if (ground == Kavari::NoColor || cell.content.paragraphs.size() != 1) {
+        return place.left;
+    }
+    constexpr int32_t tolerated = 16;
+    const CRect& line = cell.content.paragraphs.front().lines.front().rect;
+    const int32_t step = std::max(page.resolution / 100, 1);
+    const auto isOnBar = [&](int32_t left, int32_t right) {
+        return GetDistance(colors.GetUsual({left, line.top, right, line.bottom}, 8, 8), ground) <= tolerated;
+    };
+    int32_t begin = line.left;
+    while (begin > place.left && isOnBar(begin - step, begin)) {
+        begin -= step;
+    }
+    const bool isInside = begin < line.left && begin > place.left + page.resolution / 6;
+    return isInside && (line.right + step > place.right || isOnBar(line.right, place.right)) ? begin : place.left;
+}
+
+/// The bar behind a total often begins where no column does. Then the cell is divided there.
+void DivideAtBars(const CPageColors& colors, const CPage& page, CBlockColor ofDoubts, CBlock& table) {
+    for (std::size_t i = 0; i < table.cells.size(); ++i) {
+        const int32_t begin = IsPlainText(table.cells[i].content)
+                                  ? FindBeginOfBar(colors, page, ofDoubts, table.cells[i])
+                                  : table.cells[i].content.rect.left;
+        if (begin == table.cells[i].content.rect.left) {
+            continue;
+        }
+        const auto next = std::ranges::upper_bound(table.columns, begin);
+        const auto column = static_cast<int32_t>(next - table.columns.begin());
+        table.columns.insert(next, begin);
+        for (CTableCell& cell : table.cells) {
+            cell.grid.left += cell.grid.left >= column ? 1 : 0;
+            cell.grid.right += cell.grid.right >= column ? 1 : 0;
+        }
+        CTableCell before = table.cells[i];
+        before.content.paragraphs.clear();
+        before.grid.right = table.cells[i].grid.left = column;
+        before.content.rect.right = table.cells[i].content.rect.left = begin;
+        before.borders[RightSide] = table.cells[i].borders[LeftSide] = false;
+        table.cells.insert(table.cells.begin() + static_cast<std::ptrdiff_t>(i), std::move(before));
+        ++i;
+    }
+}
+
 void Color(const CPageColors& colors, const CPage& page, bool isSeen, CBlockColor ofDoubts, CSharedColors& known,
            CBlock& table) {
+    if (isSeen && !table.hasLines) {
+        DivideAtBars(colors, page, ofDoubts, table);
+    }
     const CTableGrounds grounds(colors, page, table.rect);
     const VObj::CArray<CBlockColor> seen = isSeen ? FindGrounds(grounds, table) : VObj::CArray<CBlockColor>();
     for (std::size_t i = 0; i < table.cells.size(); ++i) {

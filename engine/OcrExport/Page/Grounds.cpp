@@ -4,6 +4,7 @@
 #include "OcrExport/Page/DrawnLines.h"
 #include "OcrExport/Page/LettersOnGround.h"
 #include "OcrExport/Page/PageColors.h"
+#include "OcrExport/Page/PageGround.h"
 #include "OcrExport/Page/SideGrounds.h"
 #include "OcrExport/Page/Stripes.h"
 #include "Text/Colors.h"
@@ -35,7 +36,8 @@ public:
         const int32_t room =
             std::max({text.left - box.left, text.top - box.top, box.right - text.right, box.bottom - text.bottom});
         const CRect& line = first.lines.front().rect;
-        return room > (line.bottom - line.top) / 3 && EndsThere(box, ground) ? WithPaperEdges(box) : CRect();
+        const int32_t least = (line.bottom - line.top) / (hasFileFonts ? 4 : 3);  // lines are as high as their font
+        return room > least && EndsThere(box, ground) ? WithPaperEdges(box) : CRect();
     }
 
     /// Whether what lies inside the lines of a frame has another colour than the paper beside it.
@@ -44,7 +46,10 @@ public:
         return IsOnPaper(ground, paper) && EndsThere(frame, ground);
     }
 
-    CBlockColor GetColor(const CRect& box) const { return SeeOnWhite(colors.GetUsual(box, 40, 16), paper); }
+    CBlockColor GetColor(const CRect& box) const {
+        const CBlockColor seen = colors.GetUsual(box, 40, 16);
+        return page.ground == Kavari::NoColor ? SeeOnWhite(seen, paper) : seen;
+    }
 
     /// What ends so close to the page does so with it.
     CRect WithPaperEdges(const CRect& box) const {
@@ -54,13 +59,46 @@ public:
                 box.bottom > page.size.height - near ? page.size.height : box.bottom};
     }
 
+    /// A drawing up to where there is nothing but its ground around it.
+    CRect FindWhole(CRect drawing, const CRect& bar, CBlockColor ground) const {
+        const int32_t step = std::max(page.resolution / 50, 1);
+        const auto isDrawn = [&](const CRect& strip) {
+            bool isSeen = false;
+            const bool isUpright = strip.bottom - strip.top > strip.right - strip.left;
+            ForEachSample(strip, isUpright ? 2 : 60, isUpright ? 60 : 2,
+                          [&](int32_t x, int32_t y) { isSeen = isSeen || !IsGround(colors.Get(x, y), ground, paper); });
+            return isSeen;
+        };
+        for (CRect last; last != drawing;) {
+            last = drawing;
+            const auto& [left, top, right, bottom] = last;
+            drawing.left -= left - step > bar.left && isDrawn({left - step, top, left, bottom}) ? step : 0;
+            drawing.top -= top - step > bar.top && isDrawn({left, top - step, right, top}) ? step : 0;
+            drawing.right += right + step < bar.right && isDrawn({right, top, right + step, bottom}) ? step : 0;
+            drawing.bottom += bottom + step < bar.bottom && isDrawn({left, bottom, right, bottom + step}) ? step : 0;
+        }
+        return drawing;
+    }
+
     void Put(CBlock& text, CBlockColor ground) const { PutOnGround(colors, ground, ofDoubts, text); }
+    /// Texts without a ground of their own stand on that of the page, if it has one.
+    void PutOnPage(CBlock& block) const {
+        if (page.ground != Kavari::NoColor && block.ground == Kavari::NoColor) {
+            Put(block, page.ground);
+            for (CTableCell& cell : block.cells) {
+                if (cell.ground == Kavari::NoColor) {
+                    Put(cell.content, page.ground);
+                }
+            }
+        }
+    }
 
 private:
     const CPageColors colors;
     const CPage& page;
     const CBlockColor ofDoubts;
     const CBlockColor paper;
+    const bool hasFileFonts = std::ranges::any_of(page.blocks, &CBlock::hasFileFonts);
 
     /// What is light and strongly coloured is printed, even if it fills most of the page. Photos don't count.
     CBlockColor FindPaper() const {
@@ -329,7 +367,13 @@ VObj::COptional<std::size_t> PutIntoRow(CRect bar, CBlockColor ground, const CTe
         const int32_t end = isLast ? bar.right : (columns[i].rect.right + columns[i + 1].rect.left) / 2;
         const auto number = static_cast<int32_t>(i);
         CTableCell& cell = row.cells.emplace_back(CRect{number, 0, number + 1, 1}, std::move(columns[i]), ground);
-        cell.content.rect = cell.content.onPicture = {row.columns.back(), bar.top, end, bar.bottom};
+        const CRect place{row.columns.back(), bar.top, end, bar.bottom};
+        if (cell.content.content == EContent::Picture) {
+            cell.content.frame = cell.content.onPicture = grounds.FindWhole(cell.content.rect, place, ground);
+        } else {
+            cell.content.onPicture = place;
+        }
+        cell.content.rect = place;
         grounds.Put(cell.content, ground);
         row.columns.push_back(end);
     }
@@ -394,6 +438,7 @@ void TakeGrounds(CPage& page, CBlockColor ofDoubts, bool keepPlaces) {
     if (page.picture == nullptr) {
         return;
     }
+    page.ground = FindPageGround(page);
     const CTextGrounds grounds(page, ofDoubts);
     page.grounds = FindSideGrounds(page);
     page.stripes = FindStripes(page);
@@ -415,6 +460,7 @@ void TakeGrounds(CPage& page, CBlockColor ofDoubts, bool keepPlaces) {
         }
         if (!IsPlainText(block)) {
             FitToBar(grounds, page, block);
+            grounds.PutOnPage(block);
             continue;
         }
         const auto isBoxBehind = [&](const CBlock& box) {
@@ -444,6 +490,7 @@ void TakeGrounds(CPage& page, CBlockColor ofDoubts, bool keepPlaces) {
             } else if (CBlock* const boxed = PutIntoFrame(page, box, true)) {
                 boxed->hasLines = false;
                 color(*boxed);
+                continue;
             } else if (HoldsWhole(page, box)) {
                 CBlock& own = DrawBoxBehind(page, box);
                 own.hasLines = false;
@@ -454,6 +501,8 @@ void TakeGrounds(CPage& page, CBlockColor ofDoubts, bool keepPlaces) {
         }
         if (behind != page.grounds.end()) {
             grounds.Put(block, behind->color);
+        } else {
+            grounds.PutOnPage(block);
         }
     }
 }

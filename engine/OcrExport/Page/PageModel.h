@@ -131,7 +131,7 @@ struct CBlock {
     bool isAside = false;
     VObj::CArray<CParagraph> paragraphs;
     /// Of a box, or a text in one: the lines around it (DrawnLines.h), or where its ground ends (Grounds.h); mostly
-    /// empty.
+    /// empty. Of a picture in a cell that is larger: its own place.
     VObj::CRect frame;
     /// What such a box is filled with.
     Kavari::CBlockColor ground = Kavari::NoColor;
@@ -209,7 +209,8 @@ struct CPage {
     VObj::CArray<CBlock> blocks;
     /// Whether most letters are those of a typewriter.
     bool isTyped = false;
-    /// As far as anybody has looked for them (Grounds.h).
+    /// That of all of it, and those of its parts, as far as anybody has looked for them (Grounds.h).
+    Kavari::CBlockColor ground = Kavari::NoColor;
     VObj::CArray<CPageGround> grounds;
     /// Coloured stripes, tabs and bars around its text (Stripes.h).
     VObj::CArray<CPageGround> stripes;

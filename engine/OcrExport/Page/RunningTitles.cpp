@@ -360,6 +360,9 @@ VObj::COptional<CTitleSeparator> FindSeparator(const CPage& page, const VObj::CR
 }  // namespace
 
 void TakeTitlePictures(CPage& page) {
+    if (page.ground != Kavari::NoColor) {  // which would cover them: it belongs to the titles
+        return;
+    }
     for (const bool isAbove : {true, false}) {
         VObj::CRect titles;
         int32_t text = isAbove ? page.size.height : 0;  // where it begins
@@ -446,6 +449,9 @@ CRunningTitles ReadTitles(const CPage& page, bool isAbove, int32_t textLeft, int
     CRunningTitles titles;
     titles.isAbove = isAbove;
     if (isAbove) {
+        if (page.ground != Kavari::NoColor) {  // also behind what goes on overleaf
+            titles.stripes.push_back({{0, 0, page.paper.width, page.paper.height}, page.ground});
+        }
         std::ranges::transform(page.stripes, std::back_inserter(titles.stripes), [&](const CPageGround& stripe) {
             return CPageGround{page.ToTwips(stripe.rect), stripe.color};
         });

@@ -4,12 +4,8 @@
 #include "OcrExport/Page/Directions.h"
 #include "OcrExport/Page/Grounds.h"
 #include "OcrExport/Page/Measures.h"
-#include "OcrExport/Page/PageColors.h"
 #include "OcrExport/Page/Tables.h"
 #include "OcrExport/Page/Tabs.h"
-#include "Text/Colors.h"
-
-#include <set>
 
 namespace OcrExport {
 
@@ -82,34 +78,9 @@ void Shrink(CParagraph& paragraph, double scale) {
 
 }  // namespace
 
-/// The colour of the whole page, which is behind all its texts; none for a white one.
-static Kavari::CBlockColor FindPageGround(const CPage& page) {
-    std::set<Kavari::CBlockColor> grounds;
-    for (const CBlock& block : page.blocks) {
-        if (block.content == EContent::Text) {
-            grounds.insert(FindGround(block.paragraphs, Kavari::NoColor));
-        }
-    }
-    if (grounds.size() != 1 || grounds.contains(Kavari::NoColor)) {
-        return Kavari::NoColor;
-    }
-    constexpr int32_t tolerated = 24;
-    const Kavari::CBlockColor ground = *grounds.begin();
-    const int32_t edge = page.resolution / 12;
-    const CPageColors colors(page);
-    for (int32_t x = edge; x < page.size.width - edge; ++x) {
-        for (const int32_t y : {edge, page.size.height - edge}) {
-            if (TextLayout::GetDistance(colors.Get(x, y), ground) > tolerated) {
-                return Kavari::NoColor;
-            }
-        }
-    }
-    return ground;
-}
-
-/// Bars and boxes behind texts, unless all of the page has a colour.
+/// The colour of the page, and bars and boxes behind texts.
 static CPage FindGrounds(CPage page, const Export::CSlideParams& params) {
-    if (params.attributes.Has(TPptExportOptions::KeepTextColor) && FindPageGround(page) == Kavari::NoColor) {
+    if (params.attributes.Has(TPptExportOptions::KeepTextColor)) {
         TakeGrounds(page, Kavari::NoColor);
     }
     return page;
@@ -121,7 +92,7 @@ CSlide::CSlide(const CPage& slidePage, const Export::CSlideParams& slideParams, 
       params(slideParams),
       fitter(textFitter),
       keepPicture(std::move(picturesKeeper)),
-      ground(FindPageGround(slidePage)) {
+      ground(page.ground) {
     relations.Add("slideLayout", "../slideLayouts/slideLayout1.xml");
     if (Has(TPptExportOptions::ImageOnly)) {
         AddWholePicture();
@@ -129,7 +100,8 @@ CSlide::CSlide(const CPage& slidePage, const Export::CSlideParams& slideParams, 
     }
     const auto addIfPicture = [this](const CBlock& block) {
         if (block.content == EContent::Picture && page.picture != nullptr && params.pictures) {
-            AddPicture(PackPicture(page, block.onPicture, *params.pictures), block.rect);
+            AddPicture(PackPicture(page, block.onPicture, *params.pictures),
+                       block.frame.IsEmpty() ? block.rect : block.frame);
         }
     };
     for (const auto* const grounds : {&page.grounds, &page.stripes}) {

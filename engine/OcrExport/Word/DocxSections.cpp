@@ -107,7 +107,7 @@ std::string CDocxWriter::MakeTitles(const CSectionLooks& looks, const CRunningTi
             if (room > 0) {
                 addRoom(room);
             } else if (lines.lines.empty()) {
-                isFirst ? addRoom(0) : void(tail += "<w:p/>");
+                isFirst || !lines.IsEmpty() ? addRoom(0) : void(tail += "<w:p/>");
             }
         });
         own = std::exchange(relations, std::move(others));

@@ -185,7 +185,7 @@ std::string CRtfWriter::MakeTitles(const CSectionLooks& looks, const CRunningTit
     hasTitles = true;
     std::string outer = std::exchange(text, {});
     AddTitleLines(looks, titles);
-    text += titles.lines.empty() ? "\\pard\\plain\\par" : "";
+    text += titles.IsEmpty() ? "\\pard\\plain\\par" : titles.lines.empty() ? ThinRtfParagraph : "";
     return Markup("{\\", word, " ", std::exchange(text, std::move(outer)), "}\n");
 }
 

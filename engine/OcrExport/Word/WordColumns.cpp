@@ -214,8 +214,9 @@ static void DrawAround(const CPage& page, const CRect& frame, CSectionLooks& loo
     CRect& margins = looks.margins;
     margins.top = std::clamp(margins.top, lines.top, lines.top + CFrame::MostDistance);
     margins.bottom = std::max(lines.bottom, 0);
+    const int32_t near = page.resolution / 12;  // double ones may be that far apart
     looks.frame = {
-        FindFrameStroke(page, frame),
+        FindStroke(page, {frame.left, frame.top - near, frame.right, frame.top + near}),
         {std::max(margins.left - lines.left, 0), margins.top - lines.top, std::max(margins.right - lines.right, 0), 0}};
 }
 

@@ -149,10 +149,25 @@ void CWordWriter::AddRoomyTable(const CPage& page, const CBlock& block, CTableLo
     AddTable(page, table, looks);
 }
 
+/// A picture that doesn't fill its cell stands there as on the page.
+void CWordWriter::AddPictureInside(const CPage& page, const CTableLooks& looks, const CBlock& content, int32_t width) {
+    CBlock picture = content;
+    picture.rect = content.frame;
+    const int32_t roomAbove =
+        page.ToTwips(std::min(content.frame.top - content.rect.top,
+                              content.rect.bottom - content.rect.top - content.frame.bottom + content.frame.top));
+    int32_t bottom = 0;
+    AddGap(roomAbove, bottom);
+    const int32_t left = page.ToTwips(content.frame.left - content.rect.left) - looks.padding;
+    AddNonText(page, picture, width - 2 * looks.padding, {std::nullopt, std::max(left, 0)});
+}
+
 /// Where places count, texts stand in their cells as on the page.
 void CWordWriter::AddCellContent(const CPage& page, const CTableLooks& looks, const CTableCell& cell, int32_t width) {
     const CBlock& content = cell.content;
-    if (content.content == EContent::Picture) {
+    if (content.content == EContent::Picture && !content.frame.IsEmpty()) {
+        AddPictureInside(page, looks, content, width);
+    } else if (content.content == EContent::Picture) {
         // One that fills its cell becomes a little smaller, or its line would make the rows higher.
         const CRect rect = page.ToTwips(content.rect);
         const int32_t height = std::max(rect.bottom - rect.top, 1);

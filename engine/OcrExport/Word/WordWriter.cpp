@@ -383,6 +383,9 @@ CParagraph CWordWriter::Condense(const CPage& page, const CParagraph& paragraph,
 static void TakePlacedGrounds(CPage& page, Kavari::CBlockColor ofDoubts) {
     TakeGrounds(page, ofDoubts, true);
     std::ranges::move(page.stripes, std::back_inserter(page.grounds));
+    if (page.ground != Kavari::NoColor) {
+        page.grounds.insert(page.grounds.begin(), {{0, 0, page.size.width, page.size.height}, page.ground});
+    }
     std::erase_if(page.blocks, [&](const CBlock& block) {
         const auto isBehind = [&](const CPageGround& ground) { return Touches(ground.rect, block.rect); };
         const bool isOnGround = block.content == EContent::Picture && std::ranges::any_of(page.grounds, isBehind);

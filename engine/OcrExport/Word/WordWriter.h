@@ -256,6 +256,7 @@ protected:
 
     void AddTitleLines(const CSectionLooks& sectionLooks, const CRunningTitles& titles);
     /// For `AddTable`: writes what a cell of this width holds, at least an empty line.
+    void AddPictureInside(const CPage& page, const CTableLooks& looks, const CBlock& content, int32_t width);
     void AddCellContent(const CPage& page, const CTableLooks& looks, const CTableCell& cell, int32_t width);
 
 private:
