@@ -322,6 +322,7 @@ TextLayout::CLineFont CPdfTextLayer::FindFont(const CPdfBlockText& block,
     std::map<int32_t, CLetters> bySize;
     int32_t letters = 0;
     int32_t bold = 0;
+    int32_t italic = 0;
     for (int32_t i = line.begin; i < line.end; ++i) {
         const int32_t font = block.fonts[static_cast<std::size_t>(i)];
         if (font >= 0) {
@@ -331,13 +332,17 @@ TextLayout::CLineFont CPdfTextLayer::FindFont(const CPdfBlockText& block,
             own.heights += HeightOf(block.text.chars[static_cast<std::size_t>(i)].rect);
             ++letters;
             bold += look.isBold ? 1 : 0;
+            italic += look.isItalic ? 1 : 0;
         }
     }
     const auto most = std::ranges::max_element(bySize, {}, [](const auto& entry) { return entry.second.count; });
     const double size = most != bySize.end() ? most->first * resolution / 1440.0 : 0;
     const int32_t height = most != bySize.end() ? most->second.heights / most->second.count : 0;
+    const auto areAlike = [=](int32_t count) {
+        return count == 0 || count == letters ? VObj::COptional<bool>(count > 0) : std::nullopt;
+    };
     return {4 * size <= 5 * height && height <= 2 * size ? size : 0,  // some fonts say that their letters are lower
-            bold == 0 || bold == letters ? VObj::COptional<bool>(bold > 0) : std::nullopt};
+            areAlike(bold), areAlike(italic)};
 }
 
 CParagraph CPdfTextLayer::WithFonts(const CParagraph& paragraph, const VObj::CArray<int32_t>& fontOfUnit) const {

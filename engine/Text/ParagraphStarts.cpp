@@ -26,9 +26,10 @@ public:
             lines.push_back(Measure(line));
         }
         for (std::size_t i = 0; i < text.fonts.size(); ++i) {
-            const auto& [size, isBold] = text.fonts[i];
+            const auto& [size, isBold, isItalic] = text.fonts[i];
             lines[i].size = size != 0 ? size : lines[i].size;
             lines[i].weight = !isBold ? 0 : *isBold ? 2 : 1;
+            lines[i].isItalic = isItalic;
         }
         if (!lines.empty()) {
             CorrectSizes();
@@ -67,6 +68,8 @@ private:
         int32_t firstWordWidth = 0;
         double size = 0;
         double weight = 0;
+        /// As files tell it.
+        VObj::COptional<bool> isItalic;
         /// That of most letters, as far as it was measured.
         VObj::COptional<Kavari::CBlockColor> ink;
         /// Ends with a hyphen.
@@ -644,9 +647,12 @@ private:
         const auto differ = [](double a, double b, double ratio) {
             return a != 0 && b != 0 && std::max(a, b) > ratio * std::min(a, b);
         };
-        return IsInSentence(above, line) ? differ(above.size, line.size, text.fonts.empty() ? 1.4 : 1.2)
-                                         : differ(above.size, line.size, text.fonts.empty() ? 1.2 : 1.07) ||
-                                               differ(above.weight, line.weight, 1.35) || IsOtherInk(above, line);
+        // A dish may stand right above what it is made of, which begins with a small letter.
+        const bool hasOtherSlant = above.isItalic && line.isItalic && *above.isItalic != *line.isItalic;
+        return IsInSentence(above, line) && !hasOtherSlant
+                   ? differ(above.size, line.size, text.fonts.empty() ? 1.4 : 1.2)
+                   : differ(above.size, line.size, text.fonts.empty() ? 1.2 : 1.07) ||
+                         differ(above.weight, line.weight, 1.35) || IsOtherInk(above, line);
     }
     /// As files tell it: a heading may stand right above a text that begins with a small letter.
     bool IsOtherWeight(const CLine& above, const CLine& line) const {

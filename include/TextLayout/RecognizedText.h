@@ -80,6 +80,8 @@ struct CLineFont {
     double size = 0;
     /// Whether they are bold; nothing where only some are.
     VObj::COptional<bool> isBold;
+    /// The same for italics.
+    VObj::COptional<bool> isItalic;
 
     friend auto operator<=>(const CLineFont&, const CLineFont&) = default;
 };

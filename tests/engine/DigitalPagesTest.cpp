@@ -2426,6 +2426,7 @@ TEST_F(DigitalPages, HaveBoldAndLeaningLettersWhereTheirFontHasNone) {
                                       {"Lato-SmallCaps", "-c"},
                                       {"Lato /Encoding << /Differences [97 /a.sc /b.sc] >>", "-c"},
                                       {"Lato /Encoding << /Differences [97 /a 128 /a.sc] >>", "-"},
+                                      {"HelveticaNeueLTStd-BdCn", "b"},
                                       {"SFRM1200", "-"}}) {
         EXPECT_EQ(getLooks(Write(Story, 60, 260), font), looks) << font;
     }
@@ -2434,6 +2435,17 @@ TEST_F(DigitalPages, HaveBoldAndLeaningLettersWhereTheirFontHasNone) {
     EXPECT_EQ(getLooks(title + Write(Story, 60, 240),
                        "LinTown >> /T << /Type /Font /Subtype /Type1 /BaseFont /ABCDEF+LinTownB"),
               "b-");
+    // Medium letters are only bold among thinner ones.
+    for (const auto& [fonts, looks] : {std::pair{"Lin-Light >> /T << /BaseFont /Lin-Medium", "b-"},
+                                       {"Lin-Medium >> /T << /BaseFont /Lin-Light", "--"}}) {
+        EXPECT_EQ(getLooks(title + Write(Story, 60, 240), VObj::CString(fonts) + " /Type /Font /Subtype /Type1"),
+                  looks);
+    }
+    VObj::CString below = Write("hazelnuts and a cream of green chives", 60, 246, 11);
+    below.replace(below.find("/F "), 3, "/T ");
+    EXPECT_EQ(getLooks(Write("Velvet soup of green pumpkins", 60, 260) + below,
+                       "Lin >> /T << /Type /Font /Subtype /Type1 /BaseFont /Lin-Italic"),
+              "-i");
 }
 
 TEST_F(DigitalPages, HaveTheLinesOfTheirTables) {
