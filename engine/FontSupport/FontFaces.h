@@ -8,6 +8,16 @@
 
 namespace Fonts {
 
+/// Without regard to case.
+inline bool HasPart(VObj::CUnicodeStringView name, VObj::CUnicodeStringView part) {
+    for (std::size_t i = 0; i + part.size() <= name.size(); ++i) {
+        if (VObj::EqualsNoCase(name.substr(i, part.size()), part)) {
+            return true;
+        }
+    }
+    return false;
+}
+
 /// The kind of face that a font has, as its name tells.
 inline TextLayout::EFace FindFaceOf(VObj::CUnicodeStringView fontName) {
     using TextLayout::EFace;
@@ -26,17 +36,22 @@ inline TextLayout::EFace FindFaceOf(VObj::CUnicodeStringView fontName) {
         u"mulish",    u"optima",     u"outfit",      u"overpass", u"oxygen",        u"proxima",   u"quicksand",
         u"signika",   u"titillium",  u"tw cen",      u"urbanist", u"varela",        u"yahei",     u"sfss",
         u"sfsx",      u"sfsi",       u"sfso"};
-    const auto isIn = [fontName](VObj::CUnicodeStringView part) {
-        for (std::size_t i = 0; i + part.size() <= fontName.size(); ++i) {
-            if (VObj::EqualsNoCase(fontName.substr(i, part.size()), part)) {
-                return true;
-            }
-        }
-        return false;
-    };
-    return std::ranges::any_of(monospaced, isIn) ? EFace::Monospaced
-           : std::ranges::any_of(sans, isIn)     ? EFace::Sans
-                                                 : EFace::Serif;
+    const auto isIn = [fontName](VObj::CUnicodeStringView part) { return HasPart(fontName, part); };
+    const bool hasSerifs = isIn(u"slab") || (isIn(u"serif") && !isIn(u"sans"));  // as a sister of others has
+    return std::ranges::any_of(monospaced, isIn)           ? EFace::Monospaced
+           : !hasSerifs && std::ranges::any_of(sans, isIn) ? EFace::Sans
+                                                           : EFace::Serif;
+}
+
+/// Whether its letters look written by hand, as its name tells.
+inline bool IsScript(VObj::CUnicodeStringView fontName) {
+    constexpr VObj::CUnicodeStringView script[] = {
+        u"script",       u"handwrit",     u"chancery",  u"corsiva",      u"vibes",          u"caveat",
+        u"allura",       u"alex brush",   u"cookie",    u"courgette",    u"satisfy",        u"pacifico",
+        u"parisienne",   u"sacramento",   u"tangerine", u"yellowtail",   u"zapfino",        u"roundhand",
+        u"bradley hand", u"patrick hand", u"ink free",  u"indie flower", u"homemade apple", u"shadows into",
+        u"kalam",        u"mistral",      u"vivaldi",   u"signature"};
+    return std::ranges::any_of(script, [=](auto part) { return HasPart(fontName, part); });
 }
 
 /// The font that nearly everybody has for such a face.

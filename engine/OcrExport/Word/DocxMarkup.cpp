@@ -62,6 +62,14 @@ std::string MakeFontNames(VObj::CUnicodeStringView name) {
     return Markup("<w:rFonts w:ascii='", name, "' w:hAnsi='", name, "' w:eastAsia='", name, "' w:cs='", name, "'/>");
 }
 
+std::string MakeFontEntry(VObj::CUnicodeStringView name) {
+    constexpr std::string_view families[] = {"roman", "swiss", "modern"};
+    const TextLayout::EFace face = Fonts::FindFaceOf(name);
+    return Markup("<w:font w:name='", name, "'><w:family w:val='",
+                  Fonts::IsScript(name) ? "script" : families[static_cast<std::size_t>(face)], "'/><w:pitch w:val='",
+                  face == TextLayout::EFace::Monospaced ? "fixed" : "variable", "'/></w:font>");
+}
+
 /// Programs that know `w15` have the fonts of offices. Others would take any for those that they lack, so they are told
 /// which.
 static std::string MakeChoice(const std::string& ofOffices, const std::string& ofOthers) {

@@ -30,6 +30,8 @@ std::string MakeRoom(const CParagraphLooks& looks);
 
 /// One font for all scripts.
 std::string MakeFontNames(VObj::CUnicodeStringView name);
+/// What programs that lack a font are told of it.
+std::string MakeFontEntry(VObj::CUnicodeStringView name);
 /// Without what the paragraph's style says already. The order of the elements is fixed.
 std::string MakeRunProperties(const TextLayout::CCharParams& params, bool isRightToLeft, std::string_view language = {},
                               const TextLayout::CCharParams& style = {});

@@ -186,7 +186,9 @@ std::string CDocxWriter::MakeRun(const CRun& run, const TextLayout::CCharParams&
         }
         return picture;
     }
-    const std::string properties = MakeRunProperties(GetLooks(run), IsRightToLeft(run.text), {}, style);
+    const TextLayout::CCharParams looks = GetLooks(run);
+    fonts.insert(looks.fontName.empty() ? style.fontName : looks.fontName);
+    const std::string properties = MakeRunProperties(looks, IsRightToLeft(run.text), {}, style);
     const std::string text = run.change != EChange::None ? MakeChangedRun(run, properties)
                                                          : Markup("<w:r>", properties, MakeRunText(run.text), "</w:r>");
     return run.counted != ECounted::Nothing
@@ -396,6 +398,11 @@ void CDocxWriter::FinishFile() {
         types += Markup("<Override PartName='/word/", name, ".xml' ContentType='", WordType, name, "+xml'/>");
     };
     addPart("styles", "styles", MakeStyleSheet());
+    std::string entries;
+    for (const VObj::CUnicodeString& font : fonts) {
+        entries += font.empty() ? "" : MakeFontEntry(font);
+    }
+    addPart("fontTable", "fonts", entries);
     // Without a version programs take the file for one of 2007.
     addPart("settings", "settings",
             Markup(Has(TRtfExportOptions::WordsAutoHyphenation) ? "<w:autoHyphenation/>" : "",

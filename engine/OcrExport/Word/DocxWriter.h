@@ -4,6 +4,7 @@
 #include "OcrExport/Word/WordWriter.h"
 
 #include <map>
+#include <set>
 
 namespace OcrExport {
 
@@ -62,6 +63,8 @@ private:
     bool hasFacingPages = false;
     /// Those of the first heading of each level, which the level's style has.
     std::map<int32_t, Kavari::CBlockColor> headingColors;
+    /// Those of all texts.
+    std::set<VObj::CUnicodeString> fonts;
     std::string notes;
     int32_t noteCount = 0;
     int32_t changeCount = 0;
