@@ -1321,6 +1321,23 @@ TEST(RecognizedTables, ReadsTheLettersInBoxesOfFormsAsOneText) {
     EXPECT_EQ(work.Find<ITableBlock>(), nullptr);
 }
 
+TEST(RecognizedTables, ShowsFreeBoxesForLettersBesideTheirName) {
+    Tests::CDrawnPage page({1900, 900});
+    page.Write("Please write in capital letters.", 150, 100);
+    page.Write("Card no.", 150, 206);
+    WriteInBoxes(page, "    ", 500, 150, false);
+    WriteInBoxes(page, "    ", 780, 150, false);
+    page.Write("Signature", 150, 326);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_EQ(work.GetText(), "Please write in capital letters.\nCard no.\nSignature");
+    const auto boxes = work.Find<IRasterPictureBlock>();
+    ASSERT_TRUE(boxes);
+    EXPECT_TRUE(boxes->region->GetBoundingRect().IncludesRect({500, 150, 1036, 234}));
+    EXPECT_EQ(work.Find<ITableBlock>(), nullptr);
+}
+
 /// They are no letters of one word.
 TEST(RecognizedTables, KeepsNumbersInARowOfBoxesApart) {
     Tests::CDrawnPage page({1900, 900});

@@ -90,7 +90,20 @@ void CLayoutFinder::FindSolids(const VObj::CRect& part, const Image::IRegion* ex
     };
     std::ranges::for_each(FindTablesAndPictures(), add);
     for (const CLetterBoxes& boxes : straight.letterBoxes) {
-        add({boxes.rect, CSolid::EKind::LetterBoxes});
+        if (!boxes.areEmpty || params.page.suppressPictures) {
+            add({boxes.rect, CSolid::EKind::LetterBoxes});
+            continue;
+        }
+        const int32_t near = Height(boxes.rect);
+        const auto row = std::ranges::find_if(solids, [&](const CSolid& solid) {
+            return solid.kind == CSolid::EKind::EmptyLetterBoxes && boxes.rect.left - solid.place.right < near &&
+                   4 * std::abs(solid.place.top - boxes.rect.top) < near;
+        });
+        if (row != solids.end()) {
+            row->place = Joined(row->place, boxes.rect);
+        } else {
+            add({boxes.rect, CSolid::EKind::EmptyLetterBoxes});
+        }
     }
     if (!filePictures) {
         for (const VObj::CRect& scribble : scribbles) {
@@ -674,15 +687,19 @@ VObj::CRect CLayoutFinder::FindNameBefore(const VObj::CRect& field) const {
     std::erase_if(letters, [this](const VObj::CRect& letter) {
         return Height(letter) < LeastLetterHeight(straight.resolution) / 2;
     });
-    const VObj::CRect name = letters.empty() ? VObj::CRect() : FrameOf(letters);
+    std::ranges::sort(letters, std::greater(), &VObj::CRect::right);
+    VObj::CRect name = letters.empty() ? VObj::CRect() : letters.front();
+    for (const VObj::CRect& letter : letters) {
+        name = 2 * (name.left - letter.right) < Height(field) ? Joined(name, letter) : name;
+    }
     return Height(name) <= Height(field) ? name : VObj::CRect();
 }
 
 /// With its name, so that it stays beside that.
-void CLayoutFinder::AddField(const VObj::CRect& field, CThings& things) const {
+void CLayoutFinder::AddField(const VObj::CRect& field, CBlockMaker::CBlock block, CThings& things) const {
     const VObj::CRect name = FindNameBefore(field);
     const int32_t edge = straight.resolution / 50;
-    things.Add({name.IsEmpty() ? field : Joined(name, field), CPageItem::EKind::Thing}, maker.MakeText({field}),
+    things.Add({name.IsEmpty() ? field : Joined(name, field), CPageItem::EKind::Thing}, std::move(block),
                name.IsEmpty() ? nullptr : CBlockMaker::CBlock(maker.MakeText({Widened(name, edge, edge)})));
 }
 
@@ -691,7 +708,11 @@ CLayoutFinder::CThings CLayoutFinder::MakeThings(const VObj::CRect& part) const 
     CThings things;
     for (const CSolid& solid : solids) {
         if (solid.kind == CSolid::EKind::LetterBoxes) {
-            AddField(solid.place, things);
+            AddField(solid.place, maker.MakeText({solid.place}), things);
+            continue;
+        }
+        if (solid.kind == CSolid::EKind::EmptyLetterBoxes) {
+            AddField(solid.place, maker.MakePicture(solid.place), things);
             continue;
         }
         CBlockMaker::CBlock block;

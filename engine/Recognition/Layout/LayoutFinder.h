@@ -23,7 +23,7 @@ public:
 private:
     /// What is found before the texts.
     struct CSolid {
-        enum class EKind { Excluded, Table, Picture, Scribble, Checkmark, LetterBoxes };
+        enum class EKind { Excluded, Table, Picture, Scribble, Checkmark, LetterBoxes, EmptyLetterBoxes };
 
         VObj::CRect place;
         EKind kind = EKind::Picture;
@@ -104,7 +104,7 @@ private:
     bool IsText(const VObj::CRect& picture, const CKnownPlaces& known) const;
     VObj::CArray<CSolid> FindTablesAndPictures();
     VObj::CRect FindNameBefore(const VObj::CRect& field) const;
-    void AddField(const VObj::CRect& field, CThings& things) const;
+    void AddField(const VObj::CRect& field, CBlockMaker::CBlock block, CThings& things) const;
     CThings MakeThings(const VObj::CRect& part) const;
     bool IsStroke(const VObj::CRect& line) const;
     void FindRules(CThings& things, const VObj::CRect& part) const;

@@ -30,6 +30,7 @@ private:
     VObj::CArray<VObj::CRect> Follow(const VObj::CRect& first) const;
     VObj::COptional<int32_t> FindEdge(int32_t left, int32_t right, int32_t y) const;
     bool IsFreeAtEdge(const VObj::CRect& box) const;
+    VObj::CArray<VObj::CRect> FindLetters(const VObj::CRect& box) const;
     bool HoldsLetter(const VObj::CRect& box) const;
     VObj::CArray<VObj::CRect> FindBoxes(const VObj::CArray<VObj::CRect>& row) const;
     void DrawLines(const VObj::CRect& box, PIX* lines) const;
@@ -104,14 +105,20 @@ bool CBoxSeeker::IsFreeAtEdge(const VObj::CRect& box) const {
     return (CountBlack(ink, outer) - CountBlack(ink, inner)) * 12 < Area(outer) - Area(inner);
 }
 
+VObj::CArray<VObj::CRect> CBoxSeeker::FindLetters(const VObj::CRect& box) const {
+    const CPix inside = Cut(ink, Widened(box, -thickness, -2 * thickness));
+    VObj::CArray<VObj::CRect> letters = inside ? FindShapes(inside.get()) : VObj::CArray<VObj::CRect>();
+    std::erase_if(letters, [&](const VObj::CRect& letter) { return Height(letter) * 5 < Height(box); });
+    return letters;
+}
+
 /// Or nothing: no word or number, and no line.
 bool CBoxSeeker::HoldsLetter(const VObj::CRect& box) const {
     const CPix inside = Cut(ink, Widened(box, -thickness, -2 * thickness));
     if (inside == nullptr || GetBlackShare(FindBricks(inside.get(), Width(box) * 3 / 4, 1).get()) > 0) {
         return false;
     }
-    VObj::CArray<VObj::CRect> letters = FindShapes(inside.get());
-    std::erase_if(letters, [&](const VObj::CRect& letter) { return Height(letter) * 5 < Height(box); });
+    VObj::CArray<VObj::CRect> letters = FindLetters(box);
     std::ranges::sort(letters, {}, &VObj::CRect::left);
     return std::ranges::adjacent_find(letters, [](const VObj::CRect& letter, const VObj::CRect& next) {
                return next.left > letter.right;
@@ -155,9 +162,10 @@ VObj::CArray<CLetterBoxes> CBoxSeeker::Find(PIX* lines) const {
         const VObj::CArray<VObj::CRect> row = Follow(side);
         const VObj::CArray<VObj::CRect> boxes = row.size() > fewest ? FindBoxes(row) : VObj::CArray<VObj::CRect>();
         if (!boxes.empty()) {
+            const auto isFree = [this](const VObj::CRect& box) { return FindLetters(box).empty(); };
             std::ranges::for_each(boxes, [&](const VObj::CRect& box) { DrawLines(box, lines); });
-            found.push_back(
-                {Joined(FrameOf(boxes), Joined(row.front(), row.back())), static_cast<int32_t>(boxes.size())});
+            found.push_back({Joined(FrameOf(boxes), Joined(row.front(), row.back())),
+                             static_cast<int32_t>(boxes.size()), std::ranges::all_of(boxes, isFree)});
         }
     }
     return found;

@@ -8,6 +8,7 @@ namespace Recognition {
 struct CLetterBoxes {
     VObj::CRect rect;
     int32_t count = 0;
+    bool areEmpty = false;
 };
 
 /// Takes the lines of such boxes away, which would be read as letters or make a table. Answers where the boxes are.
