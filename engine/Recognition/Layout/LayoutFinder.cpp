@@ -421,7 +421,7 @@ VObj::CArray<VObj::CRect> CLayoutFinder::FindSeenPictures(CKnownPlaces known, CL
     }
     JoinCrossing(pictures, shapes, straight.resolution);
     for (VObj::CRect& picture : pictures) {
-        if (!IsInPhoto(picture)) {
+        if (reader.CanSeeWords() && !IsInPhoto(picture)) {  // else it may be a text without the points of its letters
             picture = WithCutShapes(straight.pix.binary.get(), picture, shapes, straight.resolution);
         }
     }
@@ -502,7 +502,9 @@ bool CLayoutFinder::IsText(const VObj::CRect& picture, const CKnownPlaces& known
                GetBlackShare(Cut(straight.pix.binary.get(), shape).get()) > 0.6f;
     };
     VObj::CArray<VObj::CRect> bands = straight.invertedZones;  // with the names on a seal, unless they are all of it
-    std::erase_if(bands, [&](const VObj::CRect& band) { return !CoversMost(picture, band); });
+    std::erase_if(bands, [&](const VObj::CRect& band) {  // dense letters look like a picture below their heading, too
+        return !reader.CanSeeWords() || !CoversMost(picture, band);
+    });
     const int64_t areaOfBands = std::accumulate(bands.begin(), bands.end(), int64_t{0},
                                                 [](int64_t sum, const VObj::CRect& band) { return sum + Area(band); });
     const auto isOnBand = [&](const VObj::CRect& letter) {
