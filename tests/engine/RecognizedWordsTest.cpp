@@ -965,7 +965,7 @@ TEST(RecognizedWords, ReadsNoLettersInNumbers) {
     int y = 700;
     for (const char* const line :
          {"She paid $25 and he paid $s,", "or $6,ooo for 8OO apples", "Phone o2 55 o1 6O or 555-O119",
-          "Account GBOO ABCD 0012 3456", "One of CO2 in all"}) {
+          "Account GBOO ABCD 0012 3456", "or part DEMO01987", "One of CO2 in all"}) {
         page.Write(line, 150, y);
         y += 70;
     }
@@ -974,7 +974,7 @@ TEST(RecognizedWords, ReadsNoLettersInNumbers) {
     work.Recognize();
     EXPECT_THAT(work.GetText(), testing::EndsWith("She paid $25 and he paid $5,\nor $6,000 for 800 apples\n"
                                                   "Phone 02 55 01 60 or 555-0119\nAccount GB00 ABCD 0012 3456\n"
-                                                  "One of CO2 in all"));
+                                                  "or part DEMO01987\nOne of CO2 in all"));
 }
 
 /// As printed and scanned: the 4 is open at its top, the 5 is small, and the B leans.

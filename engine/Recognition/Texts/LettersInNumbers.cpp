@@ -98,7 +98,8 @@ void RestoreZerosBesideFigures(CWordPart& part) {
             ++end;
         }
         if (end > begin && IsNumber(word, begin, end)) {
-            part.Cut(begin, end).RestoreZeros();
+            const bool isInCode = begin > 0 && TextLayout::IsCapital(word[begin - 1]);  // "RABO0198" has another letter
+            part.Cut(isInCode ? std::min(word.find_first_not_of(u'O', begin), end) : begin, end).RestoreZeros();
         }
     }
 }
