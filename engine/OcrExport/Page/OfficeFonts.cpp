@@ -84,6 +84,7 @@ constexpr CStandIn StandIns[] = {{u"Alegreya Sans", u"Calibri", 93},
                                  {u"DejaVu Serif", u"Georgia", 108},
                                  {u"EB Garamond", u"Times New Roman", 92},
                                  {u"Gelasio", u"Georgia"},
+                                 {u"Gotham Narrow", u"Arial"},  // narrow only beside its sisters
                                  {u"Lato", u"Calibri", 105},
                                  {u"Libre Baskerville", u"Times New Roman", 115},
                                  {u"Lin Biolinum", u"Calibri"},
