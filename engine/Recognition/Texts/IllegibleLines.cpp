@@ -55,6 +55,17 @@ VObj::CRect FindWhole(const VObj::CRect& line, PIX* page) {
     return whole;
 }
 
+/// Whether a line is the side of a frame around the others, which was taken for a sign.
+bool IsSideOfFrame(const TextLayout::CRecognizedLine& line, PIX* page) {
+    const CPix pixels = Cut(page, Common(line.rect, BoundsOf(page)));
+    if (line.end - line.begin != 1 || pixels == nullptr || Width(line.rect) < 5 * Height(line.rect)) {
+        return false;
+    }
+    const CNumbers rows(pixCountPixelsByRow(Checked(pixConvertTo1(pixels.get(), 128)).get(), nullptr));
+    float most = 0;
+    return rows != nullptr && numaGetMax(rows.get(), &most, nullptr) == 0 && 10 * most > 9 * Width(line.rect);
+}
+
 /// Nothing when it was stopped.
 VObj::COptional<bool> IsIllegible(const TextLayout::CRecognizedText& text, const TextLayout::CRecognizedLine& line,
                                   bool isAmongIllegible, PIX* page, const CReadPixels& read) {
@@ -117,6 +128,8 @@ bool KeepIllegibleLines(PIX* page, const CReadPixels& read, TextLayout::CRecogni
         const TextLayout::CRecognizedLine& line = text.lines[i];
         if (!(*illegible)[i]) {
             AddLine(text, line, kept);
+        } else if (IsSideOfFrame(line, page)) {
+            continue;
         } else if (const VObj::CRect place = FindWhole(line.rect, page); i > 0 && (*illegible)[i - 1]) {
             kept.lines.back().rect = kept.chars.back().rect = Joined(kept.lines.back().rect, place);
         } else {
