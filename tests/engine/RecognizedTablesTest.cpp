@@ -1327,11 +1327,13 @@ TEST(RecognizedTables, ShowsFreeBoxesForLettersBesideTheirName) {
     page.Write("Card no.", 150, 206);
     WriteInBoxes(page, "    ", 500, 150, false);
     WriteInBoxes(page, "    ", 780, 150, false);
+    page.Write("Expires", 1150, 206);
+    WriteInBoxes(page, "  ", 1400, 150, false);
     page.Write("Signature", 150, 326);
     CWork work(page);
     work.Analyze();
     work.Recognize();
-    EXPECT_EQ(work.GetText(), "Please write in capital letters.\nCard no.\nSignature");
+    EXPECT_EQ(Describe(work), "Please write in capital letters.; Card no.; (picture); Expires; (picture); Signature");
     const auto boxes = work.Find<IRasterPictureBlock>();
     ASSERT_TRUE(boxes);
     EXPECT_TRUE(boxes->region->GetBoundingRect().IncludesRect({500, 150, 1036, 234}));

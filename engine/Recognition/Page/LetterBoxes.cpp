@@ -33,6 +33,7 @@ private:
     VObj::CArray<VObj::CRect> FindLetters(const VObj::CRect& box) const;
     bool HoldsLetter(const VObj::CRect& box) const;
     VObj::CArray<VObj::CRect> FindBoxes(const VObj::CArray<VObj::CRect>& row) const;
+    bool IsBeside(const VObj::CArray<VObj::CRect>& row, const CLetterBoxes& known) const;
     void DrawLines(const VObj::CRect& box, PIX* lines) const;
 };
 
@@ -143,6 +144,15 @@ VObj::CArray<VObj::CRect> CBoxSeeker::FindBoxes(const VObj::CArray<VObj::CRect>&
     return sure * 5 >= std::ssize(boxes) * 4 ? std::move(boxes) : VObj::CArray<VObj::CRect>();
 }
 
+/// Whether these would be boxes of the same size on the same level, as those for the date behind those for a number.
+bool CBoxSeeker::IsBeside(const VObj::CArray<VObj::CRect>& row, const CLetterBoxes& known) const {
+    const int32_t width =
+        (MiddleOf(row.back()).x - MiddleOf(row.front()).x) / std::max<int32_t>(std::ssize(row) - 1, 1);
+    return std::abs(row.front().top - known.rect.top) <= thickness &&
+           std::abs(row.front().bottom - known.rect.bottom) <= thickness &&
+           std::abs(width - Width(known.rect) / known.count) <= thickness;
+}
+
 void CBoxSeeker::DrawLines(const VObj::CRect& box, PIX* lines) const {
     const VObj::CRect outside = Widened(box, thickness, thickness);
     const VObj::CRect inside = Widened(box, -thickness, -thickness);
@@ -154,13 +164,16 @@ void CBoxSeeker::DrawLines(const VObj::CRect& box, PIX* lines) const {
 
 VObj::CArray<CLetterBoxes> CBoxSeeker::Find(PIX* lines) const {
     constexpr std::size_t fewest = 4;
+    constexpr std::size_t fewestBeside = 2;
     VObj::CArray<CLetterBoxes> found;
     for (const VObj::CRect& side : sides) {
         if (std::ranges::any_of(found, [&](const CLetterBoxes& known) { return CoversMost(known.rect, side); })) {
             continue;
         }
         const VObj::CArray<VObj::CRect> row = Follow(side);
-        const VObj::CArray<VObj::CRect> boxes = row.size() > fewest ? FindBoxes(row) : VObj::CArray<VObj::CRect>();
+        const auto isBeside = [&](const CLetterBoxes& known) { return IsBeside(row, known); };
+        const std::size_t least = std::ranges::any_of(found, isBeside) ? fewestBeside : fewest;
+        const VObj::CArray<VObj::CRect> boxes = row.size() > least ? FindBoxes(row) : VObj::CArray<VObj::CRect>();
         if (!boxes.empty()) {
             const auto isFree = [this](const VObj::CRect& box) { return FindLetters(box).empty(); };
             std::ranges::for_each(boxes, [&](const VObj::CRect& box) { DrawLines(box, lines); });
