@@ -2651,6 +2651,24 @@ TEST(WordExport, WordsFarApartHaveTabsBetweenThem) {
                 HasSubstr("<a:tabLst><a:tab pos='1066800' algn='r'/></a:tabLst>"));
 }
 
+TEST(WordExport, OnlyWordsOnAGroundHaveItAndNotTheRoomBehindThem) {
+    const auto document = VObj::Make<CExportedDocument>();
+    auto& page = document->AddPage();
+    page.AddParagraph(1, {{u"14          Thornbury", 200, 300}});
+    const auto text = Tests::FindText(*page.texts, 1);
+    TextLayout::CParagraph paragraph = *text->GetParagraphs().front();
+    TextLayout::CCharParams looks = paragraph.params.At(0);
+    const TextLayout::CCharParams others = looks;
+    looks.backgroundColor = {0x800000};
+    paragraph.params = {};
+    paragraph.params.Append(3, looks);
+    paragraph.params.Append(paragraph.GetLength() - 3, others);
+    text->SetParagraphs({std::make_shared<TextLayout::CParagraph>(std::move(paragraph))});
+    const std::string docx = Write(EFormat::Docx, MakeWordParams(Word::Columns), *document)["word/document.xml"];
+    EXPECT_THAT(docx, testing::ContainsRegex("<w:shd [^>]*/></w:rPr><w:t[^>]*>14</w:t></w:r><w:r>"));
+    EXPECT_THAT(docx, HasSubstr("<w:tab/></w:r>"));
+}
+
 /// Though a number often ends below others.
 TEST(WordExport, ValuesThatBeginBelowEachOtherDoSoBehindTheirTabs) {
     const auto document = VObj::Make<CExportedDocument>();

@@ -56,6 +56,22 @@ static void DrawBlanks(VObj::CArray<CRun>& runs) {
     runs = std::move(drawn);
 }
 
+/// The room behind a word on a coloured ground has that ground only if the next word has it, too.
+static void EndGrounds(VObj::CArray<CRun>& runs) {
+    for (std::size_t i = runs.size(); i > 1; --i) {
+        CRun& run = runs[i - 2];
+        const Kavari::CBlockColor ground = run.params.backgroundColor;
+        if (ground != Kavari::NoColor && ground != runs[i - 1].params.backgroundColor && run.text.ends_with(u'\t')) {
+            CRun room = run;
+            room.text = u'\t';
+            room.note = nullptr;
+            room.params.backgroundColor = Kavari::NoColor;
+            run.text.pop_back();
+            runs.insert(runs.begin() + static_cast<std::ptrdiff_t>(i) - 1, std::move(room));
+        }
+    }
+}
+
 static void AlignForTabs(CParagraph& paragraph) {
     paragraph.format.alignment = TextLayout::EAlignment::Left;
     paragraph.format.justification = TextLayout::EJustification::None;
@@ -246,6 +262,7 @@ VObj::CArray<CTabStop> AddTabs(const CPage& page, CParagraph& paragraph, int32_t
         !BeginsBelowOthers(page, line, last->end)) {
         tabs.back() = {"right", page.ToTwips(line.rect.right - left)};
     }
+    EndGrounds(paragraph.runs);
     DrawBlanks(paragraph.runs);
     AlignForTabs(paragraph);
     return tabs;
