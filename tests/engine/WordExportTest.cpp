@@ -3086,6 +3086,8 @@ TEST(WordExport, SeparatorsThatBelongToOthersAreLeftOut) {
     page.AddParagraph(1, {{u"underlined", 100, 100}});
     page.AddBlock(u"DocumentProcessing.SeparatorBlock", 2, {100, 123, 200, 125});
     page.AddBlock(u"DocumentProcessing.SeparatorBlock", 3, {100, 400, 900, 403});
+    page.AddParagraph(5, {{u"Portuguese", 100, 200}});
+    page.AddBlock(u"DocumentProcessing.SeparatorBlock", 6, {100, 223, 190, 236});  // a bar, as for how well
     page.AddTable(10, {100, 500}, {600, 650}, {{{0, 0, 1, 1}, u"cell"}});
     page.AddBlock(u"DocumentProcessing.SeparatorBlock", 4, {100, 620, 500, 623});
     using enum Kavari::TRtfExportOptions;
@@ -3094,7 +3096,7 @@ TEST(WordExport, SeparatorsThatBelongToOthersAreLeftOut) {
         std::size_t lines;
     };
     for (const CCase& own :
-         {CCase{{}, 0}, {{FilterSeparators}, 1}, {{KeepSeparators}, 3}, {{KeepSeparators, FilterSeparators}, 1}}) {
+         {CCase{{}, 0}, {{FilterSeparators}, 2}, {{KeepSeparators}, 4}, {{KeepSeparators, FilterSeparators}, 2}}) {
         const auto params = MakeParams<Export::CWordParams>([&](auto& all) { all.attributes = own.attributes; });
         const CXmlElement docx = WriteDocx(*document, params);
         EXPECT_EQ(docx.FindAll("w:pBdr").size(), own.lines);

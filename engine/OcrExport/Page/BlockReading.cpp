@@ -62,14 +62,15 @@ bool EndsBox(const CRect& line, std::span<const CBlock> blocks) {
            });
 }
 
-/// The words above a separator that underlines them. One without letters above most of it is a place to fill in.
+/// The words above a separator that underlines them. One without letters above most of it is a place to fill in, and
+/// one as thick as strokes never are is a bar, as of a chart.
 struct CUnderlined {
     /// As a part of their line, which is empty where there are none.
     VObj::CInterval part;
     /// Whether the separator is longer, as under what was filled in.
     bool isLonger = false;
 };
-CUnderlined FindUnderlined(const CRect& separator, const CLine& line) {
+CUnderlined FindUnderlined(const CRect& separator, const CLine& line, int32_t resolution) {
     const int32_t height = line.rect.bottom - line.rect.top;
     const int32_t depth = separator.top - line.words.front().baseline;
     VObj::CInterval part;
@@ -83,9 +84,11 @@ CUnderlined FindUnderlined(const CRect& separator, const CLine& line) {
             end = std::max(end, word.rect.right);
         }
     }
-    const bool isUnderlined = depth >= -height / 8 && depth < height / 2 && separator.left >= line.rect.left - height &&
-                              separator.right <= line.rect.right + height &&
-                              underlined * 2 > separator.right - separator.left;
+    const int32_t thickness = separator.bottom - separator.top;
+    const bool isBar = thickness * 4 > height && thickness * 30 > resolution;
+    const bool isUnderlined =
+        !isBar && depth >= -height / 8 && depth < height / 2 && separator.left >= line.rect.left - height &&
+        separator.right <= line.rect.right + height && underlined * 2 > separator.right - separator.left;
     return isUnderlined ? CUnderlined{part, separator.right > end + height} : CUnderlined();
 }
 
@@ -115,7 +118,7 @@ bool TakeIntoOther(const CRect& separator, std::span<CBlock> blocks, int32_t res
         }
         for (CParagraph& paragraph : block.paragraphs) {
             for (const CLine& line : paragraph.lines) {
-                const CUnderlined words = FindUnderlined(separator, line);
+                const CUnderlined words = FindUnderlined(separator, line, resolution);
                 if (words.part.begin < words.part.end && !EndsBox(separator, blocks)) {
                     if (words.isLonger) {  // other underlines were seen with their letters
                         Underline(words.part, paragraph);
