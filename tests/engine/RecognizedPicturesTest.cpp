@@ -122,6 +122,25 @@ TEST(RecognizedPictures, KeepsASignWhoseLineRunsBetweenTheTextsBesideIt) {
     EXPECT_LT(sign->region->GetBoundingRect().right, 320);
 }
 
+TEST(RecognizedPictures, KeepsWhatIsWrittenInASealOutOfTheLinesBesideIt) {
+    Tests::CDrawnPage page({1500, 1000});
+    page.Write("The old clock on the wall had stopped, and nobody in\nthe village knew how to mend it.", 150, 150);
+    page.DrawRing({600, 500, 860, 760}, 130);
+    page.Write("TOWN", 685, 620, 255);
+    page.Write("HALL", 690, 670, 255);
+    page.Write("Anna Brown", 200, 620);
+    page.Write("Mayor", 230, 670);
+    page.Write("Certificate no. 17", 1000, 620);
+    page.Write("Valid until April", 1010, 670);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    const auto text = work.GetText();
+    EXPECT_TRUE(work.Find<IRasterPictureBlock>());
+    EXPECT_EQ(text.find("HALL"), text.npos) << text;
+    EXPECT_NE(text.find("Certificate no. 17"), text.npos) << text;
+}
+
 TEST(RecognizedPictures, KeepsSealsWithTheSmallPrintBesideThem) {
     Tests::CDrawnPage page({1500, 1000});
     page.DrawRing({400, 130, 540, 270}, 12);

@@ -67,25 +67,6 @@ static void TellLettersInBoxes(const VObj::CArray<VObj::CRect>& frames, VObj::CA
     }
 }
 
-/// A line that reaches across a picture, as one with the names of two who sign beside a seal, is two places: what is
-/// written in the picture is no part of it.
-static void LeaveOutPictures(const VObj::CArray<CPageItem>& items, CDividedBlock& text) {
-    for (const CPageItem& item : items) {
-        VObj::CArray<VObj::CRect> rects;
-        for (const VObj::CRect& line : text.rects) {
-            const bool isAcross = item.isPicture && line.left < item.rect.left && line.right > item.rect.right &&
-                                  MiddleOf(line).y > item.rect.top && MiddleOf(line).y < item.rect.bottom;
-            if (isAcross) {
-                rects.push_back({line.left, line.top, item.rect.left, line.bottom});
-                rects.push_back({item.rect.right, line.top, line.right, line.bottom});
-            } else {
-                rects.push_back(line);
-            }
-        }
-        text.rects = std::move(rects);
-    }
-}
-
 /// Where the file tells the words, it also tells which of them stand together, better than any picture. What else was
 /// found stays, in its place among the texts.
 void CLayoutFinder::DivideByFile(const CFileText& file, const VObj::CRect& part) {
@@ -93,13 +74,7 @@ void CLayoutFinder::DivideByFile(const CFileText& file, const VObj::CRect& part)
     VObj::CArray<CPageItem> items = things.items;
     std::ranges::move(file.GetItemsBeside(things.items, part), std::back_inserter(items));
     TellLettersInBoxes(smallFrames, items);
-    VObj::CArray<CDividedBlock> divided = DivideIntoBlocks(MakePieces(items), {file.IsRightToLeft(), CanHaveTables()});
-    for (CDividedBlock& block : divided) {
-        if (!block.thing && !block.table) {
-            LeaveOutPictures(things.items, block);
-        }
-    }
-    AddDivided(std::move(divided), things);
+    AddDivided(DivideIntoBlocks(MakePieces(items), {file.IsRightToLeft(), CanHaveTables()}), things);
     AddTurnedTexts(file, part);
     AddUnwrittenTexts(file, things, part);
 }

@@ -895,6 +895,27 @@ static void LeaveOutTextBelow(const VObj::CArray<CDividedBlock>& divided, int32_
     }
 }
 
+/// A line that reaches across a picture, as one with the names of two who sign beside a seal, is two places: what is
+/// written in the picture is no part of it.
+static void LeaveOutPictures(const VObj::CArray<CPageItem>& items, int32_t resolution, CDividedBlock& text) {
+    const int32_t letter = LeastLetterHeight(resolution);
+    for (const CPageItem& item : items) {
+        VObj::CArray<VObj::CRect> rects;
+        for (const VObj::CRect& line : text.rects) {
+            const bool isAcross = item.isPicture && line.left + letter < item.rect.left &&
+                                  line.right - letter > item.rect.right && line.top > item.rect.top &&
+                                  line.bottom < item.rect.bottom;
+            if (isAcross) {
+                rects.push_back({line.left, line.top, item.rect.left, line.bottom});
+                rects.push_back({item.rect.right, line.top, line.right, line.bottom});
+            } else {
+                rects.push_back(line);
+            }
+        }
+        text.rects = std::move(rects);
+    }
+}
+
 void CLayoutFinder::AddDivided(VObj::CArray<CDividedBlock> divided, const CThings& things) {
     for (const CPageItem& item : things.items) {
         for (CDividedBlock& block : divided) {
@@ -919,6 +940,9 @@ void CLayoutFinder::AddDivided(VObj::CArray<CDividedBlock> divided, const CThing
         }
         if (!block.thing && !(block.table && block.table->isToSign)) {
             WidenToBlanks(block, things.items, divided, straight.resolution);
+        }
+        if (!block.thing && !block.table) {
+            LeaveOutPictures(things.items, straight.resolution, block);
         }
     }
     // Or the line around it: others above and below reach further than the table does.
