@@ -1441,9 +1441,9 @@ TEST(Recognition, ReadsTextsInDashedBoxes) {
 
 TEST(Recognition, KeepsTheBarBeforeAHeading) {
     Tests::CDrawnPage page({1500, 1000});
-    page.Fill({150, 140, 176, 206}, 0);
+    page.Fill({150, 140, 163, 206}, 0);
     page.Write("The old clock", 210, 185);
-    page.Write("Nobody in the village knew how to mend it, and\nso the children learned to wait for it", 150, 350);
+    page.Write("Nobody in the village knew how to mend it, and\nso the children learned to wait for it", 150, 255);
     CWork work(page);
     work.Analyze();
     work.Recognize();

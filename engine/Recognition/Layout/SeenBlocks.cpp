@@ -414,6 +414,49 @@ VObj::CArray<CDividedBlock> CLayoutFinder::DivideWords(const CThings& things, co
     return divided;
 }
 
+/// What stands beside a bar is a text of its own, and begins behind the bar.
+static VObj::CArray<CDividedBlock> DivideAtBars(const VObj::CArray<CPageItem>& items, int32_t resolution,
+                                                VObj::CArray<CDividedBlock> divided) {
+    for (const CPageItem& item : items) {
+        const VObj::CRect& bar = item.rect;
+        if (item.kind != CPageItem::EKind::Rule || Height(bar) < 2 * Width(bar)) {
+            continue;
+        }
+        const auto isBefore = [&](const VObj::CRect& text) {
+            return CoversMost(text, bar) && bar.left < text.left + resolution / 25;
+        };
+        for (std::size_t i = 0; i < divided.size(); ++i) {
+            const auto text = std::ranges::find_if(divided[i].rects, isBefore);
+            if (text == divided[i].rects.end()) {
+                continue;
+            }
+            const auto index = text - divided[i].rects.begin();
+            const VObj::CRect whole = *text;
+            CDividedBlock above = divided[i];
+            CDividedBlock below = divided[i];
+            above.rects.erase(above.rects.begin() + index, above.rects.end());
+            below.rects.erase(below.rects.begin(), below.rects.begin() + index + 1);
+            const int32_t least = LeastLetterHeight(resolution);
+            if (bar.top - whole.top >= least) {
+                above.rects.push_back({whole.left, whole.top, whole.right, bar.top});
+            }
+            if (whole.bottom - bar.bottom >= least) {
+                below.rects.insert(below.rects.begin(), {whole.left, bar.bottom, whole.right, whole.bottom});
+            }
+            divided[i].rects = {
+                {bar.right, std::max(whole.top, bar.top), whole.right, std::min(whole.bottom, bar.bottom)}};
+            if (!below.rects.empty()) {
+                divided.insert(divided.begin() + static_cast<std::ptrdiff_t>(i) + 1, std::move(below));
+            }
+            if (!above.rects.empty()) {
+                divided.insert(divided.begin() + static_cast<std::ptrdiff_t>(i), std::move(above));
+                ++i;
+            }
+        }
+    }
+    return divided;
+}
+
 void CLayoutFinder::DivideSeen(const VObj::CRect& searched, const Image::IRegion* part) {
     bareGrounds = FindBareGrounds();
     CPix pale;
@@ -458,7 +501,7 @@ void CLayoutFinder::DivideSeen(const VObj::CRect& searched, const Image::IRegion
         }
         return;
     }
-    AddDivided(divided, things);
+    AddDivided(DivideAtBars(things.items, straight.resolution, std::move(divided)), things);
     std::ranges::for_each(lineNumbers, [this](const VObj::CRect& number) { AddLine(number); });
     AddSeenTurnedTexts(turnedLines);
     AddScribbles();

@@ -26,7 +26,7 @@ bool IsFree(PIX* ink, const VObj::CRect& bar, int32_t room) {
 /// Whether a bar is wider than any stroke of a letter, and higher than the line of text that begins beside it.
 bool IsBeforeHeading(const VObj::CRect& bar, const VObj::CRect& letters) {
     const int32_t room = Height(bar) / 10;
-    return Width(bar) * 5 > Height(bar) && letters.top > bar.top + room && letters.bottom < bar.bottom - room;
+    return Width(bar) * 4 > Height(letters) && letters.top > bar.top + room && letters.bottom < bar.bottom - room;
 }
 
 /// Whether lines begin beside a bar, and all of these between its ends. A single one is a heading.
