@@ -328,7 +328,7 @@ void CBlockReader::CompareTexts() {
             }
         }
         TellLoneLetters(cells);
-        RestoreLoneZeros(cells);
+        RestoreLoneFigures(cells);
         RestoreDecimalPoints(cells);
     }
     VObj::CArray<TextLayout::CRecognizedText*> texts;

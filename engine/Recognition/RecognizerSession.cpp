@@ -689,9 +689,19 @@ static VObj::CUnicodeStringView GetText(const TextLayout::CRecognizedText& text,
                                                       static_cast<std::size_t>(line.end - line.begin));
 }
 
+/// With the signs that the engine knows in the place of those that only their shapes tell.
+static VObj::CUnicodeString GetAsRead(VObj::CUnicodeString text) {
+    constexpr std::pair<char16_t, char16_t> signs[] = {{u'\u00D7', u'x'}, {u'\u2019', u'\''}};
+    for (const auto& [seen, read] : signs) {
+        std::ranges::replace(text, seen, read);
+    }
+    return text;
+}
+
 /// Of cells only numbers are read anew, which no dictionary corrects, unless their shapes have told what they are.
 static bool IsToBeReadAnew(const CUnsureLine& line, VObj::CUnicodeStringView text, bool isCell) {
-    return !isCell || (CountDigits(text) > 0 && line.text.starts_with(text));
+    return !isCell ||
+           (CountDigits(text) > 0 && GetAsRead(line.text).starts_with(GetAsRead(VObj::CUnicodeString(text))));
 }
 
 /// Whether another reading of a line has lost nothing: blanks, and in cells figures.

@@ -965,16 +965,48 @@ TEST(RecognizedWords, ReadsNoLettersInNumbers) {
     int y = 700;
     for (const char* const line :
          {"She paid $25 and he paid $s,", "or $6,ooo for 8OO apples", "Phone o2 55 o1 6O or 555-O119",
-          "Account GBOO ABCD 0012 3456", "or part DEMO01987", "One of CO2 in all"}) {
+          "Account GBOO ABCD 0012 3456", "or part DEMO01987", "One of CO2 in all", "Paid 7.977.82 and 12.50 and 3.20",
+          "The Old Mill, Ely, EP2 INN"}) {
         page.Write(line, 150, y);
         y += 70;
     }
     CWork work(page);
     work.Analyze();
     work.Recognize();
-    EXPECT_THAT(work.GetText(), testing::EndsWith("She paid $25 and he paid $5,\nor $6,000 for 800 apples\n"
-                                                  "Phone 02 55 01 60 or 555-0119\nAccount GB00 ABCD 0012 3456\n"
-                                                  "or part DEMO01987\nOne of CO2 in all"));
+    EXPECT_THAT(work.GetText(),
+                testing::EndsWith("She paid $25 and he paid $5,\nor $6,000 for 800 apples\n"
+                                  "Phone 02 55 01 60 or 555-0119\nAccount GB00 ABCD 0012 3456\n"
+                                  "or part DEMO01987\nOne of CO2 in all\nPaid 7,977.82 and 12.50 and 3.20\n"
+                                  "The Old Mill, Ely, EP2 1NN"));
+}
+
+/// The sign between measures stands above the line, unlike an "x", and old figures
+/// reach below the line, unlike an "s".
+TEST(RecognizedWords, TellsSignsOfNumbersByTheirPlaces) {
+    Tests::CDrawnPage page({1500, 1000});
+    page.Write(Story, 150, 150);
+    int end = 150;
+    const auto write = [&](const char* text, int y) {
+        page.Write(text, end, y);
+        end += page.Measure(text);
+    };
+    write("The box is 40 ", 640);
+    write("x", 635);
+    write(" 60 inches", 640);
+    end = 150;
+    write("Come on ", 780);
+    Tests::CDrawnPage figure({60, 60});
+    figure.Write("2", 10, 50);
+    figure.Scale(0.75f);
+    pixRasterop(page.Get(), end + 4, 780 - 37, 30, 40, PIX_SRC, figure.Get(), 4, 0);
+    end += 24;
+    write("5", 787);
+    write(" May to the old mill", 780);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_THAT(work.GetText(), testing::EndsWith("\nThe box is 40 \u00D7 60 inches\n"
+                                                  "Come on 25 May to the old mill"));
 }
 
 /// As printed and scanned: the 4 is open at its top, the 5 is small, and the B leans.

@@ -25,12 +25,12 @@ static void ForEachDecimalMark(VObj::CUnicodeString& text, Function&& work) {
     }
 }
 
-/// Whether a number is made of several groups of three figures, as "7,720.000".
-static bool HasThousands(VObj::CUnicodeStringView number) {
+/// Whether behind the first mark of a number stand that many groups of three figures or more, as in "7,720.000".
+static bool HasThousands(VObj::CUnicodeStringView number, std::size_t fewestGroups) {
     constexpr std::size_t ofGroup = 3;
     const std::size_t first = number.find_first_of(u".,");
-    bool isDivided = first > 0 && first <= ofGroup && number.size() > first + ofGroup + 1 && number[0] != u'0' &&
-                     (number.size() - first) % (ofGroup + 1) == 0;
+    bool isDivided = first > 0 && first <= ofGroup && number.size() >= first + fewestGroups * (ofGroup + 1) &&
+                     number[0] != u'0' && (number.size() - first) % (ofGroup + 1) == 0;
     for (std::size_t i = first; isDivided && i < number.size(); ++i) {
         isDivided = TextLayout::IsDigit(number[i]) == ((i - first) % (ofGroup + 1) != 0);
     }
@@ -47,7 +47,7 @@ static void RestoreThousands(std::span<TextLayout::CRecognizedText* const> cells
         return;
     }
     for (TextLayout::CRecognizedText* const cell : cells) {
-        if (HasThousands(cell->text)) {
+        if (HasThousands(cell->text, 2)) {
             std::ranges::replace(cell->text, u'.', u',');
         }
     }
@@ -70,11 +70,58 @@ void RestoreDecimalPoints(std::span<TextLayout::CRecognizedText* const> cells) {
     RestoreThousands(cells);
 }
 
-void RestoreLoneZeros(std::span<TextLayout::CRecognizedText* const> cells) {
+/// Calls `work(number)` for each number with marks in a text: from its first figure to its last.
+template <class Function>
+static void ForEachNumber(VObj::CUnicodeString& text, Function&& work) {
+    constexpr VObj::CUnicodeStringView signs = u"0123456789.,";
+    for (std::size_t begin = text.find_first_of(signs), end = 0; begin != text.npos;
+         begin = text.find_first_of(signs, end)) {
+        end = std::min(text.find_first_not_of(signs, begin), text.size());
+        const std::size_t last = text.find_last_not_of(u".,", end - 1);
+        const bool isInWord = (begin > 0 && TextLayout::IsLetter(text[begin - 1])) ||
+                              (end < text.size() && TextLayout::IsLetter(text[end]));
+        if (!isInWord && TextLayout::IsDigit(text[begin]) && last != text.npos && last > begin) {
+            work(std::span(text).subspan(begin, last + 1 - begin));
+        }
+    }
+}
+
+void TellMarksOfAmounts(std::span<TextLayout::CRecognizedText* const> texts) {
+    constexpr std::size_t withDecimals = 3;
+    const auto isMark = [](char16_t unit) { return unit == u'.' || unit == u','; };
+    const auto hasTwoDecimals = [&](std::span<char16_t> number) {
+        return number.size() > withDecimals && isMark(number[number.size() - withDecimals]);
+    };
+    int32_t points = 0;
+    int32_t commas = 0;
+    const auto forEach = [&](auto&& work) {
+        std::ranges::for_each(texts, [&](TextLayout::CRecognizedText* text) { ForEachNumber(text->text, work); });
+    };
+    forEach([&](std::span<char16_t> number) {
+        if (hasTwoDecimals(number) && std::ranges::count_if(number, isMark) == 1) {
+            ++(number[number.size() - withDecimals] == u'.' ? points : commas);
+        }
+    });
+    forEach([&](std::span<char16_t> number) {
+        if (!hasTwoDecimals(number)) {
+            return;
+        }
+        char16_t& decimal = number[number.size() - withDecimals];
+        const std::span<char16_t> whole = number.first(number.size() - withDecimals);
+        const auto isAlike = [&](char16_t unit) { return TextLayout::IsDigit(unit) || unit == decimal; };
+        if (HasThousands({whole.data(), whole.size()}, 1) && std::ranges::all_of(whole, isAlike)) {
+            decimal = points > commas ? u'.' : commas > points ? u',' : decimal;
+            std::ranges::replace_if(whole, isMark, decimal == u'.' ? u',' : u'.');
+        }
+    });
+}
+
+void RestoreLoneFigures(std::span<TextLayout::CRecognizedText* const> cells) {
     constexpr int32_t fewestNumbers = 3;
     constexpr int32_t fewestForOther = 3;
     for (TextLayout::CRecognizedText* const cell : cells) {
-        if (cell->text != u"O" && cell->text != u"o") {
+        const bool isZero = cell->text == u"O" || cell->text == u"o";
+        if (!isZero && cell->text != u"I" && cell->text != u"l" && cell->text != u"|") {
             continue;
         }
         const int32_t middle = MiddleOf(cell->chars[0].rect).x;
@@ -88,7 +135,7 @@ void RestoreLoneZeros(std::span<TextLayout::CRecognizedText* const> cells) {
             }
         }
         if (numbers >= std::max(fewestNumbers, fewestForOther * others)) {
-            cell->text = u"0";
+            cell->text = isZero ? u"0" : u"1";
         }
     }
 }

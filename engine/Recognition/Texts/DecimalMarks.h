@@ -10,7 +10,10 @@ namespace Recognition {
 /// the others get them, too, and thousands have commas.
 void RestoreDecimalPoints(std::span<TextLayout::CRecognizedText* const> cells);
 
-/// A "0" alone in its cell is taken for a letter. Numbers above and below it tell what it is.
-void RestoreLoneZeros(std::span<TextLayout::CRecognizedText* const> cells);
+/// The marks of "1.020.94" can't both be points. The other amounts of a page tell which stands before decimals.
+void TellMarksOfAmounts(std::span<TextLayout::CRecognizedText* const> texts);
+
+/// A "0" or "1" alone in its cell is taken for a letter. Numbers above and below it tell what it is.
+void RestoreLoneFigures(std::span<TextLayout::CRecognizedText* const> cells);
 
 }  // namespace Recognition

@@ -170,6 +170,19 @@ void RestoreCompany(const CWordPart& before, CWordPart& end) {
     }
 }
 
+/// British postcodes, as "EP2 1NN" at the end of a line: the second part begins with a figure.
+void RestorePostcode(const CWordPart& before, CWordPart& end) {
+    constexpr std::size_t length = 3;
+    const VObj::CUnicodeStringView area = before.Get();
+    const VObj::CUnicodeStringView word = end.Get();
+    const bool isArea = area.size() > 2 && area.size() <= length + 1 && TextLayout::IsCapital(area[0]) &&
+                        TextLayout::IsCapital(area[1]) && std::ranges::all_of(area.substr(2), IsDigit);
+    if (isArea && word.size() == length && std::ranges::all_of(word, TextLayout::IsCapital) &&
+        (word[0] == u'I' || word[0] == u'O')) {
+        end.Cut(0, 1).Replace(word[0] == u'I' ? u"1" : u"0");
+    }
+}
+
 }  // namespace
 
 void RestoreFiguresOfNumbers(std::span<CRecognizedText* const> texts) {
@@ -190,6 +203,9 @@ void RestoreFiguresOfNumbers(std::span<CRecognizedText* const> texts) {
                 }
             }
             RestoreZerosInRows(words);
+            if (words.size() > 1) {
+                RestorePostcode(words[words.size() - 2], words.back());
+            }
         }
     }
 }

@@ -1,5 +1,6 @@
 #include "Recognition/Texts/LookAlikes.h"
 
+#include "Recognition/Texts/DecimalMarks.h"
 #include "Recognition/Texts/LettersInNumbers.h"
 #include "Recognition/Texts/ReadText.h"
 
@@ -133,6 +134,32 @@ void TellQuotationMarks(CTexts texts) {
     }
 }
 
+/// Whether a sign stands as that of "40 x 60" does.
+bool IsBetweenNumbers(VObj::CUnicodeStringView text, std::size_t position) {
+    const std::size_t before = text.find_last_not_of(u' ', position - 1);
+    const std::size_t behind = text.find_first_not_of(u' ', position + 1);
+    return before != text.npos && behind != text.npos && TextLayout::IsDigit(text[before]) &&
+           TextLayout::IsDigit(text[behind]);
+}
+
+/// Between numbers, a page has either letters or the sign: what most are.
+void MakeTimesSignsAlike(CTexts texts) {
+    constexpr char16_t times = u'\u00D7';
+    VObj::CArray<char16_t*> all;
+    for (TextLayout::CRecognizedText* const text : texts) {
+        VObj::CUnicodeString& letters = text->text;
+        for (std::size_t i = 1; i + 1 < letters.size(); ++i) {
+            if ((letters[i] == u'x' || letters[i] == times) && IsBetweenNumbers(letters, i)) {
+                all.push_back(&letters[i]);
+            }
+        }
+    }
+    const auto count = std::ranges::count_if(all, [](const char16_t* each) { return *each == times; });
+    for (char16_t* const each : all) {
+        *each = 2 * count >= std::ssize(all) ? times : u'x';
+    }
+}
+
 /// How often a page has each of its longer words, and whether a dictionary does.
 class CPageWords {
 public:
@@ -175,7 +202,8 @@ private:
     /// The one that differs by a letter and that the page has more often, for a word that no dictionary has; else the
     /// word itself.
     VObj::CUnicodeString FindUsual(const VObj::CUnicodeString& word) const {
-        constexpr std::pair<char16_t, char16_t> alike[] = {{u'I', u'l'}, {u'g', u'q'}, {u'c', u'e'}, {u'v', u'y'}};
+        constexpr std::pair<char16_t, char16_t> alike[] = {
+            {u'I', u'l'}, {u'g', u'q'}, {u'c', u'e'}, {u'v', u'y'}, {u'u', u'v'}};
         const auto [own, isOwnKnown] = uses.at(word);
         for (std::size_t i = 0; i < word.size() && !isOwnKnown; ++i) {
             for (const auto& [one, another] : alike) {
@@ -198,10 +226,12 @@ private:
 
 void TellLookAlikes(CTexts texts) {
     RestoreFiguresOfNumbers(texts);
+    TellMarksOfAmounts(texts);
     TellNumbersOfLists(texts);
     TellNumbersOfContents(texts);
     TellWordsI(texts);
     TellQuotationMarks(texts);
+    MakeTimesSignsAlike(texts);
     CPageWords(texts).Restore(texts);
 }
 

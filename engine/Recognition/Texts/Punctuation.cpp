@@ -96,25 +96,58 @@ static void TellBrackets(CReadWord& word) {
     }
 }
 
-/// Whether an apostrophe ends with a tail at its right, as in "can\u2019t". A straight one gets narrow at both sides.
-static bool EndsInTail(const CReadWord& word, const VObj::CRect& sign) {
-    constexpr int32_t least = 5;
+/// The upper part of an apostrophe, and a piece of the lower one.
+static std::pair<VObj::CRect, VObj::CRect> FindHeadAndTail(const CReadWord& word, const VObj::CRect& sign) {
     const auto find = [&](int32_t from, int32_t to) {  // in tenths from its top
         const int32_t top = sign.top + Height(sign) * from / 10;
         return FindInked(word.ink, {sign.left, top, sign.right, std::max(sign.top + Height(sign) * to / 10, top + 1)});
     };
-    const VObj::CRect head = find(0, 4);
-    const VObj::CRect tail = find(6, 7);
+    return {find(0, 4), find(6, 7)};
+}
+
+/// Whether an apostrophe ends with a tail at its right, as in "can\u2019t". A straight one gets narrow at both sides.
+static bool EndsInTail(const CReadWord& word, const VObj::CRect& sign) {
+    constexpr int32_t least = 5;
+    const auto [head, tail] = FindHeadAndTail(word, sign);
     return Height(sign) >= least && !tail.IsEmpty() && (tail.left - head.left) * 10 >= Width(head) * 3 &&
            (head.right - tail.right) * 5 <= Width(head);
 }
 
+/// Whether an apostrophe is a straight stroke that leans, whose lower part is at the left of its upper one.
+static bool IsLeaning(const CReadWord& word, const VObj::CRect& sign) {
+    const auto [head, tail] = FindHeadAndTail(word, sign);
+    return !tail.IsEmpty() && (head.right - tail.right) * 2 > Width(head);
+}
+
+/// The engine takes small ones for straight, but is in doubt.
 static void TellCurvedApostrophes(CReadWord& word) {
+    constexpr uint8_t likely = 46;
     for (std::size_t i = 1; i + 1 < word.letters.size(); ++i) {
         CReadLetter& letter = word.letters[i];
+        const VObj::CRect& sign = letter.found.rect;
         if (letter.text == u"'" && TextLayout::IsLetter(word.letters[i - 1].text[0]) &&
-            TextLayout::IsLetter(word.letters[i + 1].text[0]) && EndsInTail(word, letter.found.rect)) {
+            TextLayout::IsLetter(word.letters[i + 1].text[0]) &&
+            (EndsInTail(word, sign) || (letter.MayBe(u"\u2019", likely) && !IsLeaning(word, sign)))) {
             letter.text = u"\u2019";
+        }
+    }
+}
+
+/// The one of "a week\u2019s notice" is taken for a part of the letter behind it.
+static void AddLostApostrophe(CReadWord& word) {
+    constexpr uint8_t likely = 50;
+    if (word.shapes.size() != word.letters.size() + 1) {
+        return;
+    }
+    for (std::size_t i = 1; i < word.letters.size(); ++i) {
+        const VObj::CRect& sign = word.shapes[i];
+        const CReadLetter& letter = word.letters[i];
+        if (letter.MayBe(u"\u2019", likely) && TextLayout::IsSmallLetter(letter.text[0]) &&
+            TextLayout::IsSmallLetter(word.letters[i - 1].text[0]) && letter.found.rect.IncludesRect(sign) &&
+            !IsLonger(Height(sign), word, 0.6f) && IsLonger(word.baseline - sign.bottom, word, 0.6f)) {
+            word.letters.insert(word.letters.begin() + static_cast<std::ptrdiff_t>(i), MakeSeenLetter(u"\u2019", sign));
+            PlaceLetters(word);
+            return;
         }
     }
 }
@@ -163,7 +196,9 @@ static void CountLastPoints(CReadWord& word) {
 
 /// Whether a shape is a disc, as large ones show: of a small cross, scans leave as much ink.
 static bool IsDisc(const CReadWord& word, const VObj::CRect& shape) {
-    constexpr float filled = 0.7f;
+    constexpr int32_t tooSmallToTell = 4;  // its edges are most of it, and those of the points of a colon
+    const bool isSmall = std::max(Width(shape), Height(shape)) <= tooSmallToTell && !word.letters[0].IsOneOf(u":;");
+    const float filled = isSmall ? 0.5f : 0.7f;
     if (shape.IsEmpty()) {
         return false;
     }
@@ -196,13 +231,28 @@ static void TellDotBetweenWords(CReadWord& word) {
     }
 }
 
+/// The sign behind "2.\u00BA" and "n.\u00BA" is taken for a mark that no point stands before.
+static void TellOrdinals(CReadWord& word) {
+    constexpr uint8_t leastQuality = 50;
+    for (std::size_t i = 2; i < word.letters.size(); ++i) {
+        CReadLetter& letter = word.letters[i];
+        const CReadLetter& number = word.letters[i - 2];
+        if (word.letters[i - 1].text == u"." && (IsFigure(number) || number.IsOneOf(u"nN")) &&
+            letter.IsOneOf(u"\"\u201D*?") && letter.MayBe(u"\u00BA", leastQuality)) {
+            letter.text = u"\u00BA";
+        }
+    }
+}
+
 void TellPunctuation(CReadWord& word) {
+    TellOrdinals(word);
     TellDotBetweenWords(word);
     CountLastPoints(word);
     TellExclamation(word);
     TellQuestions(word);
     TellColons(word);
     TellBrackets(word);
+    AddLostApostrophe(word);
     TellCurvedApostrophes(word);
 }
 

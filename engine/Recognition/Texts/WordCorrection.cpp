@@ -316,6 +316,63 @@ static void TellLoneSign(CReadWord& word) {
     }
 }
 
+/// Old figures stand like small letters: "25" is taken for "as", and "19" for "i9", though an "s" doesn't reach below
+/// its line, and an "i" has a point.
+static void TellOldFigures(CReadWord& word) {
+    constexpr uint8_t likely = 50;
+    const auto isFigure = [](const TextLayout::CReading& other) { return TextLayout::IsDigit(other.text[0]); };
+    const auto isMark = [](const CReadLetter& letter) { return letter.IsOneOf(u".,;:)"); };
+    const auto end = std::find_if_not(word.letters.rbegin(), word.letters.rend(), isMark).base();
+    const std::span number(word.letters.begin(), end);
+    if (number.size() < 2 || std::ranges::any_of(number, [&](const CReadLetter& letter) {
+            return !IsFigure(letter) && std::ranges::none_of(letter.others, isFigure);
+        })) {
+        return;
+    }
+    const int32_t base = std::ranges::min(number, {}, [](const CReadLetter& letter) {
+                             return letter.found.rect.bottom;
+                         }).found.rect.bottom;
+    const bool isOld = std::ranges::any_of(number, [&](const CReadLetter& letter) {
+        const VObj::CRect& rect = letter.found.rect;
+        const bool isLow = IsLonger(Height(rect), word, 1.15f) && IsLonger(rect.bottom - base, word, 0.15f);
+        const bool isWithoutPoint = !IsLonger(Height(rect), word, 1.15f) && letter.MayBe(u"1", likely);
+        return (letter.text == u"s" && isLow) ||
+               (letter.text == u"i" && isWithoutPoint && std::ranges::any_of(number, IsFigure));
+    });
+    for (CReadLetter& letter : isOld ? number : std::span<CReadLetter>()) {
+        if (!IsFigure(letter)) {
+            letter.text = std::ranges::find_if(letter.others, isFigure)->text;
+            word.isKnown = false;
+        }
+    }
+}
+
+/// A stem alone may be read as two signs, as "i)" for "1". Those of "(i" are rather there.
+static void JoinStem(CReadWord& word) {
+    const auto isStem = [](const CReadLetter& letter) { return letter.IsOneOf(u"iIlJ1|()[]/!"); };
+    if (word.letters.size() == 2 && word.shapes.size() == 1 && std::ranges::all_of(word.letters, isStem) &&
+        word.letters[0].text != u"(" && Width(word.shapes[0]) * 2 < Height(word.shapes[0])) {
+        word.letters = {MakeSeenLetter(u"1", word.shapes[0])};
+    }
+}
+
+/// The sign between two measures, as in "40 \u00D7 60" and "2\u00D7", is taken for a letter. That would stand on the
+/// line.
+static void TellTimesSign(CReadWord& word) {
+    constexpr uint8_t likely = 30;
+    const auto isOfNumber = [](const CReadLetter& letter) { return IsFigure(letter) || letter.IsOneOf(u".,"); };
+    const auto sign = std::ranges::find_if_not(word.letters, isOfNumber);
+    if (sign == word.letters.end() || !sign->IsOneOf(u"xX") || !std::all_of(sign + 1, word.letters.end(), isOfNumber)) {
+        return;
+    }
+    const VObj::CRect& rect = sign->found.rect;
+    const int32_t rise = word.baseline - rect.bottom;
+    if (Width(rect) * 5 > Height(rect) * 3 && !IsLonger(Height(rect), word, 1.15f) && !IsLonger(rise, word, 0.45f) &&
+        (IsLonger(rise, word, 0.15f) || (sign->MayBe(u"\u00D7", likely) && IsLonger(rise, word, 0.05f)))) {
+        sign->text = u"\u00D7";
+    }
+}
+
 /// Of the ink between two heights of a sign, in tenths from its top.
 static int32_t MeasureWidth(const CReadWord& word, const VObj::CRect& sign, int32_t from, int32_t to) {
     const int32_t height = Height(sign);
@@ -804,7 +861,10 @@ void CorrectWord(CReadWord& word, bool isTypewritten) {
     TellLowZeros(word);
     AddLostOne(word);
     TellLettersOfAddress(word);
+    JoinStem(word);
+    TellOldFigures(word);
     TellLoneSign(word);
+    TellTimesSign(word);
     TellComparisons(word);
     TellCapitals(word);
     TellStems(word);
