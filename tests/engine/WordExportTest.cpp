@@ -2788,6 +2788,41 @@ TEST(WordExport, TextsAtTheRightEndWhereTheOthersDo) {
     EXPECT_EQ(twips("w:pgSz", "w:w") - twips("w:pgMar", "w:right") - twips("w:ind", "w:right"), 620 * 1440 / 300);
 }
 
+/// As those of an address in a letterhead, whose font may be another one.
+TEST(WordExport, LinesAtTheRightEndTogetherInLettersOfOneWidth) {
+    const auto document = VObj::Make<CExportedDocument>();
+    auto& page = document->AddPage();
+    const auto looks = WithLooks([](auto& own) { own.size = 115; });
+    const auto addAtRight = [&](int id, VObj::CUnicodeStringView line, int top) {
+        const int left = 2200 - 10 * static_cast<int>(line.size());
+        page.AddParagraph(id, {{VObj::CUnicodeString(line).c_str(), left, top}}, [&](auto& paragraph) {
+            looks(paragraph);
+            paragraph.format.alignment = TextLayout::EAlignment::Right;
+        });
+    };
+    page.AddParagraph(1, {{u"The name of a shop", 200, 200}, {u"and what it sells", 200, 250}}, looks);
+    addAtRight(2, u"Unit 4, Old Tannery Yard, Kelbridge KB3 7QT", 200);
+    addAtRight(3, u"till filled", 250);
+    const CXmlElement docx = WriteDocx(*document, MakeParams<Export::CWordParams>([](auto& changed) {
+        changed.layout = Word::Columns;
+        changed.attributes.Add(Kavari::TRtfExportOptions::KeepCharacterSpacing);
+        changed.fonts = GetSystemFonts();
+    }));
+    std::set<std::string> looksAtRight;
+    int count = 0;
+    for (const CXmlElement* const paragraph : docx.FindAll("w:p")) {
+        if (!paragraph->FindAll("w:jc").empty()) {
+            const auto indent = paragraph->FindAll("w:ind");
+            const auto width = paragraph->FindAll("w:w");
+            looksAtRight.insert((indent.empty() ? "0" : indent.front()->Get("w:right")) + " " +
+                                (width.empty() ? "100" : width.front()->Get("w:val")));
+            ++count;
+        }
+    }
+    EXPECT_EQ(count, 2);
+    EXPECT_EQ(looksAtRight.size(), 1u) << testing::PrintToString(looksAtRight);
+}
+
 TEST(WordExport, TextsFromTheRightBeginThere) {
     const auto document = VObj::Make<CExportedDocument>();
     auto& page = document->AddPage();

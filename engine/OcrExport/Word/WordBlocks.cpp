@@ -7,12 +7,15 @@ namespace OcrExport {
 
 using VObj::CRect;
 
-/// Whether a single line has enough of it for letters of any font. `width` is what it takes in its own.
+/// Whether a single line has enough of it for letters of any font. `width` is what it takes in its own. One at the
+/// right edge never fills its column, so its letters needn't tell how wide those of the page are.
 static bool HasRoomBehind(const CPage& page, const CParagraph& paragraph, const CBand::CColumn& column, int32_t width) {
     const CRect& line = paragraph.lines.front().rect;
     const int32_t room =
         page.ToTwips(column.right - column.left) - FindIndent(page, paragraph, column.left, column.right);
-    return paragraph.lines.size() == 1 && 4 * page.ToTwips(line.right - line.left) < 3 * room && width < room;
+    const bool isShort = paragraph.format.alignment == TextLayout::EAlignment::Right ||
+                         4 * page.ToTwips(line.right - line.left) < 3 * room;
+    return paragraph.lines.size() == 1 && isShort && width < room;
 }
 
 /// Whether its words may become wider without making the line longer: a tab stands between some of them.

@@ -109,10 +109,11 @@ static bool IsAtRight(const CBand::CColumn& column) {
     });
 }
 
-/// Whether it has nothing but short texts, as addresses and dates are, which somebody may replace by longer ones.
-static bool HasSingleLinesOnly(const CBand::CColumn& column) {
-    const auto isSingleLine = [](const CParagraph& paragraph) {
-        return paragraph.lines.size() == 1 && paragraph.format.alignment == TextLayout::EAlignment::Left;
+/// Whether it has nothing but short texts at one edge, as addresses and dates are, which another font makes longer, or
+/// somebody who replaces them.
+static bool HasSingleLinesOnly(const CBand::CColumn& column, TextLayout::EAlignment alignment) {
+    const auto isSingleLine = [=](const CParagraph& paragraph) {
+        return paragraph.lines.size() == 1 && paragraph.format.alignment == alignment;
     };
     return std::ranges::all_of(column.blocks, [&](const CBlock* block) {
         return block->content == EContent::Text && block->frame.IsEmpty() &&
@@ -191,9 +192,12 @@ static void WidenColumns(const CPage& wholePage, std::span<const CBlock> beside,
             const auto widen = [&](const CBand::CColumn& each) {
                 return std::max(std::min((each.right - each.left) / part + wholePage.resolution / 12, gap / 3), 0);
             };
+            const auto widenAt = [&](const CBand::CColumn& each, TextLayout::EAlignment edge) {
+                return HasSingleLinesOnly(each, edge) ? std::max(gap / 2, widen(each)) : widen(each);
+            };
             column.spare = widen(column);
-            column.right += HasSingleLinesOnly(column) ? std::max(gap / 2, column.spare) : column.spare;
-            next.left -= IsAtRight(next) ? widen(next) : 0;
+            column.right += widenAt(column, TextLayout::EAlignment::Left);
+            next.left -= IsAtRight(next) ? widenAt(next, TextLayout::EAlignment::Right) : 0;
         }
     }
 }
