@@ -348,6 +348,29 @@ TEST(RecognizedTables, ReadsDarkHeadsWithFewLetters) {
               "|S||F / Village hall|0728|0728|0728 / Old bridge|0728|0728|0728 / Station|0728|0728|0728");
 }
 
+/// As below a letterhead. No border is that thick.
+TEST(RecognizedTables, KeepsBarsRightAboveTablesWithoutLines) {
+    Tests::CDrawnPage page({1500, 1500});
+    page.Write("Baker and Son", 150, 150);
+    const char* const rows[][2] = {{"Patient", "Gordon Peel"},
+                                   {"Born", "in February"},
+                                   {"Number", "408 7713"},
+                                   {"Admitted", "6 October"},
+                                   {"Left", "9 October"}};
+    int y = 330;
+    for (const auto& [name, value] : rows) {
+        page.Write(name, 150, y);
+        page.Write(value, 700, y);
+        y += 70;
+    }
+    page.Fill({150, 250, 1350, 265}, 0);
+    page.Write("Nobody in the village knew how to mend it", 150, 900);
+    CWork work(page);
+    work.Analyze();
+    EXPECT_TRUE(work.Find<ITableBlock>());
+    EXPECT_TRUE(work.Find<DocumentProcessing::ISeparatorBlock>());
+}
+
 TEST(RecognizedTables, FindsTheCellsOfTablesWithoutLines) {
     Tests::CDrawnPage page({1500, 900});
     const char* const rows[] = {"Apples\tGreen\tTwelve", "Pears\tYellow\tSeven", "Plums\tBlue\tForty"};

@@ -945,14 +945,15 @@ void CLayoutFinder::AddDivided(VObj::CArray<CDividedBlock> divided, const CThing
             LeaveOutPictures(things.items, straight.resolution, block);
         }
     }
-    // Or the line around it: others above and below reach further than the table does.
+    // Or the line around it: others above and below reach further than the table does, or are too thick for borders.
     const auto isInTable = [&](const VObj::CRect& line) {
         const int32_t edge = straight.resolution / 25;
         const int32_t further = straight.resolution / 4;
         return std::ranges::any_of(divided, [&](const CDividedBlock& block) {
             const VObj::CRect table = block.table ? block.table->GetRect() : VObj::CRect();
             const bool isOther = (line.bottom <= table.top || line.top >= table.bottom) &&
-                                 (line.left < table.left - further || line.right > table.right + further);
+                                 (line.left < table.left - further || line.right > table.right + further ||
+                                  std::min(Width(line), Height(line)) > edge);
             return block.table && CoversMost(Widened(table, edge, edge), line) && !isOther &&
                    !IsToSign(*block.table, line, straight.resolution);
         });
