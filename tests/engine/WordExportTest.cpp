@@ -1620,6 +1620,8 @@ TEST(WordExport, PlacesToFillInAreTabsWithLines) {
     page.AddParagraph(23, {{u"Table: the first line is close", 200, 1800}},
                       WithLooks([](auto& looks) { looks.style = Tests::IdOf(99); }));
     draw(275, 1822, 1000);
+    page.AddParagraph(24, {{u"______________________________", 200, 1900}});  // seen as a line, too
+    draw(200, 1922, 500);
     const auto write = [&](EFormat format, const char* part) {
         const auto params = MakeParams<Export::CWordParams>([](auto& changed) {
             changed.layout = Word::Columns;

@@ -223,6 +223,20 @@ bool IsBlank(const CBlock& drawn, const CPage& page) {
     return !isBelowWord;
 }
 
+/// Whether the line is a text's own underscores, seen on the page's picture.
+bool IsTyped(const CRect& drawn, const CPage& page) {
+    bool isTyped = false;
+    ForEachLine(page.blocks, [&](const CLine& line, const CBlock&) {
+        const auto isSame = [&](const CWord& word) {
+            const VObj::CUnicodeStringView text = line.GetText(word);
+            const int32_t common = std::min(word.rect.right, drawn.right) - std::max(word.rect.left, drawn.left);
+            return !text.empty() && text.find_first_not_of(u'_') == text.npos && common * 10 > Width(drawn) * 9;
+        };
+        isTyped = isTyped || (IsOnLine(drawn, line) && std::ranges::any_of(line.words, isSame));
+    });
+    return isTyped;
+}
+
 /// Whether the place to fill in stands beside the words of a text, or between them.
 bool IsBesideWords(const CRect& blank, const CLine& line) {
     const int32_t near = 2 * Height(line.rect);
@@ -415,7 +429,8 @@ void WriteBlanks(CPage& page) {
     for (std::size_t i = 0; i < page.blocks.size();) {
         const CRect line = page.blocks[i].rect;
         if (page.blocks[i].IsLevelLine() &&
-            ((IsBlank(page.blocks[i], page) && PutIntoText(line, page)) || PutBelowValue(line, page))) {
+            (IsTyped(line, page) || (IsBlank(page.blocks[i], page) && PutIntoText(line, page)) ||
+             PutBelowValue(line, page))) {
             page.blocks.erase(page.blocks.begin() + static_cast<std::ptrdiff_t>(i));
         } else {
             ++i;
