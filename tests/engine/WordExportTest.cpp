@@ -482,6 +482,27 @@ TEST(WordExport, NoParagraphBeginsAColumnAndEndsItsSection) {
     }
 }
 
+/// Some programs forget an empty paragraph that ends a section, and so the line that it draws.
+TEST(WordExport, NoLineEndsItsSection) {
+    const auto document = VObj::Make<CExportedDocument>();
+    auto& page = document->AddPage();
+    page.AddParagraph(1, {{u"a text that is as wide as the page, with a great many letters that nobody counts, or even "
+                           u"reads if it can be helped",
+                           200, 300}});
+    page.AddBlock(u"DocumentProcessing.SeparatorBlock", 2, {200, 400, 1400, 403});
+    page.AddParagraph(3, {{u"Print and Copy", 200, 500}, {u"of Exeter", 200, 550}});
+    page.AddParagraph(4, {{u"Invoice", 1200, 500}});
+    const CXmlElement docx = WriteDocx(*document);
+    int lines = 0;
+    for (const CXmlElement* const paragraph : docx.FindAll("w:p")) {
+        const bool isLine = !paragraph->FindAll("w:pBdr").empty();
+        lines += isLine ? 1 : 0;
+        EXPECT_FALSE(isLine && !paragraph->FindAll("w:sectPr").empty());
+    }
+    EXPECT_EQ(lines, 1);
+    EXPECT_EQ(docx.FindAll("w:sectPr").size(), 2u);
+}
+
 TEST(WordExport, TitlesInNarrowLettersStayOneLine) {
     const auto document = VObj::Make<CExportedDocument>();
     auto& page = document->AddPage();

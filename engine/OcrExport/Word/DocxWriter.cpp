@@ -372,7 +372,9 @@ void CDocxWriter::AddSeparator(CSize size, const CPosition& position, const CStr
     const std::string_view side = size.height > size.width ? "left" : "top";
     AddThinParagraph(Markup(properties, "<w:pBdr>", MakeStroke(side, stroke), "</w:pBdr>"),
                      place ? "" : Markup("<w:ind w:left='", position.left, "' w:right='", position.right, "'/>"));
-    sectionPlace = place ? std::string::npos : sectionPlace;
+    if (!isApart) {  // office programs forget an empty paragraph that ends a section
+        sectionPlace = std::string::npos;
+    }
 }
 
 void CDocxWriter::AddBox(const CRect& place, const VObj::COptional<CStroke>& line, Kavari::CBlockColor ground) {
