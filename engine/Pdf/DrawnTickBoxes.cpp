@@ -94,20 +94,39 @@ bool HasNeighbour(const CDrawnShape& box, const std::vector<CDrawnShape>& square
     });
 }
 
+bool IsInLineOf(const CPlace& box, const CSeenLetter& letter) {
+    const double middle = (box.top + box.bottom) / 2;
+    return letter.code != U' ' && letter.place.top < middle && middle < letter.place.bottom;
+}
+
 /// Whether it is one of several answers to a question that stands before them, as in the rows of a table.
 bool IsAnswerInRow(const CDrawnShape& box, const std::vector<CDrawnShape>& squares,
                    const std::vector<CSeenLetter>& letters) {
     const CPlace& own = box.place;
-    const double middle = (own.top + own.bottom) / 2;
     const auto isAnother = [&](const CDrawnShape& other) {
         return &other != &box && other.isCircle == box.isCircle && std::abs(other.place.top - own.top) < 1 &&
                std::abs(other.place.bottom - own.bottom) < 1;
     };
     const auto isOfQuestion = [&](const CSeenLetter& letter) {
-        const CPlace& place = letter.place;
-        return letter.code != U' ' && place.right < own.left && place.top < middle && middle < place.bottom;
+        return letter.place.right < own.left && IsInLineOf(own, letter);
     };
     return std::ranges::any_of(squares, isAnother) && std::ranges::any_of(letters, isOfQuestion) &&
+           !HasNeighbour(box, squares, false);
+}
+
+/// Whether it is one of a column, each for what stands in its line, as in the rows of a table. Circles there may be
+/// points on a line of time.
+bool IsInColumn(const CDrawnShape& box, const std::vector<CDrawnShape>& squares,
+                const std::vector<CSeenLetter>& letters) {
+    const CPlace& own = box.place;
+    const auto isAnother = [&](const CDrawnShape& other) {
+        return &other != &box && !other.isCircle && std::abs(other.place.left - own.left) < 1 &&
+               std::abs(other.place.right - own.right) < 1;
+    };
+    const auto isOfLine = [&](const CSeenLetter& letter) {
+        return !HoldsMiddle(own, letter.place) && Height(letter.place) < 2.5 * Height(own) && IsInLineOf(own, letter);
+    };
+    return !box.isCircle && std::ranges::any_of(squares, isAnother) && std::ranges::any_of(letters, isOfLine) &&
            !HasNeighbour(box, squares, false);
 }
 
@@ -115,7 +134,7 @@ bool IsAnswerInRow(const CDrawnShape& box, const std::vector<CDrawnShape>& squar
 bool IsForTicks(const CDrawnShape& box, const std::vector<CDrawnShape>& squares,
                 const std::vector<CSeenLetter>& letters) {
     return (IsBesideText(box.place, letters) && !HasNeighbour(box, squares, true)) ||
-           IsAnswerInRow(box, squares, letters);
+           IsAnswerInRow(box, squares, letters) || IsInColumn(box, squares, letters);
 }
 
 bool IsTickSign(char32_t code) {

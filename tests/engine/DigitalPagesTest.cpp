@@ -1320,6 +1320,16 @@ TEST_F(DigitalPages, HaveTheTicksThatAreOnlyDrawn) {
               Story + "\n\u2610 Friends \u2612 Family\n\u2612 Adults \u2612 Children\n7 Number");
 }
 
+TEST_F(DigitalPages, HaveTheBoxesAloneInTheirColumn) {
+    params.page.suppressCheckmarks = true;
+    // As in a table, far from what they are for. A box without another above or below it is none of these.
+    EXPECT_EQ(Read({.content = Write(Story, 60, 260) + "70 150 9 9 re 70 130 9 9 re 70 110 9 9 re 90 80 9 9 re S " +
+                               Write("Children", 130, 151, 10) + Write("Youth", 130, 131, 10) +
+                               Write("Adults", 130, 111, 10) + Write("Guests", 130, 81, 10),
+                    .entries = Page}),
+              Story + "\n\u2610 Children\n\u2610 Youth\n\u2610 Adults\nGuests");
+}
+
 /// As wide as the letters beside it are high.
 static std::string DrawCircle(int x, int y) {
     return "q 1 0 0 1 " + std::to_string(x) + " " + std::to_string(y) +
