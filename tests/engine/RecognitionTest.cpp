@@ -975,6 +975,24 @@ TEST(Recognition, KeepsLargeBoxesWithThinFramesAndWornCorners) {
     EXPECT_THAT(work.GetText(), testing::EndsWith("\u2610 Pears \u2610 Bread \u2610 Other"));
 }
 
+TEST(Recognition, KeepsBoxesThatLieAskew) {
+    Tests::CDrawnPage page({1500, 1000});
+    page.Write("What do you want to order?", 150, 250);
+    int y = 400;
+    for (const char* const name : {"Pears", "Bread", "Other"}) {
+        page.Fill({150, y - 40, 194, y + 2}, 0);
+        page.Fill({153, y - 37, 191, y + 2}, 255);
+        page.Fill({150, y, 172, y + 2}, 0);  // the lower side is one step deeper at the right
+        page.Fill({172, y + 2, 194, y + 4}, 0);
+        page.Write(name, 215, y);
+        y += 80;
+    }
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_THAT(work.GetText(), testing::EndsWith("\u2610 Pears\n\u2610 Bread\n\u2610 Other"));
+}
+
 /// The engine spreads the first letters of a text over the place of the box.
 TEST(Recognition, KeepsAllLettersFarBehindBoxesWithWornCorners) {
     Tests::CDrawnPage page({1500, 1000});

@@ -135,9 +135,13 @@ VObj::CArray<VObj::CRect> FindCheckmarkFrames(PIX* binary, int32_t resolution, b
         };
         const auto [left, top, right, bottom] = frame;
         const CPix inside = Cut(lines.get(), Widened(frame, -rim, -rim));
-        return IsRound(binary, frame, resolution, areWorn) || isOpen({left, top, right, top + rim}) ||
-               isOpen({left, bottom - rim, right, bottom}) || isOpen({left, top, left + rim, bottom}) ||
-               isOpen({right - rim, top, right, bottom}) || GetBlackShare(inside.get()) > 0.5f;
+        const bool hasOpenSide = isOpen({left, top, right, top + rim}) || isOpen({left, bottom - rim, right, bottom}) ||
+                                 isOpen({left, top, left + rim, bottom}) || isOpen({right - rim, top, right, bottom});
+        // On a page that lies a little askew a thin side is cut into lines that are too short.
+        const bool isOfPieces =
+            hasOpenSide && areWorn && HasStraightSides(binary, Widened(frame, resolution / 100, resolution / 100));
+        return IsRound(binary, frame, resolution, areWorn) || (hasOpenSide && !isOfPieces) ||
+               GetBlackShare(inside.get()) > 0.5f;
     });
     return frames;
 }
