@@ -1733,6 +1733,20 @@ TEST(WordExport, LinesBelowTheWordsOfCellsAreNoBorders) {
     }
 }
 
+/// How light the largest picture is near its right edge, so far below its upper one.
+static int ReadEdgeOfPicture(CExportedDocument& document, uint32_t top) {
+    std::string bytes;
+    for (const auto& [name, file] : Write(EFormat::Docx, MakeWordParams(Word::Columns), document)) {
+        bytes = name.starts_with("word/media/") && file.size() > bytes.size() ? file : bytes;
+    }
+    PIX* pix = pixReadMem(reinterpret_cast<const l_uint8*>(bytes.data()), bytes.size());
+    l_uint32 pixel = 0;
+    pixGetPixel(pix, pixGetWidth(pix) - 20, top, &pixel);
+    const uint32_t found = pixGetDepth(pix) == 32 ? pixel >> 24 : pixel;
+    pixDestroy(&pix);
+    return static_cast<int>(found);
+}
+
 TEST(WordExport, DrawingsStandOnWhitePaper) {
     Tests::CDrawnPage drawn({1200, 1600});
     drawn.Fill({0, 0, 1200, 1600}, 245);  // as a scanner sees it
@@ -1743,22 +1757,29 @@ TEST(WordExport, DrawingsStandOnWhitePaper) {
         drawn.Fill({200, 300, 600, 700}, light);
         drawn.Fill({200, 300, 400, 700}, 0);
         page.picture = drawn.MakeDocument();
-        const auto files = Write(EFormat::Docx, MakeWordParams(Word::Columns), *document);
-        const auto file = std::ranges::find_if(
-            files, [](const auto& each) { return std::string_view(each.first).starts_with("word/media/"); });
-        const std::string bytes = file != files.end() ? file->second : std::string();
-        PIX* pix = pixReadMem(reinterpret_cast<const l_uint8*>(bytes.data()), bytes.size());
-        l_uint32 pixel = 0;
-        pixGetPixel(pix, pixGetWidth(pix) - 20, 20, &pixel);
-        const uint32_t found = pixGetDepth(pix) == 32 ? pixel >> 24 : pixel;
-        pixDestroy(&pix);
-        return static_cast<int>(found);
+        return ReadEdgeOfPicture(*document, 20);
     };
     EXPECT_GE(findCorner(245), 254);
     EXPECT_NEAR(findCorner(200), 200, 3);  // has a ground of its own
     drawn.Color({200, 300, 400, 700}, Kavari::BlackColor);
     drawn.Color({200, 300, 600, 700}, Kavari::CBlockColor::FromChannels(210, 240, 240));
     EXPECT_NEAR(findCorner(0), 210, 4);  // pale as in charts, and no grey
+}
+
+TEST(WordExport, DrawingsGoOnWithTheGroundBehindThem) {
+    Tests::CDrawnPage drawn({1200, 1600});
+    drawn.Fill({0, 0, 1200, 1600}, 240);  // as a scanner sees it
+    drawn.Fill({560, 0, 1200, 1600}, 220);
+    drawn.Fill({700, 200, 1100, 500}, 40);
+    const auto document = VObj::Make<CExportedDocument>();
+    auto& page = document->AddPage({1200, 1600});
+    page.AddParagraph(1, {{u"the songs", 100, 200}});
+    page.AddPicture(2, {690, 190, 1110, 700});  // with the ground below a photo
+    page.AddParagraph(3, {{u"the singers of our choir", 900, 690}});
+    drawn.Fill({1085, 692, 1095, 700}, 40);  // a letter of theirs
+    page.picture = drawn.MakeDocument();
+    EXPECT_NEAR(ReadEdgeOfPicture(*document, 450), 220 * 255 / 240, 2);
+    EXPECT_NEAR(ReadEdgeOfPicture(*document, 505), 220 * 255 / 240, 2);
 }
 
 TEST(WordExport, LinesLookAsTheyWereDrawn) {

@@ -6,7 +6,9 @@
 
 #include <VObj/Modules/ClassRegistry.h>
 
+#include <array>
 #include <cmath>
+#include <ranges>
 
 namespace OcrExport {
 
@@ -83,24 +85,53 @@ const CChosenPicture& ChoosePicture(const CPage& page, Kavari::TPictureColourCon
     return *page.chosenPicture;
 }
 
-/// What surrounds a drawing is the page's paper, which is white in a file: a drawing would else stand in a grey box.
-void WhitenPaper(PIX* drawing, Kavari::CBlockColor paper) {
-    constexpr int32_t grain = 10;
-    constexpr int32_t count = 50;
-    const int32_t right = pixGetWidth(drawing) - 1;
-    const int32_t bottom = pixGetHeight(drawing) - 1;
-    const auto isPaper = [&](int32_t fromX, int32_t fromY, int32_t toX, int32_t toY) {
-        int32_t found = 0;
+/// What is seen along the four edges of a drawing.
+class CDrawingEdges {
+public:
+    explicit CDrawingEdges(PIX* drawing) {
+        const VObj::CSize size = Image::GetPixels(drawing).size;
+        const int32_t right = size.width - 1;
+        const int32_t bottom = size.height - 1;
+        constexpr int32_t count = 50;
         for (int32_t i = 0; i < count; ++i) {
-            const auto seen = GetColor(drawing, fromX + (toX - fromX) * i / count, fromY + (toY - fromY) * i / count);
-            found += TextLayout::GetDistance(seen, paper) <= grain ? 1 : 0;
+            const int32_t x = right * i / count;
+            const int32_t y = bottom * i / count;
+            edges[0].push_back(GetColor(drawing, x, 0));
+            edges[1].push_back(GetColor(drawing, x, bottom));
+            edges[2].push_back(GetColor(drawing, 0, y));
+            edges[3].push_back(GetColor(drawing, right, y));
         }
-        return found * 10 >= count * 9;
-    };
-    // Drawings may fill their places to the other sides.
-    const bool endsOnPaper = isPaper(0, 0, right, 0) || isPaper(0, bottom, right, bottom) || isPaper(0, 0, 0, bottom) ||
-                             isPaper(right, 0, right, bottom);
-    if (paper == Kavari::WhiteColor || !paper.IsLight() || !endsOnPaper) {
+    }
+
+    /// Whether one of them has this colour. Drawings may fill their places to the other sides.
+    bool EndOn(Kavari::CBlockColor color) const {
+        constexpr int32_t grain = 10;
+        return std::ranges::any_of(edges, [&](const auto& edge) {
+            const auto count = std::ranges::count_if(
+                edge, [&](Kavari::CBlockColor seen) { return TextLayout::GetDistance(seen, color) <= grain; });
+            return count * 10 >= std::ssize(edge) * 9;
+        });
+    }
+
+    /// How a ground looks there that is written in a similar colour; black where it isn't seen.
+    Kavari::CBlockColor Find(Kavari::CBlockColor ground) const {
+        constexpr int32_t similar = 24;
+        TextLayout::CColorCounts counts;
+        for (const Kavari::CBlockColor seen : edges | std::views::join) {
+            if (TextLayout::GetDistance(seen, ground) <= similar) {
+                counts.Add(seen);
+            }
+        }
+        return counts.Get();
+    }
+
+private:
+    std::array<VObj::CArray<Kavari::CBlockColor>, 4> edges;
+};
+
+/// What surrounds a drawing is the page's paper, which is white in a file: a drawing would else stand in a grey box.
+void WhitenPaper(PIX* drawing, const CDrawingEdges& edges, Kavari::CBlockColor paper) {
+    if (paper == Kavari::WhiteColor || !paper.IsLight() || !edges.EndOn(paper)) {
         return;
     }
     const auto white = [](int32_t level) { return std::max(level - 4, 1); };  // with its grain
@@ -109,6 +140,44 @@ void WhitenPaper(PIX* drawing, Kavari::CBlockColor paper) {
     } else if (pixGetDepth(drawing) == 8) {
         pixGammaTRC(drawing, drawing, 1, 0, white(paper.Luminance()));
     }
+}
+
+/// What a part of the page stands on, as it is written; no colour for the paper.
+Kavari::CBlockColor FindGroundBehind(const CPage& page, const VObj::CRect& part) {
+    const int32_t x = (part.left + part.right) / 2;
+    const int32_t y = (part.top + part.bottom) / 2;
+    Kavari::CBlockColor found = Kavari::NoColor;
+    const auto look = [&](const VObj::CRect& place, Kavari::CBlockColor ground) {
+        found = ground != Kavari::NoColor && Touches(place, {x, y, x + 1, y + 1}) ? ground : found;
+    };
+    std::ranges::for_each(page.grounds, [&](const CPageGround& each) { look(each.rect, each.color); });
+    std::ranges::for_each(page.stripes, [&](const CPageGround& each) { look(each.rect, each.color); });
+    for (const CBlock& block : page.blocks) {
+        look(block.frame, block.ground);
+        std::ranges::for_each(block.cells, [&](const CTableCell& cell) { look(cell.content.rect, cell.ground); });
+    }
+    return found;
+}
+
+/// The ground around a drawing is written as it would be on white paper, and the drawing has to go on with it. Answers
+/// whether it stands on that. Edges of photos may be similar, but have other tints.
+bool FitToGround(PIX* drawing, const CDrawingEdges& edges, Kavari::CBlockColor ground) {
+    const Kavari::CBlockColor seen = ground != Kavari::NoColor ? edges.Find(ground) : Kavari::BlackColor;
+    const double light = ground.Luminance() / std::max<double>(seen.Luminance(), 1);
+    const auto isSame = [&](int32_t level, int32_t written) {
+        constexpr double grain = 6;
+        return std::abs(level * light - written) <= grain;
+    };
+    constexpr double leastLight = 0.98;
+    constexpr double mostLight = 1.2;  // paper is hardly darker
+    if (seen == Kavari::BlackColor || light < leastLight || light > mostLight || !isSame(seen.Red(), ground.Red()) ||
+        !isSame(seen.Green(), ground.Green()) || !isSame(seen.Blue(), ground.Blue()) || !edges.EndOn(seen)) {
+        return false;
+    }
+    if (pixGetDepth(drawing) > 1) {
+        pixGammaTRC(drawing, drawing, 1, 0, static_cast<l_int32>(std::lround(255 / light)));
+    }
+    return true;
 }
 
 template <class Format>
@@ -208,12 +277,18 @@ CPackedPicture PackPicture(const PIX* picture, const VObj::CRect& part, double s
     return PackCut(cut.get(), Image::GetPixels(picture).type, params);
 }
 
-/// Takes away the ends of lines that run into a part of the page, where they stand on paper.
-static void EraseEndsOfLines(const CPage& page, const VObj::CRect& part, double scale, PIX* cut) {
-    const uint32_t white = pixGetDepth(cut) == 32 ? 0xFFFFFF00 : pixGetDepth(cut) == 8 ? 0xFF : 0;
+/// Takes away the ends of lines that run into a part of the page, where they stand on its ground.
+static void EraseEndsOfLines(const CPage& page, const VObj::CRect& part, double scale, Kavari::CBlockColor ground,
+                             PIX* cut) {
+    l_uint32 empty = pixGetDepth(cut) == 8 ? ground.Luminance() : 0;
+    if (pixGetDepth(cut) == 32) {
+        composeRGBPixel(ground.Red(), ground.Green(), ground.Blue(), &empty);
+    }
     const auto scaled = [&](int32_t length) { return static_cast<int32_t>(std::lround(length * scale)); };
-    ForEachLine(page.blocks, [&](const CLine& line, const CBlock&) {
-        if (!Touches(line.rect, part) || part.IncludesRect(line.rect)) {
+    ForEachLine(page.blocks, [&](const CLine& line, const CBlock& text) {
+        // Lines of files are as high as their font, and may reach into a sign above their letters.
+        const bool mayBeHigher = text.hasFileFonts && ground != Kavari::WhiteColor;
+        if (mayBeHigher || !Touches(line.rect, part) || part.IncludesRect(line.rect)) {
             return;
         }
         const VObj::CRect inside =
@@ -223,8 +298,8 @@ static void EraseEndsOfLines(const CPage& page, const VObj::CRect& part, double 
         ForEachSample(inside, 20, 10, [&](int32_t x, int32_t y) { counts.Add(GetColor(cut, x, y)); });
         constexpr int32_t grain = 20;
         BOX box{inside.left, inside.top, inside.right - inside.left, inside.bottom - inside.top, 0};
-        if (!inside.IsEmpty() && TextLayout::GetDistance(counts.GetMost(), Kavari::WhiteColor) < grain) {
-            pixSetInRectArbitrary(cut, &box, white);
+        if (!inside.IsEmpty() && TextLayout::GetDistance(counts.GetMost(), ground) < grain) {
+            pixSetInRectArbitrary(cut, &box, empty);
         }
     });
 }
@@ -239,10 +314,13 @@ CPackedPicture PackPicture(const CPage& page, const VObj::CRect& part, const Exp
     const CPix cut = CutInside(whole, part, scale);
     const VObj::CSize size = Image::GetPixels(whole).size;
     if (ClipTo(whole, part) != VObj::CRect{0, 0, size.width, size.height}) {
-        if (page.ground == Kavari::NoColor) {
-            WhitenPaper(cut.get(), paper);
+        const CDrawingEdges edges(cut.get());
+        const Kavari::CBlockColor ground = FindGroundBehind(page, part);
+        const bool isOnGround = FitToGround(cut.get(), edges, ground);
+        if (!isOnGround && page.ground == Kavari::NoColor) {
+            WhitenPaper(cut.get(), edges, paper);
         }
-        EraseEndsOfLines(page, part, scale, cut.get());
+        EraseEndsOfLines(page, part, scale, isOnGround ? ground : Kavari::WhiteColor, cut.get());
     }
     return PackCut(cut.get(), image->GetColorType(), params);
 }
