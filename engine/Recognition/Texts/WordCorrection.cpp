@@ -3,6 +3,7 @@
 #include "Recognition/Page/Shapes.h"
 #include "Recognition/Texts/LetterPlaces.h"
 #include "Recognition/Texts/Punctuation.h"
+#include "Recognition/Texts/ReadText.h"
 #include "Recognition/Texts/Stems.h"
 #include "Recognition/Texts/WordDashes.h"
 
@@ -238,6 +239,26 @@ static void AddLostOne(CReadWord& word) {
         next.right <= letters[0].found.rect.right + Width(one) / 2) {
         letters.insert(letters.begin(), MakeSeenLetter(u"1", one));
         PlaceLetters(word);
+    }
+}
+
+/// The "@" between a name and a domain is taken for a bracket and a letter, though it is one shape.
+static void TellSignOfAddress(CReadWord& word) {
+    constexpr uint8_t leastQuality = 50;
+    VObj::CArray<CReadLetter>& letters = word.letters;
+    for (std::size_t i = 1; i + 2 < letters.size(); ++i) {
+        const CReadLetter& bracket = letters[i];
+        const CReadLetter& letter = letters[i + 1];
+        const auto sign = std::ranges::find_if(word.shapes, [&](const VObj::CRect& shape) {
+            return MiddleOf(bracket.found.rect).x > shape.left && MiddleOf(letter.found.rect).x < shape.right;
+        });
+        const bool isBetweenNames = IsLetterOrDigit(letters[i - 1].text[0]) && IsLetterOrDigit(letters[i + 2].text[0]);
+        const bool isSign = letter.text == u"@" || letter.MayBe(u"@", leastQuality);
+        if (bracket.text == u"(" && isSign && isBetweenNames && sign != word.shapes.end()) {
+            letters[i] = MakeSeenLetter(u"@", *sign);
+            letters.erase(letters.begin() + static_cast<std::ptrdiff_t>(i) + 1);
+            PlaceLetters(word);
+        }
     }
 }
 
@@ -860,6 +881,7 @@ void CorrectWord(CReadWord& word, bool isTypewritten) {
     TellNumberOne(word);
     TellLowZeros(word);
     AddLostOne(word);
+    TellSignOfAddress(word);
     TellLettersOfAddress(word);
     JoinStem(word);
     TellOldFigures(word);
