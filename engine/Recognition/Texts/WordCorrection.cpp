@@ -242,6 +242,22 @@ static void AddLostOne(CReadWord& word) {
     }
 }
 
+/// The "Q" that a number such as "Q-1177" begins with is taken for a zero, though its tail reaches below the line.
+static void TellLetterOfNumber(CReadWord& word) {
+    constexpr uint8_t leastQuality = 20;
+    CReadLetter& first = word.letters.front();
+    const auto figure = std::find_if(word.letters.begin() + 1, word.letters.end(), IsFigure);
+    if (first.text != u"0" || !first.MayBe(u"Q", leastQuality) || word.shapes.size() != word.letters.size() ||
+        figure == word.letters.end()) {
+        return;
+    }
+    const VObj::CRect& letter = word.shapes.front();
+    const VObj::CRect& other = word.shapes[static_cast<std::size_t>(figure - word.letters.begin())];
+    if ((letter.bottom - other.bottom) * 10 > Height(letter) && (letter.top - other.top) * 20 < Height(letter)) {
+        first.text = u"Q";
+    }
+}
+
 /// The "@" between a name and a domain is taken for a bracket and a letter, though it is one shape.
 static void TellSignOfAddress(CReadWord& word) {
     constexpr uint8_t leastQuality = 50;
@@ -881,6 +897,7 @@ void CorrectWord(CReadWord& word, bool isTypewritten) {
     TellNumberOne(word);
     TellLowZeros(word);
     AddLostOne(word);
+    TellLetterOfNumber(word);
     TellSignOfAddress(word);
     TellLettersOfAddress(word);
     JoinStem(word);
