@@ -258,6 +258,25 @@ static void TellLetterOfNumber(CReadWord& word) {
     }
 }
 
+/// A "7" with a bar through its middle is taken for a "T", which has one only at its top.
+static void TellCrossedSevens(CReadWord& word) {
+    VObj::CArray<CReadLetter>& letters = word.letters;
+    for (std::size_t i = 0; i < letters.size(); ++i) {
+        const bool isBesideFigure =
+            (i > 0 && IsFigure(letters[i - 1])) || (i + 1 < letters.size() && IsFigure(letters[i + 1]));
+        const auto shape =
+            letters[i].text == u"T" && isBesideFigure ? FindShapeOf(word, letters[i]) : word.shapes.end();
+        if (shape == word.shapes.end()) {
+            continue;
+        }
+        const VObj::CRect middle{shape->left, shape->top + Height(*shape) * 7 / 20, shape->right,
+                                 shape->top + Height(*shape) * 13 / 20};
+        if (Width(FindInked(word.ink, middle)) * 3 > Width(*shape) * 2) {
+            letters[i].text = u"7";
+        }
+    }
+}
+
 /// The "@" between a name and a domain is taken for a bracket and a letter, though it is one shape.
 static void TellSignOfAddress(CReadWord& word) {
     constexpr uint8_t leastQuality = 50;
@@ -898,6 +917,7 @@ void CorrectWord(CReadWord& word, bool isTypewritten) {
     TellLowZeros(word);
     AddLostOne(word);
     TellLetterOfNumber(word);
+    TellCrossedSevens(word);
     TellSignOfAddress(word);
     TellLettersOfAddress(word);
     JoinStem(word);
