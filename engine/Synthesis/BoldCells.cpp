@@ -91,7 +91,7 @@ double FindBelowNames(const CCells& cells, std::size_t fewest, double share) {
 /// From where on cells are bold: sooner than elsewhere in the document where most are thinner.
 double FindLeast(const CCells& cells, double usual) {
     constexpr double bolder = 0.28;
-    constexpr double lowest = 1.34;
+    constexpr double lowest = 1.3;
     const double most = FindBelowNames(cells, 4, 0.4);
     return most == 0 ? usual : std::clamp(most + bolder, std::min(lowest, usual), usual);
 }
