@@ -171,6 +171,55 @@ bool IsBesideLetter(const CTickBox& box, const VObj::CArray<CTickBox>& lettered)
            });
 }
 
+/// Whether a short line stands as low as the letters beside it, unlike a dash, and below none.
+bool IsToWriteOn(const VObj::CRect& line, const VObj::CArray<VObj::CRect>& shapes, int32_t resolution) {
+    bool isBesideLetter = false;
+    for (const VObj::CRect& letter : shapes) {
+        const int32_t height = Height(letter);
+        const int32_t depth = line.top - letter.bottom;
+        const int32_t room = std::max(line.left - letter.right, letter.left - line.right);
+        if (height < LeastLetterHeight(resolution) || depth < -height / 4 || depth > height / 2) {
+            continue;
+        }
+        if (room < 0) {
+            return false;
+        }
+        isBesideLetter = isBesideLetter || room < 2 * height;
+    }
+    return isBesideLetter;
+}
+
+/// The lines to write on. Some are made of underscores that don't touch.
+VObj::CArray<VObj::CRect> FindBlanks(const VObj::CArray<VObj::CRect>& shapes, int32_t resolution) {
+    const int32_t longestDash = resolution / 4;  // it is as long as its letters are large: 18 points
+    const int32_t shortest = resolution / 6;
+    VObj::CArray<VObj::CRect> strokes;
+    std::ranges::copy_if(shapes, std::back_inserter(strokes), [=](const VObj::CRect& shape) {
+        return Width(shape) > 3 * Height(shape) && Height(shape) <= resolution / 30;
+    });
+    std::ranges::sort(strokes, {}, &VObj::CRect::left);
+    VObj::CArray<VObj::CRect> blanks;
+    VObj::CArray<VObj::CRect> rows;
+    for (const VObj::CRect& stroke : strokes) {
+        if (Width(stroke) > std::max(longestDash, 20 * Height(stroke))) {
+            blanks.push_back(stroke);
+            continue;
+        }
+        const auto row = std::ranges::find_if(rows, [&](const VObj::CRect& other) {
+            return std::abs(other.top - stroke.top) <= 1 && 2 * (stroke.left - other.right) < Width(stroke);
+        });
+        if (row != rows.end()) {
+            *row = Joined(*row, stroke);
+        } else {
+            rows.push_back(stroke);
+        }
+    }
+    std::ranges::copy_if(rows, std::back_inserter(blanks), [&](const VObj::CRect& row) {
+        return Width(row) > std::max(shortest, 10 * Height(row)) && IsToWriteOn(row, shapes, resolution);
+    });
+    return blanks;
+}
+
 /// The frames of boxes are thin, and often pale. The scale tells how much larger the page is than it was.
 CSigns FindSigns(PIX* page, PIX* ink, int32_t resolution, int32_t scale, const CRecognizerSession::CReading& reading) {
     constexpr int32_t pale = 192;
@@ -190,11 +239,7 @@ CSigns FindSigns(PIX* page, PIX* ink, int32_t resolution, int32_t scale, const C
         boxes.erase(beside.begin(), beside.end());
     }
     VObj::CArray<VObj::CRect> shapes = FindShapes(ink);
-    const int32_t longestDash = resolution / 4;  // it is as long as its letters are large: 18 points
-    VObj::CArray<VObj::CRect> blanks;
-    std::ranges::copy_if(shapes, std::back_inserter(blanks), [=](const VObj::CRect& shape) {
-        return Width(shape) > std::max(longestDash, 20 * Height(shape)) && Height(shape) <= resolution / 30;
-    });
+    VObj::CArray<VObj::CRect> blanks = FindBlanks(shapes, resolution);
     VObj::CArray<CShiftedMark> marks;
     if (reading.HasPlainLetters() && HasNetworksForSigns()) {
         marks = FindFractions(page, resolution, ReadMark);

@@ -1009,6 +1009,26 @@ TEST(RecognizedWords, TellsSignsOfNumbersByTheirPlaces) {
                                                   "Come on 25 May to the old mill"));
 }
 
+/// Some of them are made of underscores that don't touch, and are no longer than a dash.
+TEST(RecognizedWords, ShortLinesToWriteOnStay) {
+    constexpr int length = 20;
+    Tests::CDrawnPage page({1500, 1000});
+    page.Write(Story, 150, 150);
+    int end = 150;
+    for (const char* const text : {"The child comes on ", " and goes on "}) {
+        page.Write(text, end, 700);
+        end += page.Measure(text);
+        for (const int i : {0, 1, 2, 3}) {
+            page.Fill({end, 703, end + length, 705}, 0);
+            end += length + 4 * (i < 3);
+        }
+    }
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_THAT(work.GetText(), testing::ContainsRegex("comes on _+ and goes on _+"));
+}
+
 /// As printed and scanned: the 4 is open at its top, the 5 is small, and the B leans.
 TEST(RecognizedWords, TellsFiguresFromLettersThatLookAlike) {
     constexpr uint64_t number[] = {0x8001C060003,
