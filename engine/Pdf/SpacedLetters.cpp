@@ -186,8 +186,9 @@ CLetterWidths ReadLetterWidths(QPDFPageObjectHelper page) {
         const std::string name = font.getKey("/BaseFont").getName().substr(1);
         const std::size_t prefix = name.find('+');  // of a part of a font
         auto& own = widths[prefix == 6 ? name.substr(prefix + 1) : name];
+        const CCodeTable letters = table.value_or(CCodeTable());
         for (const auto& [code, width] : ReadWidths(font)) {
-            if (const char32_t letter = GetLetter(table.value_or(CCodeTable()), code); letter != 0) {
+            if (const char32_t letter = GetLetter(letters, code); letter != 0) {
                 // Several weights may have one name. A font with small capitals has two widths for a letter.
                 constexpr double nearly = 40;
                 double& known = own.try_emplace(letter, width).first->second;

@@ -131,15 +131,17 @@ void CBlockReader::TakeFileText() {
         return job.block->recognizerParams.flags.Has(flag);
     };
     const VObj::CArray<VObj::CArray<VObj::CRect>> regions = FindFileRegions(*file);
+    VObj::CArray<VObj::CArray<VObj::CRect>> pictures(jobs.size());  // in cells
     for (std::size_t i = 0; i < jobs.size(); ++i) {
         CJob& job = jobs[i];
         const Recognizer::CRecognizerParams& params = job.block->recognizerParams;
         const bool isUsed =
             job.block->extractionParams.xInfoMode != Kavari::TObjectsExtractionXInfoMode::OnlyRasterInfo;
         if (isUsed && file->IsWanted(params)) {
-            const VObj::CArray<VObj::CRect> pictures =
-                job.isCell ? file->FindPicturesInCell(regions[i]) : VObj::CArray<VObj::CRect>();
-            CFileText::CBlockText found = file->Read(regions[i], params, pictures);
+            if (job.isCell) {
+                pictures[i] = file->FindPicturesInCell(regions[i]);
+            }
+            CFileText::CBlockText found = file->Read(regions[i], params, pictures[i]);
             if (found.isWhole || wants(job, UseOnlyPdfText)) {
                 job.text = std::move(found.content.text);
                 job.fonts = std::move(found.content.fonts);
@@ -159,13 +161,14 @@ void CBlockReader::TakeFileText() {
             job.fonts.clear();
         } else if (job.text && job.text->GetLength() > 0) {
             AddDrawnSigns(*file, regions[i], job);
-            AddPicturesInLines(*file, regions[i], job);
+            AddPicturesInLines(*file, regions[i], pictures[i], job);
         }
     }
 }
 
 /// But for those that were read as signs, such as that of a currency. Cells may have larger ones with their text.
-void CBlockReader::AddPicturesInLines(const CFileText& file, const VObj::CArray<VObj::CRect>& region, CJob& job) {
+void CBlockReader::AddPicturesInLines(const CFileText& file, const VObj::CArray<VObj::CRect>& region,
+                                      const VObj::CArray<VObj::CRect>& inCell, CJob& job) {
     AuxInfo::CPdfBlockText block{std::move(*job.text), std::move(job.fonts)};
     const auto isFree = [&](const VObj::CRect& picture) {
         return std::ranges::none_of(block.text.chars, [&](const TextLayout::CRecognizedChar& letter) {
@@ -177,7 +180,7 @@ void CBlockReader::AddPicturesInLines(const CFileText& file, const VObj::CArray<
             InsertSign({&TextLayout::SmallPicture, 1}, picture, block);
         }
     }
-    for (const VObj::CRect& picture : job.isCell ? file.FindPicturesInCell(region) : VObj::CArray<VObj::CRect>()) {
+    for (const VObj::CRect& picture : inCell) {
         if (isFree(picture)) {
             InsertPicture(picture, block);
         }

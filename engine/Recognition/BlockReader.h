@@ -96,7 +96,8 @@ private:
     void ReadApart(CJob& job, int32_t quarters, const Ocr::CProgress& progress) const;
     /// For each job the region of its block, and of the words that stand on its edge and belong to no other.
     VObj::CArray<VObj::CArray<VObj::CRect>> FindFileRegions(const CFileText& file) const;
-    static void AddPicturesInLines(const CFileText& file, const VObj::CArray<VObj::CRect>& region, CJob& job);
+    static void AddPicturesInLines(const CFileText& file, const VObj::CArray<VObj::CRect>& region,
+                                   const VObj::CArray<VObj::CRect>& inCell, CJob& job);
     void AddDrawnSigns(const CFileText& file, const VObj::CArray<VObj::CRect>& region, CJob& job) const;
     static int32_t GetFileLength(const CJob& job);
     bool IsFileConfirmed() const;

@@ -168,10 +168,6 @@ TextLayout::TRuns<CWordColors> Spread(const VObj::CArray<CColoredWord>& words, i
     return runs;
 }
 
-}  // namespace
-
-namespace {
-
 /// Whether words are black or clearly grey, with hardly any between: ink that fades has all shades. Answers the share
 /// of letters between, or 1.
 double FindShareBetween(const VObj::CArray<CSeenWord>& words, const CPageLight& light) {

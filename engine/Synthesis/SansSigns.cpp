@@ -7,7 +7,8 @@
 
 namespace Synthesis {
 
-double GetShape(const CLetterFacts& letters) {
+/// How high small letters are against tall ones, which differs between the faces of a document; 0 without any.
+static double GetShape(const CLetterFacts& letters) {
     const bool areSeen = letters.heights.small > 0 && letters.heights.tall > 0;
     return areSeen ? letters.heights.small / letters.heights.tall : 0;
 }

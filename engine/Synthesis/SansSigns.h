@@ -4,9 +4,6 @@
 
 namespace Synthesis {
 
-/// How high small letters are against tall ones, which differs between the faces of a document; 0 without any.
-double GetShape(const CLetterFacts& letters);
-
 /// Whether small letters are higher against tall ones than those with serifs.
 bool HaveShapeOfSans(const CLetterFacts& letters);
 

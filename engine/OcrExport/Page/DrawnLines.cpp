@@ -991,14 +991,14 @@ static CParagraph* FindTitleOn(const CRect& line, CPage& page) {
 }
 
 /// The upper line of a box from one corner to the other, also where a title stands on it.
-static CRect GetWholeLine(const CPage& page, const CRect& line, const CParagraph* title) {
+static CRect GetWholeLine(const CPage& page, const CRect& line, const CParagraph& title) {
     const int32_t near = page.resolution / 12;
     CRect whole = line;
     int32_t bottom = page.size.height;
     for (const CBlock& block : page.blocks) {
         const CRect& next = block.rect;
-        if (title != nullptr && block.IsLevelLine() && next.top > line.bottom + near && next.top < bottom &&
-            std::abs(next.right - line.right) < near && next.left < title->lines.front().rect.left) {
+        if (block.IsLevelLine() && next.top > line.bottom + near && next.top < bottom &&
+            std::abs(next.right - line.right) < near && next.left < title.lines.front().rect.left) {
             bottom = next.top;
             whole.left = next.left;
         }
@@ -1013,7 +1013,7 @@ static void KeepOtherFrames(CPage& page, const CPageColors& colors) {
             continue;
         }
         CParagraph* const title = FindTitleOn(page.blocks[i].rect, page);
-        const CRect line = GetWholeLine(page, page.blocks[i].rect, title);
+        const CRect line = title != nullptr ? GetWholeLine(page, page.blocks[i].rect, *title) : page.blocks[i].rect;
         const VObj::CArray<CRect> frames = FindFrames(page, colors, line);
         const bool isDashed = !frames.empty() && FindStroke(page, page.blocks[i].rect).kind == CStroke::EKind::Dashed;
         const auto isWhole = [&](const CRect& frame) {

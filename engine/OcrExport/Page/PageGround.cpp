@@ -60,18 +60,19 @@ CBlockColor FindPageGround(const CPage& page) {
     edges.Look({0, height - near, width, height - near + 1}, 60, 1);
     edges.Look({near, 0, near + 1, height}, 1, 80);
     edges.Look({width - near, 0, width - near + 1, height}, 1, 80);
-    CSeenPaper all(page);
-    all.Look({0, 0, width, height}, 60, 80);
     const CBlockColor ground = edges.GetMost();
     // Scanned paper is never white, and may be yellow. Only what no paper has is printed there.
     constexpr int32_t strongTint = 64;
     constexpr int32_t grain = 24;
     const bool isStrong = TextLayout::GetTint(ground) >= strongTint || !ground.IsLight();
     const int32_t tolerated = isStrong ? grain : 1;
-    return (isStrong || IsFromFile(page)) && GetDistance(ground, Kavari::WhiteColor) > 2 * tolerated &&
-                   edges.IsMostly(ground, 90, tolerated) && all.IsMostly(ground, 50, tolerated)
-               ? ground
-               : Kavari::NoColor;
+    if ((!isStrong && !IsFromFile(page)) || GetDistance(ground, Kavari::WhiteColor) <= 2 * tolerated ||
+        !edges.IsMostly(ground, 90, tolerated)) {
+        return Kavari::NoColor;
+    }
+    CSeenPaper all(page);
+    all.Look({0, 0, width, height}, 60, 80);
+    return all.IsMostly(ground, 50, tolerated) ? ground : Kavari::NoColor;
 }
 
 }  // namespace OcrExport

@@ -91,8 +91,7 @@ CSlide::CSlide(const CPage& slidePage, const Export::CSlideParams& slideParams, 
     : page(FindGrounds(slidePage, slideParams)),
       params(slideParams),
       fitter(textFitter),
-      keepPicture(std::move(picturesKeeper)),
-      ground(page.ground) {
+      keepPicture(std::move(picturesKeeper)) {
     relations.Add("slideLayout", "../slideLayouts/slideLayout1.xml");
     if (Has(TPptExportOptions::ImageOnly)) {
         AddWholePicture();
@@ -267,7 +266,7 @@ std::string CSlide::MakeRunProperties(const CRun& run) {
     if (looks.textColor != Kavari::NoColor) {
         properties += Markup("<a:solidFill>", MakeFill(looks.textColor), "</a:solidFill>");
     }
-    if (looks.backgroundColor != Kavari::NoColor && looks.backgroundColor != ground) {
+    if (looks.backgroundColor != Kavari::NoColor && looks.backgroundColor != page.ground) {
         properties += Markup("<a:highlight>", MakeFill(looks.backgroundColor), "</a:highlight>");
     }
     for (const char* const script : {"latin", "ea", "cs"}) {
@@ -347,7 +346,7 @@ void CSlide::AddCell(const CBlock& table, int32_t padding, const CTableCell* cel
                          hasLine ? "<a:solidFill><a:srgbClr val='000000'/></a:solidFill>" : "<a:noFill/>", "</a:ln",
                          side, ">");
     }
-    const bool isColored = cell != nullptr && cell->ground != Kavari::NoColor && cell->ground != ground;
+    const bool isColored = cell != nullptr && cell->ground != Kavari::NoColor && cell->ground != page.ground;
     shapes += isColored ? Markup("<a:solidFill>", MakeFill(cell->ground), "</a:solidFill>") : "";
     shapes += "</a:tcPr></a:tc>";
 }

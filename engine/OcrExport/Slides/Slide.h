@@ -19,7 +19,7 @@ public:
 
     const std::string& GetShapes() const { return shapes; }
     /// Of the whole slide; none for a white one.
-    Kavari::CBlockColor GetGround() const { return ground; }
+    Kavari::CBlockColor GetGround() const { return page.ground; }
     const CRelations& GetRelations() const { return relations; }
 
 private:
@@ -27,7 +27,6 @@ private:
     const Export::CSlideParams& params;
     CTextFitter& fitter;
     const std::function<std::string(const CPackedPicture&)> keepPicture;
-    const Kavari::CBlockColor ground;
     std::string shapes;
     CRelations relations;
     int32_t shapeCount = 1;

@@ -225,12 +225,11 @@ VObj::CArray<VObj::CRect> CFileText::FindWordsOutside(const VObj::CArray<VObj::C
 CFileText::CBlockText CFileText::Read(const VObj::CArray<VObj::CRect>& region,
                                       const Recognizer::CRecognizerParams& params,
                                       const VObj::CArray<VObj::CRect>& pictures) const {
+    const auto toPage = [&](const VObj::CRect& rect) { return page.placement.FromPicture(rect); };
     VObj::CArray<VObj::CRect> rects;
-    std::ranges::transform(region, std::back_inserter(rects),
-                           [&](const VObj::CRect& rect) { return page.placement.FromPicture(rect); });
+    std::ranges::transform(region, std::back_inserter(rects), toPage);
     VObj::CArray<VObj::CRect> taken;
-    std::ranges::transform(pictures, std::back_inserter(taken),
-                           [&](const VObj::CRect& rect) { return page.placement.FromPicture(rect); });
+    std::ranges::transform(pictures, std::back_inserter(taken), toPage);
     const auto isInside = [&](const VObj::CRect& place) {
         const auto isAround = [&](const VObj::CRect& rect) { return Holds(rect, MiddleOf(place)); };
         return std::ranges::any_of(rects, isAround) && std::ranges::none_of(taken, isAround);
@@ -332,17 +331,19 @@ VObj::CArray<VObj::CRect> CFileText::FindPicturesInLines(const VObj::CArray<VObj
 }
 
 VObj::CArray<VObj::CRect> CFileText::FindPicturesInCell(const VObj::CArray<VObj::CRect>& cell) const {
+    const auto& pictures = layer->GetText().pictures;
+    if (!pictures || pictures->empty()) {
+        return {};
+    }
     VObj::CArray<VObj::CRect> own;
     for (const AuxInfo::CPdfWord& word : words) {
-        const VObj::CPoint middle = MiddleOf(page.placement.ToPicture(word.rect));
-        if (std::ranges::any_of(cell, [&](const VObj::CRect& rect) { return Holds(rect, middle); })) {
-            own.push_back(page.placement.ToPicture(word.rect));
+        const VObj::CRect place = page.placement.ToPicture(word.rect);
+        if (std::ranges::any_of(cell, [&](const VObj::CRect& rect) { return Holds(rect, MiddleOf(place)); })) {
+            own.push_back(place);
         }
     }
     VObj::CArray<VObj::CRect> found;
-    const auto& pictures = layer->GetText().pictures;
-    for (const AuxInfo::CPdfPicture& picture :
-         pictures ? std::span(*pictures) : std::span<const AuxInfo::CPdfPicture>()) {
+    for (const AuxInfo::CPdfPicture& picture : *pictures) {
         const VObj::CRect& place = picture.place;
         const auto isInside = [&](const VObj::CRect& rect) {
             return CoversMost(rect, place) && !CoversMost(place, rect);
