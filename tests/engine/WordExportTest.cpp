@@ -1298,8 +1298,8 @@ TEST(WordExport, FontsThatOfficesLackBecomeTheNearestOnes) {
     const auto document = VObj::Make<CExportedDocument>();
     auto& page = document->AddPage();
     int number = 0;
-    for (const char16_t* const name :
-         {u"CMR10", u"Nimbus San L", u"CMTT10", u"Lato", u"Georgia", u"Bookman Old Style", u"Great Vibes"}) {
+    for (const char16_t* const name : {u"CMR10", u"Nimbus San L", u"Arial Rounded", u"CMTT10", u"Lato", u"Georgia",
+                                       u"Bookman Old Style", u"Great Vibes"}) {
         ++number;
         const auto setFont = WithLooks([&](auto& looks) {
             looks.fontName = name;
@@ -1313,9 +1313,9 @@ TEST(WordExport, FontsThatOfficesLackBecomeTheNearestOnes) {
         fonts.push_back(font->Get("w:ascii"));
     }
     // Programs that lack a font learn which is as wide.
-    EXPECT_THAT(fonts,
-                ElementsAre("Times New Roman", "Arial", "Courier New", "Calibri", "Arial", "Georgia", "Times New Roman",
-                            "Bookman Old Style", "DejaVu Serif", "Monotype Corsiva", "Times New Roman"));
+    EXPECT_THAT(fonts, ElementsAre("Times New Roman", "Arial", "Arial", "Courier New", "Calibri", "Arial", "Georgia",
+                                   "Times New Roman", "Bookman Old Style", "DejaVu Serif", "Monotype Corsiva",
+                                   "Times New Roman"));
     EXPECT_THAT(Write(EFormat::Docx, MakeWordParams(Word::Columns), *document)["word/fontTable.xml"],
                 HasSubstr("<w:font w:name='Monotype Corsiva'><w:family w:val='script'/>"));
     EXPECT_EQ(docx.FindAll("mc:Fallback").size(), 6u);
@@ -1326,7 +1326,7 @@ TEST(WordExport, FontsThatOfficesLackBecomeTheNearestOnes) {
     for (const auto& size : docx.FindAll("w:sz")) {
         sizes.push_back(size->Get("w:val"));
     }
-    EXPECT_THAT(sizes, ElementsAre("20", "20", "20", "21", "20", "20", "17"));
+    EXPECT_THAT(sizes, ElementsAre("20", "20", "20", "20", "21", "20", "20", "17"));
     const std::string odt = Write(EFormat::Odt, MakeWordParams(Word::Columns), *document)["content.xml"];
     EXPECT_THAT(odt, HasSubstr("fo:font-family='&#39;Calibri&#39;, &#39;Times New Roman&#39;'"));
     EXPECT_THAT(odt, Not(HasSubstr("Georgia")));

@@ -66,6 +66,7 @@ struct CStandIn {
 
 constexpr CStandIn StandIns[] = {{u"Alegreya Sans", u"Calibri", 93},
                                  {u"Alegreya", u"Times New Roman", 97},
+                                 {u"Arial Rounded", u"Arial"},
                                  {u"Barlow Condensed", u"Arial Narrow", 92},
                                  {u"Barlow", u"Arial", 94},
                                  {u"Bitter", u"Times New Roman", 108},
@@ -146,12 +147,16 @@ void UseUsualFont(TextLayout::CCharParams& letters) {
 void UseOfficeFont(TextLayout::CCharParams& letters, const Fonts::CFontNames& allowed) {
     letters.size = allowed ? (letters.size + HalfPoint / 2) / HalfPoint * HalfPoint : letters.size;
     const auto begins = [&](VObj::CUnicodeStringView beginning) { return letters.fontName.starts_with(beginning); };
-    if (letters.fontName.empty() || !allowed || std::ranges::find(*allowed, letters.fontName) != allowed->end() ||
-        FindOfficeFont(letters.fontName) != nullptr) {
+    const auto* const own = std::ranges::find_if(StandIns, begins, &CStandIn::beginning);
+    const bool hasOwn = own != std::end(StandIns);
+    // A sister of one of theirs has a longer name.
+    const COfficeFont* const office = FindOfficeFont(letters.fontName);
+    const bool isOffice = office != nullptr && !(hasOwn && own->beginning.size() > office->beginning.size());
+    if (letters.fontName.empty() || !allowed || isOffice ||
+        std::ranges::find(*allowed, letters.fontName) != allowed->end()) {
         return;
     }
-    const auto* const own = std::ranges::find_if(StandIns, begins, &CStandIn::beginning);
-    if (own != std::end(StandIns)) {
+    if (hasOwn) {
         letters.fontName = own->name;
         letters.size = own->size == 100 ? letters.size : Resize(letters.size, own->size);
         return;
