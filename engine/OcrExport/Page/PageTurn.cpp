@@ -42,6 +42,15 @@ bool CPageTurn::EndsOpen() const {
     return end && end->role == TextLayout::EStyleRole::Text && !EndsSentence(*end);
 }
 
+bool CPageTurn::EndsOpenWith(const CParagraph& paragraph) const {
+    if (!EndsOpen() || paragraph.lines.empty() || paragraph.lines.front().rect != end->lines.front().rect) {
+        return false;
+    }
+    constexpr int32_t longestWord = 5;  // in heights of a line
+    const VObj::CRect& last = end->lines.back().rect;
+    return endRight - last.right < longestWord * (last.bottom - last.top);
+}
+
 void CPageTurn::Mark(CPage& page) {
     CParagraph* first = nullptr;
     CParagraph* last = nullptr;

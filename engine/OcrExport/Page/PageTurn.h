@@ -11,6 +11,8 @@ public:
     void Mark(CPage& page);
     /// Whether the last page ends in the middle of a sentence.
     bool EndsOpen() const;
+    /// Whether it does so with this paragraph, where the next word had no room: the rest may stand overleaf.
+    bool EndsOpenWith(const CParagraph& paragraph) const;
 
 private:
     int32_t lastPage = 0;

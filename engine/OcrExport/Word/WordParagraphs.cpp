@@ -124,7 +124,7 @@ void CWordWriter::FitIndents(const CLineRoom& room, const CParagraph& paragraph,
 
 /// Gives a paragraph's lines a distance in hundredths of its font's own, if all its letters have one size. A line that
 /// stands alone has just that of the font.
-int32_t CWordWriter::FitLines(const CParagraph& paragraph, CMeasures& measures) {
+int32_t CWordWriter::FitLines(const CParagraph& paragraph, CMeasures& measures, bool isAlone) {
     const TextLayout::CCharParams& looks = paragraph.runs.front().params;
     const bool isEven = std::ranges::all_of(paragraph.runs, [&](const CRun& run) {
         return run.params.size == looks.size && run.params.fontName == looks.fontName;
@@ -132,7 +132,7 @@ int32_t CWordWriter::FitLines(const CParagraph& paragraph, CMeasures& measures) 
     const int32_t usual = isEven ? fitter.FindLineHeight(looks) : 0;
     constexpr int32_t least = 85;  // programs would cut the letters of closer lines
     constexpr int32_t nearly = 2;
-    int32_t share = usual == 0 ? 0 : paragraph.lines.size() == 1 ? 100 : 100 * measures.lineDistance / usual;
+    int32_t share = usual == 0 ? 0 : isAlone ? 100 : 100 * measures.lineDistance / usual;
     if (share < least) {
         return 0;
     }
@@ -146,7 +146,7 @@ int32_t CWordWriter::FitLines(const CParagraph& paragraph, CMeasures& measures) 
 
 CMeasures CWordWriter::MeasureInFont(const CPage& page, const CParagraph& paragraph) {
     CMeasures measures = Measure(page, paragraph);
-    FitLines(paragraph, measures);
+    FitLines(paragraph, measures, paragraph.lines.size() == 1);
     return measures;
 }
 
@@ -300,13 +300,34 @@ static bool IsLast(const CParagraph& paragraph, const CBand::CColumn& column) {
            last->paragraphs.back().lines.front().rect == paragraph.lines.front().rect;
 }
 
+/// A line alone at the end of a page tells neither the distance of those that its paragraph has overleaf, nor where
+/// they begin: they stand as those of the last paragraph do that began there. Null for any other line.
+const CWordWriter::CLineLooks* CWordWriter::FindLinesOverleaf(const CLineRoom& room,
+                                                              const CParagraph& paragraph) const {
+    constexpr int32_t nearly = 60;
+    const bool isLike = lastLines && !box && room.page.number < tools.pageCount && paragraph.lines.size() == 1 &&
+                        pageTurn.EndsOpenWith(paragraph) &&
+                        GetAlignmentByText(paragraph) == TextLayout::EAlignment::Left &&
+                        paragraph.runs.front().params.size == lastLines->size &&
+                        std::abs(room.GetStart(paragraph.lines.front().rect) - lastLines->start) < nearly;
+    return isLike ? &*lastLines : nullptr;
+}
+
 void CWordWriter::AddColumnParagraph(const CPage& page, CParagraph paragraph, const CBand::CColumn& column,
                                      int32_t& bottom) {
     const bool isInCell = column.blocks.empty();
     const VObj::COptional<CInitial> initial = isInCell || box ? std::nullopt : TakeInitial(paragraph);
     VObj::CArray<CTabStop> tabs = MakeTabs(page, paragraph, column.left, column.right);
+    const CLineRoom room{page, column, IsRightToLeft(paragraph)};
     CMeasures measures = Measure(page, paragraph);
-    int32_t lineShare = FitLines(paragraph, measures);
+    const CLineLooks* const overleaf = FindLinesOverleaf(room, paragraph);
+    if (overleaf != nullptr) {
+        measures.top = std::max(measures.top + measures.lineDistance - overleaf->lineDistance, 0);
+        measures.lineDistance = overleaf->lineDistance;
+    }
+    const int32_t lineDistance = measures.lineDistance;
+    const bool isAlone = paragraph.lines.size() == 1 && overleaf == nullptr;
+    int32_t lineShare = FitLines(paragraph, measures, isAlone);
     const auto isHigh = [&](const CRun& run) {  // as letters are no higher above what they stand on
         return run.picture != nullptr &&
                (run.picture->size.height - run.picture->depth) * 5 > 4 * measures.lineDistance;
@@ -314,10 +335,9 @@ void CWordWriter::AddColumnParagraph(const CPage& page, CParagraph paragraph, co
     if (std::ranges::any_of(paragraph.runs, isHigh)) {
         lineShare = std::max(lineShare, 100);  // programs cut pictures that are higher than their line
         MakeRoomForPictures(paragraph, measures);
-    } else if (paragraph.lines.size() == 1) {
+    } else if (isAlone) {
         LowerLine(paragraph, bottom, measures, lineShare);
     }
-    const CLineRoom room{page, column, IsRightToLeft(paragraph)};
     CParagraphLooks looks = GetLooks(paragraph);
     looks.tabs = std::move(tabs);
     if (initial) {
@@ -365,10 +385,22 @@ void CWordWriter::AddColumnParagraph(const CPage& page, CParagraph paragraph, co
         AddColumnItem(room, std::move(paragraph), std::move(looks));
         return;
     }
-    if (!box) {
+    if (overleaf != nullptr) {
+        looks.indent = overleaf->indent;
+        looks.firstLineIndent = overleaf->firstLineIndent;
+        looks.endIndent = overleaf->endIndent;
+    } else if (!box) {
         KeepLineBreaks(room, paragraph, 0, looks);
     }
     KeepWordsWhole(room, paragraph, looks);
+    if (paragraph.lines.size() > 1 && !isInCell && !box && !initial) {
+        lastLines = {room.GetStart(paragraph.lines.front().rect),
+                     paragraph.runs.front().params.size,
+                     lineDistance,
+                     looks.indent,
+                     looks.firstLineIndent,
+                     looks.endIndent};
+    }
     if (initial) {
         paragraph.runs.insert(paragraph.runs.begin(), initial->run);
     }

@@ -276,6 +276,16 @@ private:
         int32_t seen = 0;
         int32_t indent = 0;
     } lastStart;
+    /// How the last paragraph with several lines was written, and where it begins in its column.
+    struct CLineLooks {
+        int32_t start = 0;
+        int32_t size = 0;
+        int32_t lineDistance = 0;
+        int32_t indent = 0;
+        int32_t firstLineIndent = 0;
+        int32_t endIndent = 0;
+    };
+    VObj::COptional<CLineLooks> lastLines;
     CLanguageFinder languages;
     CNoteNumbering noteNumbering;
     int32_t lastNote = 0;
@@ -376,7 +386,8 @@ private:
                      std::span<const CBand> bands, CSectionLooks& looks, int32_t bottom);
     int32_t AddBand(const CPage& page, const CBand& band, int32_t& bottom);
     void AddColumnBlock(const CPage& page, const CBlock& block, const CBand::CColumn& column, int32_t& bottom);
-    int32_t FitLines(const CParagraph& paragraph, CMeasures& measures);
+    const CLineLooks* FindLinesOverleaf(const CLineRoom& room, const CParagraph& paragraph) const;
+    int32_t FitLines(const CParagraph& paragraph, CMeasures& measures, bool isAlone);
     void FitIndents(const CLineRoom& room, const CParagraph& paragraph, const VObj::CRect& rect,
                     CParagraphLooks& looks);
     int32_t FindSharedEnd(int32_t end);
