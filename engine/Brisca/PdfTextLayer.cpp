@@ -72,17 +72,36 @@ void PutInitialIntoLine(VObj::CArray<AuxInfo::CPdfWord>& words) {
     }
 }
 
+/// That of its word, for a small mark that the file has right behind one, as in a measure: some stand so high that
+/// another line would be as near.
+int32_t FindMiddleOfLine(const AuxInfo::CPdfWord& mark, const VObj::CArray<AuxInfo::CPdfWord>& words) {
+    const VObj::CRect& own = mark.rect;
+    const auto word = std::ranges::find(words, mark.begin, &AuxInfo::CPdfWord::end);
+    if (word == words.end()) {
+        return MiddleOf(own);
+    }
+    const VObj::CRect& rect = word->rect;
+    const int32_t height = HeightOf(rect);
+    const int32_t common = std::min(rect.bottom, own.bottom) - std::max(rect.top, own.top);
+    const bool isRaised = HeightOf(own) * 10 < height * 9 && std::abs(own.left - rect.right) * 5 < height && common > 0;
+    return MiddleOf(isRaised ? rect : own);
+}
+
 /// Letters reach from the highest to the lowest of their font, so those of two lines may overlap. Raised and lowered
 /// ones stand less than half a letter away from the middle of their line.
 VObj::CArray<VObj::CArray<AuxInfo::CPdfWord>> DivideIntoLines(VObj::CArray<AuxInfo::CPdfWord> words) {
     if (!words.empty()) {
         PutInitialIntoLine(words);
     }
-    std::ranges::stable_sort(words, {}, [](const AuxInfo::CPdfWord& word) { return MiddleOf(word.rect); });
+    VObj::CArray<std::pair<int32_t, AuxInfo::CPdfWord>> byMiddle;
+    for (const AuxInfo::CPdfWord& word : words) {
+        byMiddle.emplace_back(FindMiddleOfLine(word, words), word);
+    }
+    std::ranges::stable_sort(byMiddle, {}, [](const auto& entry) { return entry.first; });
     VObj::CArray<VObj::CArray<AuxInfo::CPdfWord>> lines;
     VObj::CRect widest;
-    for (const AuxInfo::CPdfWord& word : words) {
-        const int32_t distance = MiddleOf(word.rect) - MiddleOf(widest);
+    for (const auto& [middle, word] : byMiddle) {
+        const int32_t distance = middle - MiddleOf(widest);
         if (lines.empty() || distance * 20 > 9 * std::max(HeightOf(widest), HeightOf(word.rect))) {
             lines.emplace_back();
             widest = {};
@@ -299,8 +318,9 @@ bool CPdfTextLayer::IsMarkOfNote(const CWord& mark, const CWord& word) const {
 void CPdfTextLayer::StoreText(const CPdfBlockText& text, const VObj::CGuid& id,
                               Synthesis::TParagraphExtraction extraction, TextLayout::ITextStorage& storage) const {
     TextLayout::CRecognizedText recognized = text.text;
+    const std::set<int32_t> untrueSizes = FindUntrueSizes(text);
     for (const TextLayout::CRecognizedLine& line : recognized.lines) {
-        recognized.fonts.push_back(FindFont(text, line));
+        recognized.fonts.push_back(FindFont(text, line, untrueSizes));
     }
     storage.SetRecognizedText(id, std::move(recognized), extraction);
     const auto stored = VObj::As<TextLayout::IText>(storage.FindElement(id));
@@ -312,14 +332,36 @@ void CPdfTextLayer::StoreText(const CPdfBlockText& text, const VObj::CGuid& id,
     stored->SetParagraphs(std::move(paragraphs));
 }
 
-/// The size is that of most letters, unless they don't look so: the frame of a bullet may be much higher.
-TextLayout::CLineFont CPdfTextLayer::FindFont(const CPdfBlockText& block,
-                                              const TextLayout::CRecognizedLine& line) const {
+/// Those whose letters don't look so: some fonts say that theirs are lower, and the frame of a bullet may be much
+/// higher. All lines of a text are asked together, so that a size holds for all or none.
+std::set<int32_t> CPdfTextLayer::FindUntrueSizes(const CPdfBlockText& block) const {
     struct CLetters {
         int32_t count = 0;
         int32_t heights = 0;
     };
     std::map<int32_t, CLetters> bySize;
+    for (std::size_t i = 0; i < block.fonts.size(); ++i) {
+        if (block.fonts[i] >= 0) {
+            CLetters& own = bySize[file.fonts[static_cast<std::size_t>(block.fonts[i])].size];
+            ++own.count;
+            own.heights += HeightOf(block.text.chars[i].rect);
+        }
+    }
+    std::set<int32_t> untrue;
+    for (const auto& [size, letters] : bySize) {
+        const double pixels = size * resolution / 1440.0;
+        const int32_t height = letters.heights / letters.count;
+        if (4 * pixels > 5 * height || height > 2 * pixels) {
+            untrue.insert(size);
+        }
+    }
+    return untrue;
+}
+
+/// The size is that of most letters.
+TextLayout::CLineFont CPdfTextLayer::FindFont(const CPdfBlockText& block, const TextLayout::CRecognizedLine& line,
+                                              const std::set<int32_t>& untrueSizes) const {
+    std::map<int32_t, int32_t> bySize;
     int32_t letters = 0;
     int32_t bold = 0;
     int32_t italic = 0;
@@ -327,22 +369,18 @@ TextLayout::CLineFont CPdfTextLayer::FindFont(const CPdfBlockText& block,
         const int32_t font = block.fonts[static_cast<std::size_t>(i)];
         if (font >= 0) {
             const AuxInfo::CPdfFont& look = file.fonts[static_cast<std::size_t>(font)];
-            CLetters& own = bySize[look.size];
-            ++own.count;
-            own.heights += HeightOf(block.text.chars[static_cast<std::size_t>(i)].rect);
+            ++bySize[look.size];
             ++letters;
             bold += look.isBold ? 1 : 0;
             italic += look.isItalic ? 1 : 0;
         }
     }
-    const auto most = std::ranges::max_element(bySize, {}, [](const auto& entry) { return entry.second.count; });
-    const double size = most != bySize.end() ? most->first * resolution / 1440.0 : 0;
-    const int32_t height = most != bySize.end() ? most->second.heights / most->second.count : 0;
+    const auto most = std::ranges::max_element(bySize, {}, [](const auto& entry) { return entry.second; });
+    const bool isTrue = most != bySize.end() && !untrueSizes.contains(most->first);
     const auto areAlike = [=](int32_t count) {
         return count == 0 || count == letters ? VObj::COptional<bool>(count > 0) : std::nullopt;
     };
-    return {4 * size <= 5 * height && height <= 2 * size ? size : 0,  // some fonts say that their letters are lower
-            areAlike(bold), areAlike(italic)};
+    return {isTrue ? most->first * resolution / 1440.0 : 0, areAlike(bold), areAlike(italic)};
 }
 
 CParagraph CPdfTextLayer::WithFonts(const CParagraph& paragraph, const VObj::CArray<int32_t>& fontOfUnit) const {

@@ -2,6 +2,8 @@
 
 #include "Brisca/PageText.h"
 
+#include <set>
+
 namespace Brisca {
 
 class CPdfTextLayer final : public AuxInfo::IPdfTextContent {
@@ -39,7 +41,9 @@ private:
     bool IsMarkOfNote(const CWord& mark, const CWord& word) const;
     void AddLine(const CLine& line, const VObj::CArray<Kavari::CRecognitionLanguage>& languages,
                  AuxInfo::CPdfBlockText& block) const;
-    TextLayout::CLineFont FindFont(const AuxInfo::CPdfBlockText& block, const TextLayout::CRecognizedLine& line) const;
+    std::set<int32_t> FindUntrueSizes(const AuxInfo::CPdfBlockText& block) const;
+    TextLayout::CLineFont FindFont(const AuxInfo::CPdfBlockText& block, const TextLayout::CRecognizedLine& line,
+                                   const std::set<int32_t>& untrueSizes) const;
     TextLayout::CParagraph WithFonts(const TextLayout::CParagraph& paragraph,
                                      const VObj::CArray<int32_t>& fontOfUnit) const;
 };

@@ -952,6 +952,26 @@ TEST_F(DigitalPages, HaveParagraphsThatReferToNotes) {
     EXPECT_THAT(VObj::ToUtf8(text->GetParagraphs().front()->text), testing::HasSubstr("burnt1, and"));
 }
 
+/// The letters of some fonts are so much lower than their size that one could doubt it, in one line more than in the
+/// next, and powers stand as high as the line above.
+TEST_F(DigitalPages, HaveWholeParagraphsWhoseLettersAreLow) {
+    const char* const lines[] = {
+        "The old clock on the wall had stopped long",
+        "ago, when the tower of 400 ft) Tj /F 5.6 Tf 3.2 Ts (3) Tj 0 Ts /F 7 Tf ( burnt, and nobody",
+        "in the village knew how to mend it, but every-",
+        "body in all of the houses had an idea, and told",
+        "it to all of the others who stood in the square",
+        "below, and did nothing else in all of that year."};
+    VObj::CString content = "BT /F 7 Tf 10.5 TL 60 260 Td ";
+    for (const char* const line : lines) {
+        content += VObj::CString("(") + line + ") Tj T* ";
+    }
+    Read({.content = content + "ET ", .entries = Page, .font = "/Subtype /Type1 /BaseFont /Courier"});
+    const auto text = VObj::As<TextLayout::IText>(data->texts->FindElement(layout->root->children.front()->id));
+    ASSERT_EQ(text->GetParagraphs().size(), 1u);
+    EXPECT_THAT(VObj::ToUtf8(text->GetParagraphs().front()->text), testing::HasSubstr("400 ft3 burnt"));
+}
+
 TEST_F(DigitalPages, HaveTheBulletsOfListsThatAreWrittenBeforeTheTexts) {
     VObj::CString bullets;
     VObj::CString texts;
