@@ -691,20 +691,25 @@ TEST(WordExport, MarksOfItemsMayHaveALineForThemselves) {
     EXPECT_THAT(docx, HasSubstr("a long word"));
 }
 
+/// The first letters of a paragraph, on the page.
+static void MoveDown(TextLayout::CParagraph& paragraph, std::size_t count, int32_t distance) {
+    const auto text = std::make_shared<TextLayout::CRecognizedText>(*paragraph.places.At(0).text);
+    for (std::size_t i = 0; i < count; ++i) {
+        text->chars[i].rect.top += distance;
+        text->chars[i].rect.bottom += distance;
+    }
+    TextLayout::TRuns<TextLayout::CRecognizedPlace> places;
+    for (const auto& run : paragraph.places.GetRuns()) {
+        places.Append(run.end - run.begin, {run.value.text ? text : nullptr, run.value.position});
+    }
+    paragraph.places = places;
+}
+
 /// The first line of a note stands no higher than its other words.
 TEST(WordExport, RaisedMarksDontPartTheLinesOfTheirNotes) {
     const auto findDistance = [](int32_t raised) {
         const auto document = VObj::Make<CExportedDocument>();
-        const auto raise = [=](TextLayout::CParagraph& paragraph) {
-            const auto text = std::make_shared<TextLayout::CRecognizedText>(*paragraph.places.At(0).text);
-            text->chars[0].rect.top -= raised;
-            text->chars[0].rect.bottom -= raised;
-            TextLayout::TRuns<TextLayout::CRecognizedPlace> places;
-            for (const auto& run : paragraph.places.GetRuns()) {
-                places.Append(run.end - run.begin, {run.value.text ? text : nullptr, run.value.position});
-            }
-            paragraph.places = places;
-        };
+        const auto raise = [=](TextLayout::CParagraph& paragraph) { MoveDown(paragraph, 1, -raised); };
         document->AddPage().AddParagraph(1, {{u"3 See the books of", 200, 300}, {u"the old town", 200, 350}}, raise);
         const auto params = MakeParams<Export::CWordParams>([&](auto& changed) {
             changed.layout = Word::Columns;
@@ -3054,6 +3059,31 @@ TEST(WordExport, ItemsAreMeasuredWithoutTheFontsOfTheirBullets) {
     });
     const CXmlElement docx = WriteDocx(*document, params);
     EXPECT_EQ(docx.FindAll("w:spacing").back()->Get("w:lineRule"), "auto");
+}
+
+/// Those of steps may be as high as two lines, and stand lower than the first one.
+TEST(WordExport, LargeNumbersDontPartTheLinesOfTheirItems) {
+    const auto findDistance = [](int32_t size, int32_t lower) {
+        const auto document = VObj::Make<CExportedDocument>();
+        document->AddPage().AddParagraph(1, {{u"1. Heat the oven", 200, 300}, {u"for an hour", 200, 350}},
+                                         [&](TextLayout::CParagraph& paragraph) {
+                                             paragraph.format.listLevel = 0;
+                                             TextLayout::CCharParams looks = paragraph.params.At(0);
+                                             looks.size = 200;
+                                             TextLayout::CCharParams number = looks;
+                                             number.size = size;
+                                             paragraph.params = {};
+                                             paragraph.params.Append(2, number);
+                                             paragraph.params.Append(paragraph.GetLength() - 2, looks);
+                                             MoveDown(paragraph, 2, lower);
+                                         });
+        const auto params = MakeParams<Export::CWordParams>([&](auto& changed) {
+            changed.layout = Word::Columns;
+            changed.fonts = GetSystemFonts();
+        });
+        return WriteDocx(*document, params).FindAll("w:spacing").back()->Get("w:line");
+    };
+    EXPECT_EQ(findDistance(400, 20), findDistance(200, 0));
 }
 
 TEST(WordExport, NotesDontTouchTheTitlesBelowThem) {

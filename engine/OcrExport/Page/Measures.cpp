@@ -2,16 +2,21 @@
 
 #include "OcrExport/Page/Directions.h"
 
+#include <TextLayout/Letters.h>
+
 #include <cmath>
 #include <limits>
 
 namespace OcrExport {
 
-/// Not that of a mark that stands raised before the text of a note.
+/// Not that of a mark that stands raised before the text of a note, nor of the large number of a step.
 static int32_t FindBaseline(const CPage& page, const CLine& line) {
     const int32_t first = line.words.front().baseline;
     const int32_t next = line.words[line.words.size() > 1 ? 1 : 0].baseline;
-    return page.ToTwips(next - first) > line.size / 6 ? next : first;
+    const int32_t lower = page.ToTwips(next - first);
+    const bool isOther =
+        lower > line.size / 6 || (-lower > line.size / 6 && TextLayout::GetMarkerLength(line.text) > 0);
+    return isOther ? next : first;
 }
 
 CMeasures Measure(const CPage& page, const CParagraph& paragraph) {

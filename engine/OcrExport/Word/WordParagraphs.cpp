@@ -313,8 +313,25 @@ const CWordWriter::CLineLooks* CWordWriter::FindLinesOverleaf(const CLineRoom& r
     return isLike ? &*lastLines : nullptr;
 }
 
+/// Programs write the numbers of lists as large as their texts. Those of steps may be as high as two lines, which would
+/// else all be that far apart.
+static void GiveNumberSizeOfText(CParagraph& paragraph) {
+    const int32_t length = TextLayout::GetMarkerLength(paragraph.GetText());
+    int32_t end = 0;
+    const auto text = std::ranges::find_if(paragraph.runs, [&](const CRun& run) {
+        end += static_cast<int32_t>(run.text.size());
+        return end > length;
+    });
+    if (text != paragraph.runs.end()) {
+        std::for_each(paragraph.runs.begin(), text, [&](CRun& run) { run.params.size = text->params.size; });
+    }
+}
+
 void CWordWriter::AddColumnParagraph(const CPage& page, CParagraph paragraph, const CBand::CColumn& column,
                                      int32_t& bottom) {
+    if (Has(TRtfExportOptions::UseDocumentStructure) && paragraph.format.listLevel.value_or(-1) >= 0) {
+        GiveNumberSizeOfText(paragraph);
+    }
     const bool isInCell = column.blocks.empty();
     const VObj::COptional<CInitial> initial = isInCell || box ? std::nullopt : TakeInitial(paragraph);
     VObj::CArray<CTabStop> tabs = MakeTabs(page, paragraph, column.left, column.right);
