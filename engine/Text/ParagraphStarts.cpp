@@ -621,7 +621,8 @@ private:
         const CLine& line = lines[index];
         const CLine& first = lines[paragraph];
         const bool isEnd = line.hasBullet || above.endsSentence || (!IsInSentence(above, line) && HadRoom(above, line));
-        return line.isItem && ((isEnd && line.left <= edges.left + 6 * height) ||
+        const bool isSure = line.hasBullet && above.endsSentence;  // however far in
+        return line.isItem && ((isEnd && (isSure || line.left <= edges.left + 6 * height)) ||
                                (first.isItem && std::abs(line.left - first.left) < 0.5 * height));
     }
     /// Where lines of items stand behind their markers, others belong to none, unless the item's sentence goes on there
