@@ -536,15 +536,20 @@ private:
     }
 
     /// Most lines are those of a program, have columns that are made of blanks, or end early, which on scans may mean
-    /// other things.
+    /// other things. The last one before a gap does so in any text.
     bool IsListing() const {
         std::ptrdiff_t count = 0;
+        std::ptrdiff_t all = 0;
         for (std::size_t i = 1; i < lines.size(); ++i) {
             const CLine& above = lines[i - 1];
+            if (IsFarBelow(above, lines[i])) {
+                continue;
+            }
+            ++all;
             const bool hasColumns = above.wordsBehindGap > 0 || lines[i].wordsBehindGap > 0;
             count += hasColumns || above.isOfProgram || (!text.fonts.empty() && HadRoom(above, lines[i])) ? 1 : 0;
         }
-        return face == EFace::Monospaced && 3 * count > 2 * (std::ssize(lines) - 1);
+        return face == EFace::Monospaced && 3 * count > 2 * all;
     }
 
     bool Begins(std::size_t index) const {

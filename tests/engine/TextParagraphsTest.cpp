@@ -492,6 +492,22 @@ TEST(TextParagraphs, AreTheLinesOfPrograms) {
     }
 }
 
+/// Those of plays and letters end early before each gap.
+TEST(TextParagraphs, MayBeTypedWithGapsBetweenThem) {
+    std::vector<Tests::CPrintedLine> lines = {{u"Anna looks at the clock that has stopped on the", 0, 1000, 0},
+                                              {u"wall, and then at the door.", 0, 570, 50},
+                                              {u"ANNA", 400, 480, 150},
+                                              {u"Is it still noon?", 200, 560, 200},
+                                              {u"BEN", 400, 460, 300},
+                                              {u"It always is.", 200, 480, 350}};
+    std::ranges::for_each(lines, [](Tests::CPrintedLine& line) { line.isTyped = line.isDigital = true; });
+    CRecognizedText text = Tests::Printed(lines);
+    text.fonts.resize(lines.size(), {40, false, false});
+    const auto storage = Tests::MakeTextStorage();
+    storage->SetRecognizedText(IdOf(1), std::move(text), TParagraphExtraction::Normal);
+    EXPECT_EQ(Tests::FindText(*storage, 1)->GetParagraphs().front()->GetLineCount(), 2);
+}
+
 TEST(TextParagraphs, BeginWithAnotherColor) {
     CRecognizedText text = Tests::Printed(
         {{u"For members who have done the whole evening course", 0, 990, 0}, {u"First firing", 0, 240, 60}});
