@@ -3061,6 +3061,20 @@ TEST(WordExport, ItemsAreMeasuredWithoutTheFontsOfTheirBullets) {
     EXPECT_EQ(docx.FindAll("w:spacing").back()->Get("w:lineRule"), "auto");
 }
 
+/// Programs put notes below all else.
+TEST(WordExport, NotesAboveAnAddressKeepTheirPlace) {
+    for (const bool hasAddress : {false, true}) {
+        const auto document = MakeBook();
+        if (hasAddress) {
+            document->pages[0]->AddParagraph(
+                20, {{u"Anna Brown", 200, 3180}, {u"Brass Lane 46", 200, 3230}, {u"Oldtown", 200, 3280}});
+        }
+        auto docx = Write(EFormat::Docx, MakeWordParams(Word::Columns), *document);
+        EXPECT_EQ(docx["word/document.xml"].find("to few") != std::string::npos, hasAddress);
+        EXPECT_EQ(docx["word/footnotes.xml"].find("to few") == std::string::npos, hasAddress);
+    }
+}
+
 /// Those of steps may be as high as two lines, and stand lower than the first one.
 TEST(WordExport, LargeNumbersDontPartTheLinesOfTheirItems) {
     const auto findDistance = [](int32_t size, int32_t lower) {

@@ -292,6 +292,24 @@ void MoveNotes(CPage& page) {
     }
 }
 
+/// Whether several lines stand apart below the notes, as those of an address at the foot of a letter. Programs would
+/// put the notes below these, and leave a gap where they were.
+bool HaveTextBelow(CPage& page) {
+    constexpr std::size_t several = 3;
+    int32_t bottom = 0;
+    for (const CParagraph* const note : FindMarked(page)) {
+        bottom = std::max(bottom, note->lines.back().rect.bottom);
+    }
+    std::size_t count = 0;
+    for (const CBlock& block : page.blocks) {
+        if (!block.isRunningTitle && block.rect.top >= bottom + page.resolution / 8) {
+            count += block.content == EContent::Table ? block.rows.size() - 1 : 0;
+            std::ranges::for_each(block.paragraphs, [&](const auto& paragraph) { count += paragraph.lines.size(); });
+        }
+    }
+    return count >= several;
+}
+
 /// Programs that show notes draw the line above them, too. Room for longer notes may lie between.
 void EraseLinesAboveNotes(CPage& page) {
     VObj::CArray<VObj::CRect> notes;
@@ -325,7 +343,8 @@ void AttachNotes(CPage& page) {
     for (const CBlock& block : page.blocks) {
         foot = std::max(foot, block.isAside ? block.rect.bottom : 0);
     }
-    if (4 * foot >= 3 * page.size.height && HaveReferences(page)) {  // others are those of a table
+    const bool isFoot = 4 * foot >= 3 * page.size.height && !HaveTextBelow(page);  // others are those of a table
+    if (isFoot && HaveReferences(page)) {
         MoveNotes(page);
     }
     EraseLinesAboveNotes(page);
