@@ -2570,6 +2570,14 @@ TEST(WordExport, ParagraphsAreWholeWhereTheyGoOnInTheNextBlock) {
     wide.AddParagraph(2, {{u"next block", 200, 420}}, [](auto& paragraph) { paragraph.format.goesOn = true; });
     EXPECT_EQ(WriteDocx(*essay).FindAll("w:p").size(), 1u);
 
+    // A line alone may end before the edge, where the next word had no room.
+    const auto ragged = VObj::Make<CExportedDocument>();
+    auto& narrow = ragged->AddPage();
+    narrow.AddParagraph(1, {{u"a text that ends with", 200, 300}});
+    narrow.AddParagraph(2, {{u"following words, which are", 200, 325}, {u"a little wider than that", 200, 350}},
+                        [](auto& paragraph) { paragraph.format.goesOn = true; });
+    EXPECT_EQ(WriteDocx(*ragged).FindAll("w:p").size(), 1u);
+
     // Lines may stand far apart, and those of headings end within a word.
     const auto chapters = MakeChapters();
     auto& last = chapters->AddPage();

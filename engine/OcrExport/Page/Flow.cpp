@@ -119,7 +119,10 @@ void JoinBlocks(CPage& page) {
             return false;
         }
         const VObj::CRect room = FindRoom(page, above, below);
-        return below.rect.left >= room.left - tolerated && below.rect.right <= room.right + tolerated;
+        // Its last line may have ended before the edge, where the next word had no room.
+        const VObj::CRect& word = below.paragraphs.front().lines.front().words.front().rect;
+        const int32_t right = above.paragraphs.back().lines.back().rect.right + word.right - word.left;
+        return below.rect.left >= room.left - tolerated && below.rect.right <= std::max(room.right, right) + tolerated;
     };
     VObj::CArray<CBlock> joined;
     for (const CBlock& block : page.blocks) {
