@@ -587,9 +587,10 @@ private:
         }
         const bool isRow = above.hasBlank || line.hasBlank || AreRows(above, line);
         const bool isAddressBelow = line.isAddress && (!above.goesOn || above.isAddress || IsOtherWeight(above, line));
-        return above.hasLeader || AreTwoRows(above, line) || isAddressBelow || (line.isApart && !StaysInItem(index)) ||
-               LeavesItem(index) || HadRoomForMore(above, line) || (!isInSentence && (isRow || IsShort(above, line))) ||
-               StartsLikeOthers(index);
+        // Dots within a sentence that goes on stand for what was left out.
+        return (above.hasLeader && !above.goesOn) || AreTwoRows(above, line) || isAddressBelow ||
+               (line.isApart && !StaysInItem(index)) || LeavesItem(index) || HadRoomForMore(above, line) ||
+               (!isInSentence && (isRow || IsShort(above, line))) || StartsLikeOthers(index);
     }
     /// Whether what is told of a name may end before the next one, as in "Present: ..." and "Apologies: ...": with a
     /// sentence, or where the next line begins below the name and isn't the rest of one.
