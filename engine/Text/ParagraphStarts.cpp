@@ -197,7 +197,8 @@ private:
             const bool isLink = letters.starts_with(u"www.") || letters.starts_with(u"http");
             line.isAddress = (line.hasAddress || isLink) && letters.find(u' ') == letters.npos && !line.endsSentence;
             line.hasBlank = letters.find(u"____") != letters.npos;
-            line.hasLeader = FindLeaderToCell(letters).has_value();
+            const auto leader = FindLeaderToCell(letters);  // before a bracket, dots stand for what was left out
+            line.hasLeader = leader && !letters.substr(leader->second).starts_with(u'[');
             line.wordsBehindGap = CountWordsBehindGap(text, found.begin, found.end, line.size);
             line.endsWithAmount = line.wordsBehindGap > 0 && HasAmount(GetLastWords(letters, line.wordsBehindGap));
             line.wordCount = static_cast<int32_t>(std::ranges::count(letters, u' ')) + 1;
@@ -587,10 +588,9 @@ private:
         }
         const bool isRow = above.hasBlank || line.hasBlank || AreRows(above, line);
         const bool isAddressBelow = line.isAddress && (!above.goesOn || above.isAddress || IsOtherWeight(above, line));
-        // Dots within a sentence that goes on stand for what was left out.
-        return (above.hasLeader && !above.goesOn) || AreTwoRows(above, line) || isAddressBelow ||
-               (line.isApart && !StaysInItem(index)) || LeavesItem(index) || HadRoomForMore(above, line) ||
-               (!isInSentence && (isRow || IsShort(above, line))) || StartsLikeOthers(index);
+        return above.hasLeader || AreTwoRows(above, line) || isAddressBelow || (line.isApart && !StaysInItem(index)) ||
+               LeavesItem(index) || HadRoomForMore(above, line) || (!isInSentence && (isRow || IsShort(above, line))) ||
+               StartsLikeOthers(index);
     }
     /// Whether what is told of a name may end before the next one, as in "Present: ..." and "Apologies: ...": with a
     /// sentence, or where the next line begins below the name and isn't the rest of one.
