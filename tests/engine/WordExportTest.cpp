@@ -1031,6 +1031,36 @@ TEST(WordExport, PagesOfOnePaperShareItsTitles) {
     EXPECT_THAT(Write(EFormat::Rtf, params(), *document)["file"], HasSubstr("NUMPAGES"));
 }
 
+/// Some programs take the titles of all pages from the first section on the first of them, as that of a letterhead is.
+TEST(WordExport, PagesBehindColumnsHaveTheirTitles) {
+    const auto document = VObj::Make<CExportedDocument>();
+    auto& page = document->AddPage();
+    page.AddParagraph(1, {{u"Print and Copy", 200, 300}, {u"of Exeter", 200, 350}});
+    page.AddParagraph(2, {{u"Invoice", 1200, 300}});
+    VObj::CUnicodeString line;  // as wide as the page
+    for (int i = 0; i < 34; ++i) {
+        line += u"words ";
+    }
+    line += u"wide";
+    std::vector<Tests::CSampleLine> text;
+    for (int32_t top = 500; top <= 3200; top += 90) {
+        text.push_back({line.c_str(), 200, top});
+    }
+    page.AddParagraph(3, text);
+    auto& next = document->AddPage();
+    next.AddParagraph(4, {{u"be helped, which it seldom can.", 200, 300}});
+    next.AddText(5, {{u"Page 2 of 2", 1200, 3300}})->SetTextKind(TextLayout::ETextKind::RunningTitle);
+    const std::string docx = Write(EFormat::Docx, MakeParams<Export::CWordParams>([](auto& params) {
+                                       params.layout = Word::Columns;
+                                       params.keepsPageBreaks = false;
+                                   }),
+                                   *document)["word/document.xml"];
+    const std::size_t begin = docx.find("<w:sectPr>");
+    EXPECT_THAT(docx.substr(begin, docx.find("</w:sectPr>") - begin),
+                AllOf(HasSubstr("<w:footerReference w:type='default'"), HasSubstr("<w:titlePg/>")))
+        << docx;
+}
+
 /// A text that people add to may move pages to the other side, but no section may end with each page.
 TEST(WordExport, LeftAndRightPagesHaveTheirOwnTitles) {
     const auto document = VObj::Make<CExportedDocument>();

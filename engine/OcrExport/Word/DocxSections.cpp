@@ -1,6 +1,8 @@
 #include "OcrExport/Word/DocxMarkup.h"
 #include "OcrExport/Word/DocxWriter.h"
 
+#include <ranges>
+
 /// How DOCX files divide a text into sections, which have their paper, columns and running titles.
 namespace OcrExport {
 
@@ -9,12 +11,39 @@ using VObj::CRect;
 void CDocxWriter::BeginSection(const CSectionLooks& looks) {
     if (GetSection()) {
         CloseSection();
-        const std::string last = MakeSection(*GetSection());
-        tail.insert(sectionPlace, last);
+        if (looks.beginsPage) {
+            WriteHeldSections();
+            const std::string last = MakeSection(*GetSection());
+            tail.insert(sectionPlace, last);
+        } else {
+            heldSections.push_back({held.size() + sectionPlace, *GetSection()});
+        }
         BeginNext();
         nextBreak.clear();
     }
     leftMargin = looks.margins.left;
+}
+
+void CDocxWriter::WriteHeldSections() {
+    CSectionLooks next = *GetSection();
+    for (auto& [place, looks] : heldSections | std::views::reverse) {
+        const bool hasOwn =
+            looks.overleaf || !next.overleaf ||
+            (AreAlike(next.overleaf->header, looks.header) && AreAlike(next.overleaf->footer, looks.footer));
+        if (!hasOwn) {
+            looks.overleaf = next.overleaf;
+            looks.alternates = next.alternates;
+            looks.margins.bottom = next.margins.bottom;
+        }
+        next = looks;
+    }
+    std::size_t begin = 0;
+    for (const auto& [place, looks] : std::exchange(heldSections, {})) {
+        body << std::string_view(held).substr(begin, place - begin) << MakeSection(looks);
+        begin = place;
+    }
+    body << std::string_view(held).substr(begin);
+    held.clear();
 }
 
 std::string CDocxWriter::MakeNoteNumbering() const {

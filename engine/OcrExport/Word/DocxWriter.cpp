@@ -47,8 +47,16 @@ std::string CDocxWriter::WriteApart(const std::function<void()>& add) {
 /// Only the last paragraph of a section holds its looks, so all that stands before the next thing can go.
 void CDocxWriter::BeginNext() {
     if (!isApart) {
-        body << tail;
+        if (heldSections.empty()) {
+            body << tail;
+        } else {
+            held += tail;
+        }
         tail.clear();
+        constexpr std::size_t most = 1'000'000;  // a hundred pages know what the others look like
+        if (held.size() > most) {
+            WriteHeldSections();
+        }
         sectionPlace = std::string::npos;
         canGoOn = false;
     }
@@ -390,6 +398,7 @@ void CDocxWriter::AddBox(const CRect& place, const VObj::COptional<CStroke>& lin
 
 void CDocxWriter::FinishFile() {
     CloseSection();
+    WriteHeldSections();
     const std::string last = MakeSection(*GetSection());
     body << tail << last << "</w:body></w:document>";
     zip.Add("word/document.xml", body);

@@ -32,6 +32,15 @@ private:
     CZipText body;
     /// What follows `body`: the last paragraph outside tables and frames, and what came behind it.
     std::string tail;
+    /// Sections that end on the page where the open one begins. Some programs take the titles of all its pages from the
+    /// first of these, so it is written when they are known. `place` is where its looks belong in `held`.
+    struct CHeldSection {
+        std::size_t place = 0;
+        CSectionLooks looks;
+    };
+    VObj::CArray<CHeldSection> heldSections;
+    /// Stands between `body` and `tail` while there are any.
+    std::string held;
     /// Where the looks of a section can be put into that paragraph, at whose end they stand; npos without one.
     std::size_t sectionPlace = std::string::npos;
     /// Whether `tail` ends with a paragraph that the next page may go on with: no note, and no line between texts.
@@ -88,6 +97,7 @@ private:
     TextLayout::CCharParams GetStyleLooks(int32_t headingLevel, const VObj::CGuid& id) const;
     std::string MakeStyleSheet();
     void BeginNext();
+    void WriteHeldSections();
     void AddThinParagraph(std::string_view properties, std::string_view indents = "");
     void FinishBreak();
     std::string MakePicture(const CPackedPicture& picture, VObj::CSize size, std::string_view anchor = {},
