@@ -183,6 +183,18 @@ TEST(RecognizedWords, TellsWhatWordsLookLike) {
     EXPECT_GT(italic.slant, 8);
 }
 
+TEST(RecognizedWords, LettersWithSlantingStrokesMakeNoWordLean) {
+    Tests::CDrawnPage page({1500, 1000});
+    page.Write("Wendy will always wait in Vienna with Walter", 150, 250);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    const auto text = work.data->texts->GetRecognizedText(work.Find<ITextBlock>()->id);
+    for (const TextLayout::CRecognizedWord& word : text->words) {
+        EXPECT_LT(word.look.slant, 5) << work.GetText();
+    }
+}
+
 TEST(RecognizedWords, LettersInLightInkLoseLittleOfTheirStrokes) {
     const auto measure = [](uint8_t light) {
         Tests::CDrawnPage page({1500, 1000});

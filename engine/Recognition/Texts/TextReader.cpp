@@ -367,7 +367,7 @@ void CTextReader::AddWord(const CReadPlace& place, const CSpacing& spacing, Text
         if (GetBlackShare(pixels.get()) == 0) {
             return;  // in the gap behind a bullet the engine may see a dash that isn't there
         }
-        word.look = MeasureLook(pixels.get());
+        word.look.stem = MeasureStem(pixels.get());
     }
     CorrectWord(word, spacing.pitch > 0);
     const bool areOthers = text.text.find_first_of(u"\u00B7\u2022") != text.text.npos;
@@ -381,6 +381,7 @@ void CTextReader::AddWord(const CReadPlace& place, const CSpacing& spacing, Text
     }
     RestoreMarks(word, signs.marks);
     AddInitial(place, word, text);
+    word.look.slant = MeasureSlant(word);
     word.look.feet = MeasureFeet(word);
     const bool isJoined =
         params.flags.Has(Recognizer::TRecognizerFlag::OneWordPerLine) || BelongsToLastWord(word, place, spacing, text);

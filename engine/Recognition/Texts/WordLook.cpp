@@ -79,8 +79,14 @@ int32_t MeasureStem(PIX* word) {
     return static_cast<int32_t>(std::lround(MeasureRuns(word) * 1000 / pixGetHeight(word)));
 }
 
-TextLayout::CWordLook MeasureLook(PIX* word) {
-    return {MeasureStem(word), MeasureSlant(word)};
+int32_t MeasureSlant(const CReadWord& word) {
+    const CPix pixels = Cut(word.ink, word.rect);
+    for (const CReadLetter& letter : word.letters) {
+        if (pixels != nullptr && letter.IsOneOf(u"vwxyzAVWXYZ247/\\%")) {
+            Fill(pixels.get(), Moved(letter.found.rect, -word.rect.left, -word.rect.top), PIX_CLR);
+        }
+    }
+    return pixels != nullptr ? MeasureSlant(pixels.get()) : 0;
 }
 
 /// Without the feet of letters beside it, which reach below the arms of some.

@@ -11,7 +11,8 @@ namespace Recognition {
 /// How wide the strokes of a word are, in thousandths of its height.
 int32_t MeasureStem(PIX* word);
 
-TextLayout::CWordLook MeasureLook(PIX* word);
+/// How far its letters lean, in degrees, as far as these don't have strokes that always do.
+int32_t MeasureSlant(const CReadWord& word);
 
 /// How wide the feet of its upright strokes are, in hundredths of the strokes: 100 without serifs, 150 to 250 with
 /// them, 0 when no letter tells.
