@@ -7,7 +7,8 @@
 
 namespace TextLayout {
 
-/// Whether a line says what a picture or a table shows, as "Figure 3." does; "Figure 3 shows" is a sentence.
+/// Whether a line says what a picture or a table shows, as "Figure 3." and "Figure SA3." do; "Figure 3 shows" is a
+/// sentence.
 inline VObj::COptional<EStyleRole> FindCaption(VObj::CUnicodeStringView beginning) {
     constexpr VObj::CUnicodeStringView pictures[] = {
         u"abb",    u"abbildung", u"afbeelding",  u"bild",         u"fig",    u"figur", u"figura",
@@ -27,7 +28,10 @@ inline VObj::COptional<EStyleRole> FindCaption(VObj::CUnicodeStringView beginnin
     if (!isPicture && std::ranges::none_of(tables, isWord)) {
         return std::nullopt;
     }
-    const VObj::CUnicodeStringView number = beginning.substr(blank + 1);
+    VObj::CUnicodeStringView number = beginning.substr(blank + 1);
+    constexpr std::size_t longestChapter = 2;
+    const std::size_t chapter = number.find_first_not_of(u"ABCDEFGHIJKLMNOPQRSTUVWXYZ");
+    number.remove_prefix(chapter <= longestChapter ? chapter : 0);
     const auto end =
         std::ranges::find_if_not(number, [](char16_t unit) { return IsDigit(unit) || unit == u'.' || unit == u'-'; });
     const bool isNumber = end != number.begin() && IsDigit(number.front());

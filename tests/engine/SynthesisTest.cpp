@@ -780,7 +780,7 @@ TEST_F(Synthesis, KnowsTheTitlesOfLeftAndRightPages) {
 TEST_F(Synthesis, TellsNamesAndNotesOfTablesFromRunningTitles) {
     for (const char16_t* const name :
          {u"TABLE 1. Householders in inadequate housing in 2009", u"TABLE 2. Householders in unhealthy housing in 2009",
-          u"TABLE 3. Householders in other housing in 2009"}) {
+          u"TABLE B3. Householders in other housing in 2009"}) {
         Tests::CComposedPage& page = document->AddPage();
         page.MoveTo(40);
         page.AddBlock(1, name);
