@@ -69,14 +69,14 @@ bool AreTwoLooks(const VObj::CArray<CWord>& words, CEvidence CWord::*look, doubl
 /// Takes the looks that contradict the fewest letters, where a paragraph that changes its look must have more than
 /// some to say so: short words are measured badly. What is expected needs fewer, but a single letter says nothing.
 void Decide(VObj::CArray<CWord>& words, CEvidence CWord::*look, bool isExpected, double change) {
-    constexpr double surprise = 2;
+    const double surprise = std::min(2.0, 0.95 * change);  // a whole paragraph differs sooner than a part of it
     std::array<double, 2> contradicted{isExpected ? surprise : 0,
                                        isExpected ? 0 : surprise};  // by how the last word looks
     VObj::CArray<std::array<bool, 2>> before;
     for (const CWord& word : words) {
         const auto [plain, marked] = contradicted;
         const double letters = (word.*look).letters;
-        before.push_back({marked + change < plain, plain + change >= marked});
+        before.push_back({marked + change < plain, plain + change > marked});
         contradicted = {std::min(plain, marked + change) + std::max(letters, 0.0),
                         std::min(marked, plain + change) + std::max(-letters, 0.0)};
     }
@@ -100,6 +100,18 @@ void JoinLeaning(VObj::CArray<CWord>& words, VObj::CUnicodeStringView text, int3
         const auto leans = [=](const CWord* word) { return word->italic.measured > leastSlant; };
         if (same.size() > 1 && std::ranges::all_of(same, leans)) {
             std::ranges::for_each(same, [](CWord* word) { word->italic.letters = 2 * word->italic.letterCount; });
+        }
+    }
+}
+
+/// What the end of a line has parted leans as a whole.
+void JoinParted(VObj::CArray<CWord>& words, VObj::CUnicodeStringView text) {
+    for (std::size_t i = 0; i + 1 < words.size(); ++i) {
+        const auto end = static_cast<std::size_t>(words[i].end);
+        if (text[end - 1] == u'-' && TextLayout::IsLineEnd(text[end])) {
+            double& one = words[i].italic.letters;
+            double& other = words[i + 1].italic.letters;
+            one = other = (one + other) / 2;
         }
     }
 }
@@ -403,8 +415,13 @@ CWordLooks FindWordLooks(const TextLayout::CParagraph& paragraph, const CParagra
         // A name alone leans for sure where two or three letters agree.
         constexpr double enoughAlone = 4.5;
         const bool leansSurely = uprights > 1 && slant >= std::max(uprights > 2 ? 8 : 10, classes.GetLeastSlant() + 1);
-        const double leaning =
-            std::max(std::clamp(steeper, -1.0, 1.5) * uprights, leansSurely ? enoughAlone : -HUGE_VAL);
+        const bool standsSurely = uprights > 1 && slant == 0;
+        // Some degrees may be those of letters that lean least.
+        const double least = slant > 2 && slant < TextLayout::LeastSlant ? -0.4 : -1;
+        const double ownLeaning = std::clamp(steeper, least, 1.5) * uprights;
+        const double leaning = standsSurely  ? std::min(ownLeaning, -enoughAlone)
+                               : leansSurely ? std::max(ownLeaning, enoughAlone)
+                                             : ownLeaning;
         words.push_back(
             {begin,
              end,
@@ -423,6 +440,7 @@ CWordLooks FindWordLooks(const TextLayout::CParagraph& paragraph, const CParagra
         DecideBold(words, own.isBold && usual > 0 ? std::min(least, usual - enough) : least, beginsBold);
     }
     JoinLeaning(words, paragraph.text, classes.GetLeastSlant());
+    JoinParted(words, paragraph.text);
     Decide(words, &CWord::italic, own.isItalic, 2);
     if (facts.letters.stroke > 0) {
         const bool isAllBold =

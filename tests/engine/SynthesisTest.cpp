@@ -1954,6 +1954,22 @@ TEST_F(Synthesis, ShortNamesAloneMayBeItalic) {
     }
 }
 
+TEST_F(Synthesis, ItalicsEndWhereLettersStandUpright) {
+    Tests::CComposedPage& page = document->AddPage();
+    page.AddBlock(1, u"This is what they asked in the same way: _Have you and your partner heard_ of it?");
+    page.AddBlock(2, u"They counted eagles _(Haliaeetus leucocephalus),_ herons _(Ardea cinerea)_ and loons.");
+    Run();
+    const auto isItalic = [&](int32_t block, VObj::CUnicodeStringView word) {
+        const CParagraph paragraph = Paragraph(1, block);
+        return paragraph.params.At(static_cast<int32_t>(paragraph.text.find(word))).isItalic;
+    };
+    EXPECT_FALSE(isItalic(1, u"way:"));
+    EXPECT_TRUE(isItalic(1, u"Have"));
+    EXPECT_TRUE(isItalic(2, u"leucocephalus"));
+    EXPECT_FALSE(isItalic(2, u"herons"));
+    EXPECT_TRUE(isItalic(2, u"cinerea"));
+}
+
 TEST_F(Synthesis, MarksOfNotesMakeNoWordItalic) {
     Tests::CComposedPage& page = document->AddPage();
     page.AddBlock(1, u"The foxes of the north showed few differences_^35^_ between\nthe years that we have looked at.");
