@@ -209,9 +209,10 @@ std::map<std::size_t, bool> FindBoldCells(const CDocumentFacts& facts, const CLe
     std::map<std::size_t, bool> found;
     for (std::size_t begin = 0; begin < facts.paragraphs.size();) {
         const CCells cells = FindCells(facts, classes, begin);
-        const double least = FindLeast(cells, classes.GetLeastBoldness());
+        const double usual = classes.GetLeastBoldness();
+        const double least = classes.AreTyped() ? usual : FindLeast(cells, usual);
         const double leastOfFigures = FindLeastOfFigures(cells, least);
-        const double leastOfNames = FindLeastOfNames(cells, classes.GetLeastBoldness());
+        const double leastOfNames = FindLeastOfNames(cells, usual);
         for (const CCell& cell : cells) {
             const double leastOfOwn = cell.isName ? leastOfNames : least;
             const double more = cell.isFigure && HasPlainName(cells, cell, least) ? 0.2 : 0;

@@ -44,6 +44,8 @@ struct CLetterFacts {
     TextLayout::CLetterHeights heights;
     /// How thick upright strokes are; 0 where nobody has measured it.
     double stroke = 0;
+    /// See `TextLayout::CLook::GetStrokeSpread`.
+    double strokeSpread = 0;
     int32_t slant = 0;
     /// See `TextLayout::CLook::CountTellingSlant`.
     int32_t tellingSlantCount = 0;

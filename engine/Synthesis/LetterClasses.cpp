@@ -164,12 +164,25 @@ void CLetterClasses::MeasureUsualWeight(const VObj::CArray<EFace>& faces) {
     }
 }
 
+/// Whether the ink of typed letters differs from word to word, as that of ribbons and faxes does.
+static bool IsInkUneven(const CDocumentFacts& facts) {
+    constexpr double ofEvenInk = 0.2;
+    CMeasures spreads;
+    for (const CParagraphFacts& paragraph : facts.paragraphs) {
+        if (paragraph.letters.strokeSpread > 0) {
+            spreads.emplace_back(paragraph.letters.strokeSpread, &paragraph);
+        }
+    }
+    return FindUsual(std::move(spreads), 50).first > ofEvenInk;
+}
+
 /// Some faces have thicker strokes than others, but hardly a document has letters between its ordinary and its bold
-/// ones. The ink of tills and typewriters differs more from line to line.
+/// ones. The ink of tills and typewriters differs more from line to line, and typewriters have no bold letters.
 void CLetterClasses::FindLeastBoldness(const VObj::CArray<EFace>& faces) {
     if (typedStroke > 0) {
         constexpr double ofTyped = 1.55;
-        leastBoldness = ofTyped;
+        constexpr double ofTypewriters = 2;
+        leastBoldness = IsInkUneven(facts) ? ofTypewriters : ofTyped;
         return;
     }
     constexpr double near = 0.12;

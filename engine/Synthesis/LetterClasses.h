@@ -58,6 +58,8 @@ public:
     double GetLeastBoldness() const noexcept { return leastBoldness; }
     /// The same for the words of a paragraph: no nearer to the bold letters of a face than to its plain ones.
     double GetLeastBoldness(EFace face) const { return leastOfFaces[static_cast<std::size_t>(face)]; }
+    /// Whether tills or typewriters have printed all.
+    bool AreTyped() const noexcept { return typedStroke > 0; }
     /// From how many degrees on letters are italic.
     int32_t GetLeastSlant() const noexcept { return leastSlant; }
 

@@ -138,6 +138,7 @@ VObj::COptional<CParagraphFacts> CParagraphMeasure::Measure(const CParagraph& pa
     letters.heights.tall *= scale;
     letters.heights.step *= scale;
     letters.stroke = look.GetStroke() * scale;
+    letters.strokeSpread = look.GetStrokeSpread();
     letters.slant = look.GetSlant();
     letters.tellingSlantCount = look.CountTellingSlant();
     letters.hardlySlantedCount = look.CountHardlySlanted();

@@ -397,6 +397,7 @@ int32_t CWordLooks::FindEnd(int32_t begin, int32_t limit) const {
 
 CWordLooks FindWordLooks(const TextLayout::CParagraph& paragraph, const CParagraphFacts& facts,
                          const CLetterClasses& classes, int32_t letterClass, double scale, bool isAfterBold) {
+    constexpr double thickest = 2;  // what is thicker is badly measured
     const CLetterClass& own = classes.Get()[static_cast<std::size_t>(letterClass)];
     VObj::CArray<CWord> words;
     ForEachWord(paragraph, [&](const CRecognizedText& text, const CRecognizedWord& word, int32_t begin, int32_t end) {
@@ -425,11 +426,13 @@ CWordLooks FindWordLooks(const TextLayout::CParagraph& paragraph, const CParagra
         words.push_back(
             {begin,
              end,
-             {0, std::min(boldness, 2.0), count},
+             {0, std::min(boldness, thickest), count},
              {hasMark ? std::min(leaning, littleEvidence) : leaning, static_cast<double>(slant), uprights}});
     });
     const double leastOfLabel = isAfterBold ? 0.15 : 0.22;
-    const CBoldLabel label = own.isBold ? CBoldLabel() : FindBoldLabel(words, paragraph.text, leastOfLabel);
+    const bool canBeBold = classes.GetLeastBoldness() < thickest;
+    const CBoldLabel label =
+        own.isBold || !canBeBold ? CBoldLabel() : FindBoldLabel(words, paragraph.text, leastOfLabel);
     const bool beginsBold = own.isBold || isAfterBold || label.hasColon;
     DecideBold(words, std::min(classes.GetLeastBoldness(), label.leastBoldness), beginsBold);
     if (own.isBold || std::ranges::any_of(words, [](const CWord& word) { return word.bold.isMarked; })) {

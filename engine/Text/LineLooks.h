@@ -263,6 +263,8 @@ public:
 
     /// See `TextLayout::GetStroke`. The few letters of the shortest words don't tell it.
     double GetStroke() const { return stems.size() >= 3 ? MedianOf(stems) : 0; }
+    /// How much the strokes of half of the letters differ, against the usual one; 0 for a few letters.
+    double GetStrokeSpread() const { return stems.size() >= 40 ? GetSpread(stems) : 0; }
     /// The width of upright strokes against the height of tall letters, 0 when nobody has measured it: 0.08 to 0.14 in
     /// ordinary faces, 0.16 to 0.22 in bold ones.
     double GetWeight() const {

@@ -1799,11 +1799,14 @@ TEST_F(Synthesis, TitlesOfCopiesWithMuchInkStayBold) {
 }
 
 TEST_F(Synthesis, WordsOfWornPapersAreNotBoldAtRandom) {
-    document->AddPage().AddBlock(1, Body, {.wear = 0.35});
-    Run();
-    const CParagraph paragraph = Paragraph(1, 1);
-    for (int32_t i = 0; i < paragraph.GetLength(); ++i) {
-        EXPECT_FALSE(paragraph.params.At(i).isBold) << i;
+    for (const Tests::CSetting& setting : {Tests::CSetting{.wear = 0.35}, Tests::CSetting{.pitch = 0.6, .wear = 0.6}}) {
+        document->pages.clear();
+        document->AddPage().AddBlock(1, Body, setting);
+        Run();
+        const CParagraph paragraph = Paragraph(1, 1);
+        for (int32_t i = 0; i < paragraph.GetLength(); ++i) {
+            EXPECT_FALSE(paragraph.params.At(i).isBold) << i;
+        }
     }
 }
 
