@@ -117,10 +117,12 @@ void JoinParted(VObj::CArray<CWord>& words, VObj::CUnicodeStringView text) {
 }
 
 void DecideBold(VObj::CArray<CWord>& words, double leastBoldness, bool isExpected) {
+    constexpr int32_t enoughLetters = 3;
     for (CWord& word : words) {
         CEvidence& own = word.bold;
         const double bolder = own.measured > 0 ? (own.measured - leastBoldness) / 0.15 : 0;
-        own.letters = std::clamp(bolder, -1.0, 2.0) * own.letterCount;
+        const bool isUnsure = own.letterCount < enoughLetters && words.size() > 1;
+        own.letters = std::clamp(bolder, -1.0, isUnsure ? 1.0 : 2.0) * own.letterCount;
     }
     Decide(words, &CWord::bold, isExpected, 2.4);
 }

@@ -1810,6 +1810,14 @@ TEST_F(Synthesis, WordsOfWornPapersAreNotBoldAtRandom) {
     }
 }
 
+/// A pixel more makes the strokes of one or two letters much thicker.
+TEST_F(Synthesis, TheShortestWordsInASentenceAreNotBoldAtRandom) {
+    document->AddPage().AddBlock(1, u"They were told *as a* test that foxes live behind the village hall.",
+                                 {.boldWeight = 0.23});
+    Run();
+    EXPECT_FALSE(Paragraph(1, 1).params.At(15).isBold);
+}
+
 TEST_F(Synthesis, KeepsShortNamesBeforeColonsBold) {
     Tests::CComposedPage& page = document->AddPage();
     page.AddBlock(1, Body);
