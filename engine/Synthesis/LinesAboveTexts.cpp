@@ -112,6 +112,8 @@ int32_t FindClass(const CLineAboveText& own, std::span<const CLineAboveText> oth
     std::map<int32_t, int32_t> allCounts;
     double boldness = 0;
     int32_t letterCount = 0;
+    std::array<int32_t, 2> boldCounts{};  // of lines that are no thicker, by whether they are bold
+    const auto isBoldClass = [&](int32_t each) { return classes.Get()[static_cast<std::size_t>(each)].isBold; };
     for (const CLineAboveText& other : others) {
         ++allCounts[other.letterClass];
         // Letters so tiny that no size is left of them are not even like themselves.
@@ -119,11 +121,12 @@ int32_t FindClass(const CLineAboveText& own, std::span<const CLineAboveText> oth
             ++counts[other.letterClass];
             boldness += other.boldness * other.letterCount;
             letterCount += other.letterCount;
+            boldCounts[isBoldClass(other.letterClass) ? 1 : 0] += &other != &own && other.boldness < own.boldness + 0.05;
         }
     }
-    const auto isBoldClass = [&](int32_t each) { return classes.Get()[static_cast<std::size_t>(each)].isBold; };
     const bool isBold = isBoldClass(own.letterClass) ||
-                        (own.boldness > hardlyBold && boldness > (classes.GetLeastBoldness() - 0.06) * letterCount);
+                        (own.boldness > hardlyBold && (boldness > (classes.GetLeastBoldness() - 0.06) * letterCount ||
+                                                       boldCounts[1] > std::max(boldCounts[0], 1)));
     const auto hasOwnFace = [&](const auto& each) {
         return own.face == classes.Get()[static_cast<std::size_t>(each.first)].face;
     };

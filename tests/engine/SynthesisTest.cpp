@@ -1818,6 +1818,23 @@ TEST_F(Synthesis, TheShortestWordsInASentenceAreNotBoldAtRandom) {
     EXPECT_FALSE(Paragraph(1, 1).params.At(15).isBold);
 }
 
+/// Though only some of them stand above longer texts, against which one sees it.
+TEST_F(Synthesis, HeadingsNumberedAlikeAreBoldTogether) {
+    Tests::CComposedPage& page = document->AddPage();
+    int block = 1;
+    for (const VObj::CUnicodeStringView heading :
+         {u"1. Purpose of the club", u"2. Members of the club", u"3. Friends of the club", u"4. Foxes and the club"}) {
+        page.AddBlock(block, heading, {.isBold = true, .boldWeight = 0.157});
+        page.AddBlock(block + 1, block == 3 ? u"All who live in the village." : Body);
+        block += 2;
+    }
+    Run();
+    for (const int heading : {1, 3, 5, 7}) {
+        EXPECT_TRUE(Paragraph(1, heading).params.At(4).isBold) << heading;
+        EXPECT_FALSE(Paragraph(1, heading + 1).params.At(4).isBold) << heading;
+    }
+}
+
 TEST_F(Synthesis, KeepsShortNamesBeforeColonsBold) {
     Tests::CComposedPage& page = document->AddPage();
     page.AddBlock(1, Body);
