@@ -2060,6 +2060,29 @@ TEST(RecognizedTables, KeepsTablesWhoseWordsAreMarked) {
     EXPECT_FALSE(work.Find<IRasterPictureBlock>());
 }
 
+/// On a form some rows have more fields than others, and lines to write on.
+TEST(RecognizedTables, KeepsFormsWhoseRowsHaveFieldsOfTheirOwn) {
+    Tests::CDrawnPage page({1500, 700});
+    for (int i = 0; i <= 3; ++i) {
+        page.Fill({150, 200 + 100 * i, 1353, 203 + 100 * i}, 0);
+    }
+    for (const int x : {150, 750, 1350}) {
+        page.Fill({x, 200, x + 3, 503}, 0);
+    }
+    page.Fill({1050, 300, 1053, 403}, 0);
+    page.Fill({450, 400, 453, 503}, 0);
+    page.Fill({350, 370, 600, 373}, 0);
+    page.Fill({1000, 470, 1200, 473}, 0);
+    for (const VObj::CPoint place :
+         {VObj::CPoint{170, 245}, {770, 245}, {170, 345}, {770, 345}, {1070, 345}, {170, 445}, {470, 445}, {770, 445}}) {
+        page.Write("Kirkby", place.x, place.y);
+    }
+    CWork work(page);
+    work.Analyze();
+    EXPECT_TRUE(work.Find<ITableBlock>());
+    EXPECT_FALSE(work.Find<IRasterPictureBlock>());
+}
+
 /// On a form each value has a line to write on, as long as there is room.
 TEST(RecognizedTables, TakesNoValuesOnLinesOfTheirOwnForCells) {
     for (const bool areEqual : {true, false}) {

@@ -46,7 +46,8 @@ CCell LookInto(const CTableGrid& grid, const VObj::CRect& span, PIX* binary, int
     for (const VObj::CRect& shape : FindShapes(inside.get())) {
         // Letters may touch each other, as those of "www" do.
         if (Height(shape) >= resolution / 4 || Width(shape) >= std::max(resolution / 4, 5 * Height(shape))) {
-            cell.isDrawn = !cell.isDark;
+            // Thin ones divide the fields of this row alone, or are there to write on.
+            cell.isDrawn = cell.isDrawn || (!cell.isDark && std::min(Width(shape), Height(shape)) > line);
         } else if (Height(shape) >= LeastLetterHeight(resolution)) {
             text = text.IsEmpty() ? shape : Joined(text, shape);
         }
