@@ -6,6 +6,7 @@
 #include "Recognition/PageTips.h"
 #include "Recognition/RecognizerSession.h"
 #include "Recognition/Texts/Amounts.h"
+#include "Recognition/Texts/CutLines.h"
 #include "Recognition/Texts/DecimalMarks.h"
 #include "Recognition/Texts/DrawnSigns.h"
 #include "Recognition/Texts/FormFields.h"
@@ -496,6 +497,12 @@ void CBlockReader::ReadAsItStands(CJob& job, int32_t quarters, const Ocr::CProgr
     VObj::CArray<VObj::CRect> lines;
     std::ranges::transform(job.block->region->GetRects(), std::back_inserter(lines),
                            [&](const VObj::CRect& rect) { return GetPlace(job, straight, rect); });
+    if (job.table) {
+        const VObj::CRect table = GetPlace(job, straight, *job.table);
+        std::ranges::transform(lines, lines.begin(), [&](const VObj::CRect& cell) {
+            return WithWholeLines(straight.pix.binary.get(), cell, table, straight.resolution);
+        });
+    }
     const Ocr::CPreparedPixels pixels{GetPixels(straight.pix.normalized.get()), straight.resolution, job.script};
     job.text = Read(job, pixels, lines, progress);
     if (job.text && IsDust(*job.text, straight.resolution, job.isCell)) {

@@ -469,6 +469,24 @@ TEST(RecognizedTables, ReadsCellsWithoutTheLinesThatCrossThem) {
     EXPECT_EQ(work.GetRows(), "Apples 21\nPears \u2013");
 }
 
+/// The edge of a row may go through the lines of a column that stands lower or higher than the others.
+TEST(RecognizedTables, ReadsLinesWholeThatTheEdgeOfACellGoesThrough) {
+    Tests::CDrawnPage page({1300, 600});
+    for (const auto& [x, lower] : {std::pair(150, 0), {500, 20}, {850, -20}}) {
+        page.Write("Harbour", x, 270 + lower);
+        page.Write("Village", x, 320 + lower);
+    }
+    CWork work(page);
+    const auto table = MakeBlock<ITableBlock>(u"DocumentProcessing.TableBlock", {100, 200, 1200, 400});
+    table->SetGrid({450, 800}, {284});
+    for (const CTableCell& cell : table->GetCells()) {
+        dynamic_cast<ITextBlock&>(*cell.content).recognizerParams = English();
+    }
+    work.layout->root->children = {table};
+    work.Recognize();
+    EXPECT_EQ(work.GetRows(), "Harbour Harbour Harbour\nVillage Village Village");
+}
+
 TEST(RecognizedTables, ReadsCellsBetweenThickUnevenLines) {
     Tests::CDrawnPage page({1500, 900});
     constexpr int thick = 20;
