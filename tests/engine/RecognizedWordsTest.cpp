@@ -459,18 +459,23 @@ TEST(RecognizedWords, KeepsNamesOfHeadingsWithLettersAtSeveralHeightsAsPictures)
     EXPECT_EQ(work.GetText(), "\uFFFC wheels of the clock\nwheels of the clock BRQLK");
 }
 
-/// The engine takes small letters below their line for commas, or for others. What ends with a comma stays.
+/// The engine takes small letters below their line for commas, or for others. What ends with a comma stays, though old
+/// prints have large ones behind their numbers.
 TEST(RecognizedWords, KeepsSymbolsOfFormulasAsPictures) {
-    Tests::CDrawnPage page({1500, 1000});
-    page.Write(Story, 150, 150);
-    page.Write("The wheels at a, b, or n", 150, 660);
-    const int end = 150 + page.Measure("The wheels at a, b, or n");
-    page.Fill({end + 3, 655, end + 8, 675}, 0);
-    page.Write("in the old clock", end + 36, 660);
-    CWork work(page);
-    work.Analyze();
-    work.Recognize();
-    EXPECT_THAT(work.GetText(), testing::EndsWith("The wheels at a, b, or \uFFFC in the old clock"));
+    for (const auto& [word, found] : {std::pair("n", "\uFFFC"), std::pair("26", "26,")}) {
+        Tests::CDrawnPage page({1500, 1000});
+        page.Write(Story, 150, 150);
+        const VObj::CString begin = VObj::CString("The wheels at a, b, or ") + word;
+        page.Write(begin.c_str(), 150, 660);
+        const int end = 150 + page.Measure(begin.c_str());
+        page.Fill({end + 3, 655, end + 8, 675}, 0);
+        page.Write("in the old clock", end + 36, 660);
+        CWork work(page);
+        work.Analyze();
+        work.Recognize();
+        EXPECT_THAT(work.GetText(),
+                    testing::EndsWith(VObj::CString("The wheels at a, b, or ") + found + " in the old clock"));
+    }
 }
 
 /// Their last letters reach below the line, too, more than usual where most others beside them are tall.

@@ -244,6 +244,14 @@ bool IsShortWord(const TextLayout::CRecognizedText& text, std::size_t word) {
            (own == text.wordConfidences.end() || own->second >= SureWord);
 }
 
+/// Whether a word is a number with a mark behind it, as the day in a date. In old prints the comma is as large as a
+/// small letter.
+bool IsMarkedNumber(VObj::CUnicodeStringView word) {
+    constexpr std::size_t fewest = 2;
+    const std::size_t end = std::min(word.find_first_of(u".,;:"), word.size());
+    return end >= fewest && end + 1 == word.size() && std::ranges::all_of(word.substr(0, end), TextLayout::IsDigit);
+}
+
 /// Whether a word may be a symbol that was misread: one letter or two, with a small one below their line that isn't
 /// read as such.
 bool MayBeSymbol(const TextLayout::CRecognizedText& text, std::size_t word) {
@@ -253,7 +261,7 @@ bool MayBeSymbol(const TextLayout::CRecognizedText& text, std::size_t word) {
     const auto length = std::ranges::count_if(letters, [](char16_t unit) { return IsLetterOrDigit(unit); });
     const bool isKnown = std::ranges::binary_search(text.knownWords, text.words[word].begin);
     return length > 0 && length <= (isKnown ? longestUnsure : longest) && !IsShortWord(text, word) &&
-           letters.find(TextLayout::SmallPicture) == letters.npos;
+           !IsMarkedNumber(letters) && letters.find(TextLayout::SmallPicture) == letters.npos;
 }
 
 /// Whether a word is a letter that never reaches below its line, of which the recogniser isn't sure.
