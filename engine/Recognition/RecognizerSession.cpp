@@ -825,6 +825,18 @@ static VObj::COptional<CReadPart> ReadMisreadNumber(VObj::CUnicodeStringView tex
     return isWhole ? std::move(other) : std::nullopt;
 }
 
+/// The engine finds no line where all letters touch each other, as in black titles and on faxes, but reads a given one.
+/// Nothing if there are fewer letters than most words have: dirt looks like some.
+template <class Function>
+static VObj::COptional<CReadPart> ReadLostWords(const CCoveredPage& line, const Function& read) {
+    constexpr std::ptrdiff_t fewest = 4;
+    constexpr int32_t sure = 60;
+    VObj::COptional<CReadPart> words = read(line, tesseract::PSM_RAW_LINE);
+    const bool isSure = words && words->confidence >= sure &&
+                        std::ranges::count_if(words->text.text, TextLayout::IsLetter) >= fewest;
+    return isSure ? std::move(words) : std::nullopt;
+}
+
 /// A number between two dashes; nothing if there is anything else.
 template <class Function>
 static VObj::COptional<CReadPart> ReadDashedNumber(const CCoveredPage& line, const Function& read) {
@@ -950,11 +962,14 @@ static VObj::COptional<TextLayout::CRecognizedText> ReadLines(const CRecognizerS
     }
     if (best && best->text.text.empty() && best->confidence < sure) {
         const CCoveredPage all = CutToInk(getBlock(), 4);
-        VObj::COptional<CReadPart> number = ReadDashedNumber(all, read);
-        if (!number) {
-            number = ReadMisreadNumber({}, all, read);
+        VObj::COptional<CReadPart> found = ReadDashedNumber(all, read);
+        if (!found) {
+            found = ReadMisreadNumber({}, all, read);
         }
-        best = number ? std::move(number) : std::move(best);
+        if (!found) {
+            found = ReadLostWords(CutToInk(getBlock(), 4), read);
+        }
+        best = found ? std::move(found) : std::move(best);
     }
     if (best && !ReadUnsureLines(getBlock, isCell, read, *best)) {
         return std::nullopt;

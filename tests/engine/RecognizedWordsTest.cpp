@@ -1717,6 +1717,20 @@ TEST(RecognizedWords, ReadsLinksWhoseLineTouchesTheLetters) {
     EXPECT_EQ(work.GetText(), VObj::CString(Story) + "\nvillage-people");
 }
 
+/// The engine finds no line there.
+TEST(RecognizedWords, ReadsTitlesWhoseBlackLettersTouchEachOther) {
+    Tests::CDrawnPage page({1200, 700});
+    page.WriteHeading("REFERENCES", 400, 120, 0, 10);
+    PIX* black = pixErodeGray(page.Get(), 5, 7);
+    pixCopy(page.Get(), black);
+    pixDestroy(&black);
+    page.Write(Story, 100, 300);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_EQ(work.GetText(), VObj::CString("REFERENCES\n") + Story);
+}
+
 /// Tills print rules so close to the texts that letters touch them, and bad print leaves strokes and dots of them.
 TEST(RecognizedWords, ReadsTextsAtBrokenRules) {
     Tests::CDrawnPage page({900, 700});
