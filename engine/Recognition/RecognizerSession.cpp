@@ -832,8 +832,8 @@ static VObj::COptional<CReadPart> ReadLostWords(const CCoveredPage& line, const 
     constexpr std::ptrdiff_t fewest = 4;
     constexpr int32_t sure = 60;
     VObj::COptional<CReadPart> words = read(line, tesseract::PSM_RAW_LINE);
-    const bool isSure = words && words->confidence >= sure &&
-                        std::ranges::count_if(words->text.text, TextLayout::IsLetter) >= fewest;
+    const bool isSure =
+        words && words->confidence >= sure && std::ranges::count_if(words->text.text, TextLayout::IsLetter) >= fewest;
     return isSure ? std::move(words) : std::nullopt;
 }
 
@@ -1004,6 +1004,7 @@ static VObj::COptional<TextLayout::CRecognizedText> ReadLines(const CRecognizerS
             }
         }
         if (divided.chars.size() > best->text.chars.size()) {
+            AddLostLines(best->text, divided);
             best->text = std::move(divided);
         }
     }

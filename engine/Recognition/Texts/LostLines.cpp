@@ -168,6 +168,19 @@ static void InsertLine(const TextLayout::CRecognizedText& line, TextLayout::CRec
     text = std::move(whole);
 }
 
+void AddLostLines(const TextLayout::CRecognizedText& whole, TextLayout::CRecognizedText& text) {
+    for (const TextLayout::CRecognizedLine& line : whole.lines) {
+        const auto meets = [&](const TextLayout::CRecognizedLine& other) {
+            return !Common(line.rect, other.rect).IsEmpty();
+        };
+        TextLayout::CRecognizedText own;
+        AddLine(whole, line, own);
+        if (std::ranges::none_of(text.lines, meets) && GetConfidence(own) >= LegibleConfidence) {
+            InsertLine(own, text);
+        }
+    }
+}
+
 static TextLayout::CRecognizedText MakeThreePoints(const VObj::CRect& place, const VObj::CUnicodeString& language) {
     TextLayout::CRecognizedText points;
     points.AddLine(place);

@@ -13,6 +13,9 @@ namespace Recognition {
 /// them; none when all were read.
 VObj::CArray<int32_t> DivideAtLostLines(PIX* ink, const TextLayout::CRecognizedText& text, int32_t resolution);
 
+/// Adds lines of the whole block's text that the engine has left out when it read its parts.
+void AddLostLines(const TextLayout::CRecognizedText& whole, TextLayout::CRecognizedText& text);
+
 /// The lines of a block that the engine hasn't read, and that have nothing but three points, or a few signs as large as
 /// letters, such as the "}" that ends code.
 VObj::CArray<VObj::CRect> FindLinesOfSigns(PIX* ink, const TextLayout::CRecognizedText& text);
