@@ -422,6 +422,30 @@ TEST(RecognizedTables, KeepsBothSidesOfFramesWhereOneIsWorn) {
     EXPECT_TRUE(isSeen(3));
 }
 
+TEST(RecognizedTables, KeepsUprightLinesOfSingleRows) {
+    Tests::CDrawnPage page({1500, 900});
+    for (int row = 0; row < 5; ++row) {
+        page.Write("Apples", 150, 250 + 90 * row);
+        page.Write("Green", 550, 250 + 90 * row);
+        page.Write("Twelve", 950, 250 + 90 * row);
+    }
+    for (const int y : {182, 285}) {
+        page.Fill({112, y, 1200, y + 2}, 225);
+    }
+    for (const int x : {112, 440, 840, 1198}) {
+        page.Fill({x, 182, x + 2, 287}, 225);
+    }
+    CWork work(page);
+    const auto table = MakeBlock<ITableBlock>(u"DocumentProcessing.TableBlock", {110, 180, 1200, 660});
+    work.session->AnalyzeTable(work.params, *table, nullptr);
+    ASSERT_EQ(table->GetRowCount(), 5);
+    ASSERT_EQ(table->GetColumnCount(), 3);
+    for (int line = 0; line < 4; ++line) {
+        EXPECT_GE(table->GetColumnLineKind(line, 0), 0) << line;
+        EXPECT_LT(table->GetColumnLineKind(line, 1), 0) << line;
+    }
+}
+
 TEST(RecognizedTables, TakesNoStrokesOfLettersForUprightLines) {
     Tests::CDrawnPage page({1500, 1200});
     int y = 250;

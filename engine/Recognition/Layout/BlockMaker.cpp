@@ -151,10 +151,12 @@ static VObj::CInterval FindPlaceAround(const ITableBlock& table, int32_t (ITable
             index < count ? (line + (table.*lineAt)(index + 1)) / 2 : line + edge};
 }
 
-bool CBlockMaker::HasColumnRule(const ITableBlock& table, int32_t line, int32_t top, int32_t bottom) const {
+bool CBlockMaker::HasColumnRule(const ITableBlock& table, int32_t line, int32_t top, int32_t bottom,
+                                int32_t farthest) const {
     const int32_t corner = straight.resolution / 12;  // round ones end the level lines so far before the upright ones
     const VObj::CInterval x = FindPlaceAround(table, &ITableBlock::GetColumnLine, line, table.GetColumnCount(), corner);
-    return HasRule({x.begin, top, x.end, bottom}, false);
+    const int32_t middle = table.GetColumnLine(line);
+    return HasRule({std::max(x.begin, middle - farthest), top, std::min(x.end, middle + farthest), bottom}, false);
 }
 
 /// Upright lines of a table go on from row to row. Boxes to tick have sides, too, and letters strokes.
@@ -238,6 +240,37 @@ void CBlockMaker::MarkGaps(ITableBlock& table) const {
     }
 }
 
+/// The rows in which an upright line runs from one level line to the next, as between the cells of a head. Those across
+/// have been looked for. At the ends of dark bars there are no lines, though they look like some.
+VObj::CArray<bool> CBlockMaker::FindRowsWithRule(const ITableBlock& table, int32_t line) const {
+    const int32_t end = straight.resolution / 12;
+    const auto isAcross = [&](int32_t row) {
+        return (line > 0 && table.GetRowLineKind(row, line - 1) >= 0) ||
+               (line < table.GetColumnCount() && table.GetRowLineKind(row, line) >= 0);
+    };
+    const auto isJoined = [&](int32_t top, int32_t bottom) {
+        const int32_t x = table.GetColumnLine(line);
+        const VObj::CRect place = straight.placement.FromPicture({x - end, top + end, x + end, bottom - end});
+        const auto hasRule = [&](int32_t from, int32_t to) {  // other rows may have theirs elsewhere
+            return HasColumnRule(table, line, from, to, straight.resolution / 4);
+        };
+        return hasRule(top, bottom) && hasRule(top, top + end) && hasRule(bottom - end, bottom) &&
+               std::ranges::none_of(straight.invertedZones,
+                                    [&](const VObj::CRect& zone) { return !Common(zone, place).IsEmpty(); });
+    };
+    VObj::CArray<bool> rows(static_cast<std::size_t>(table.GetRowCount()), false);
+    int32_t first = -1;
+    for (int32_t row = 0; row <= table.GetRowCount(); ++row) {
+        if (isAcross(row)) {
+            if (first >= 0 && isJoined(table.GetRowLine(first), table.GetRowLine(row))) {
+                std::fill(rows.begin() + first, rows.begin() + row, true);
+            }
+            first = row;
+        }
+    }
+    return rows;
+}
+
 /// Where texts alone tell the cells, there may still be a line below the head or between rows.
 void CBlockMaker::MarkUnseenLines(ITableBlock& table, bool isToSign) const {
     constexpr int32_t unseen = -1;
@@ -261,8 +294,11 @@ void CBlockMaker::MarkUnseenLines(ITableBlock& table, bool isToSign) const {
         const bool isSeen =
             rowCount > 1 ? countRows(line) * 2 >= (isSide ? rowCount - 1 : rowCount)
                          : HasColumnRule(table, line, table.GetRowLine(0) - margin, table.GetRowLine(1) + margin);
-        for (int32_t i = 0; i < rowCount && !isSeen; ++i) {
-            table.SetColumnLineKind(line, i, unseen);
+        const VObj::CArray<bool> rows = isSeen ? VObj::CArray<bool>() : FindRowsWithRule(table, line);
+        for (int32_t i = 0; i < std::ssize(rows); ++i) {
+            if (!rows[static_cast<std::size_t>(i)]) {
+                table.SetColumnLineKind(line, i, unseen);
+            }
         }
     }
 }

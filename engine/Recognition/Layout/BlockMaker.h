@@ -43,7 +43,9 @@ private:
     void MarkGaps(DocumentProcessing::ITableBlock& table) const;
     bool IsEven(const VObj::CRect& place) const;
     int32_t CountRowsWithRule(const DocumentProcessing::ITableBlock& table, int32_t line) const;
-    bool HasColumnRule(const DocumentProcessing::ITableBlock& table, int32_t line, int32_t top, int32_t bottom) const;
+    VObj::CArray<bool> FindRowsWithRule(const DocumentProcessing::ITableBlock& table, int32_t line) const;
+    bool HasColumnRule(const DocumentProcessing::ITableBlock& table, int32_t line, int32_t top, int32_t bottom,
+                       int32_t farthest = INT32_MAX / 2) const;
     bool HasRule(const VObj::CRect& place, bool isLevel) const;
     int32_t FindCellQuarters(const VObj::CRect& cell) const;
 };
