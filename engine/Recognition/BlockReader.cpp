@@ -48,8 +48,12 @@ bool IsReadApart(const ITextBlock& block) {
 }
 
 /// Whether all that was found is a speck, which the engine takes for a bullet and the like. No sign of print is as
-/// small but a point or a short dash, which may be all that a cell has.
+/// small but a point or a short dash, which may be all that a cell has. An upright line alone there is the side of a
+/// box to fill in.
 bool IsDust(const TextLayout::CRecognizedText& text, int32_t resolution, bool isCell) {
+    if (isCell && text.text == u"|") {
+        return true;
+    }
     if (text.chars.size() != 1 || (isCell && (text.text == u"." || text.text == u"-"))) {
         return false;
     }

@@ -277,6 +277,25 @@ TEST(ExportWriters, TablesHaveTheLinesOfTheirPage) {
     }
 }
 
+TEST(ExportWriters, LinesBesideMergedCellsEndWhereTheyDoOnTheirPage) {
+    // A box to fill in stands below its name, which has more room.
+    const auto document = VObj::Make<CExportedDocument>();
+    auto& page = document->AddPage();
+    page.AddTable(1, {100, 500, 900}, {100, 200, 300},
+                  {{{0, 0, 2, 1}, u"name"}, {{0, 1, 1, 2}, u""}, {{1, 1, 2, 2}, u""}});
+    const auto table = VObj::As<DocumentProcessing::ITableBlock>(page.layout->root->children.back());
+    table->SetGrid({500}, {200});
+    table->MergeCells({0, 0, 2, 1});
+    table->SetRowLineKind(1, 1, -1);
+    const CXmlElement docx =
+        Tests::ReadXml(Write(EFormat::Docx, MakeWordParams(Word::Columns), *document)["word/document.xml"]);
+    VObj::CArray<std::pair<std::size_t, std::size_t>> lines;
+    for (const CXmlElement* const borders : docx.FindAll("w:tcBorders")) {
+        lines.push_back({borders->FindAll("w:top").size(), borders->FindAll("w:bottom").size()});
+    }
+    EXPECT_EQ(lines, (VObj::CArray<std::pair<std::size_t, std::size_t>>{{1, 0}, {1, 1}, {0, 1}}));
+}
+
 /// Often those below the head differ from the others.
 TEST(ExportWriters, LinesOfTablesLookAsOnTheirPageInWordProcessors) {
     const auto document = VObj::Make<CExportedDocument>();

@@ -405,11 +405,19 @@ private:
         }
     }
 
-    /// Analysis leaves the kind of lines open that it hasn't seen.
+    /// Analysis leaves the kind of lines open that it hasn't seen. Beside merged cells there may be several parts of
+    /// one: where some are missing, only the cells on the other side have theirs.
     static std::array<bool, CellSides.size()> FindBorders(const DocumentProcessing::ITableBlock& table,
                                                           const CRect& cell) {
-        return {table.GetRowLineKind(cell.top, cell.left) >= 0, table.GetColumnLineKind(cell.left, cell.top) >= 0,
-                table.GetRowLineKind(cell.bottom, cell.left) >= 0, table.GetColumnLineKind(cell.right, cell.top) >= 0};
+        const auto isRow = [&](int32_t line) {
+            return std::ranges::all_of(std::views::iota(cell.left, cell.right),
+                                       [&](int32_t column) { return table.GetRowLineKind(line, column) >= 0; });
+        };
+        const auto isColumn = [&](int32_t line) {
+            return std::ranges::all_of(std::views::iota(cell.top, cell.bottom),
+                                       [&](int32_t row) { return table.GetColumnLineKind(line, row) >= 0; });
+        };
+        return {isRow(cell.top), isColumn(cell.left), isRow(cell.bottom), isColumn(cell.right)};
     }
 
     void AddPlainText(VObj::CUnicodeStringView text, CBlock& read) const {

@@ -54,6 +54,25 @@ void DropSecondLines(VObj::CArray<int32_t>& lines, int32_t nearest) {
     lines.erase(second.begin(), second.end());
 }
 
+/// Of those the longest is kept: beside the line between the parts of a form, places to fill in begin and end.
+void DropShorterLines(VObj::CArray<int32_t>& lines, PIX* drawn, EWay way, int32_t nearest) {
+    const auto measure = [&](int32_t line) {
+        constexpr int32_t beside = 2;
+        const VObj::CRect all = BoundsOf(drawn);
+        return CountBlack(drawn, Common(way == EWay::Down ? VObj::CRect{line - beside, 0, line + beside, all.bottom}
+                                                          : VObj::CRect{0, line - beside, all.right, line + beside},
+                                        all));
+    };
+    for (std::size_t i = 1; i < lines.size();) {
+        if (lines[i] - lines[i - 1] < nearest) {
+            const bool isFirstLonger = measure(lines[i - 1]) >= measure(lines[i]);
+            lines.erase(lines.begin() + static_cast<std::ptrdiff_t>(isFirstLonger ? i : i - 1));
+        } else {
+            ++i;
+        }
+    }
+}
+
 /// Where lines go on beyond the last one that crosses them, there are cells, too.
 void AddOpenSides(VObj::CArray<int32_t>& lines, const VObj::CInterval& ends, int32_t least) {
     if (lines.front() - ends.begin > least) {
@@ -515,8 +534,13 @@ private:
         VObj::CArray<CShortLine> shortLines =
             FindShortLinesDown(down.get(), Cut(page.binary.get(), place).get(), resolution / 20);
         AddShortLines(grid.columns, grid.rows, shortLines, resolution / 20);  // some rows have columns of their own
-        DropSecondLines(grid.columns, resolution / 20);
-        DropSecondLines(grid.rows, resolution / 20);
+        if (hasDrawings) {                                                    // worn lines are no shorter ones
+            DropSecondLines(grid.columns, resolution / 20);
+            DropSecondLines(grid.rows, resolution / 20);
+        } else {
+            DropShorterLines(grid.columns, down.get(), EWay::Down, resolution / 20);
+            DropShorterLines(grid.rows, across.get(), EWay::Across, resolution / 20);
+        }
         const CPix region = Cut(binary.get(), place);
         const CPix text = WithoutLines(region.get(), across.get(), down.get());
         if (grid.rows.size() == 1 && grid.columns.size() > 2) {  // the row goes on overleaf
