@@ -2495,6 +2495,15 @@ TEST_F(DigitalPages, HaveTheLinesOfTheirTables) {
     EXPECT_NEAR(table->region->GetBoundingRect().right, 300 * 300 / 72, 5);  // where they end
 }
 
+TEST_F(DigitalPages, HaveWholeBoxesRightBelowTheirTables) {
+    Read({.content = "52 190 244 20 re S " + Write("Barley\nOats\nSpelt", 60, 256) +
+                     Write("412.70\n67.44\n12.50", 160, 256) + Write("41.70\n7.44\n2.50", 260, 256) +
+                     Write("Text of the notice", 60, 196),
+          .entries = Page});
+    ASSERT_TRUE(VObj::As<ITableBlock>(layout->root->children.front()));
+    EXPECT_EQ(std::ranges::count(layout->root->children, EBlockKind::Separator, &IBlock::GetKind), 2);
+}
+
 TEST_F(DigitalPages, HaveTablesAsLargeAsWhatIsDrawnBehindThem) {
     const auto pixels = [](int points) { return points * 300 / 72; };
     VObj::CString content = "40 160 380 100 re S ";  // around rows of 25, which have a ground by turns

@@ -17,7 +17,10 @@ struct CDrawnEdge {
 class CEdgeFinder {
 public:
     explicit CEdgeFinder(const CStraightPage& page)
-        : gray(page.pix.gray.get()), binary(page.pix.binary.get()), resolution(page.resolution) {}
+        : gray(page.pix.gray.get()),
+          binary(page.pix.binary.get()),
+          resolution(page.resolution),
+          darkGrounds(page.invertedZones) {}
 
     /// The one closest to a height that runs through nearly all of a place.
     VObj::COptional<CDrawnEdge> Find(const VObj::CInterval& across, const VObj::CInterval& heights, int32_t y) const {
@@ -37,6 +40,24 @@ public:
         return std::nullopt;
     }
 
+    /// Whether upright lines lead away from both ends of one, but not back: it is the side of another box. Dark bars
+    /// seem to have such lines at their ends.
+    bool IsOfNext(const CDrawnEdge& edge, bool isBelow) const {
+        const int32_t away = isBelow ? 1 : -1;
+        const int32_t end = resolution / 40;
+        const int32_t beyond = edge.y + away * resolution / 20;
+        const auto isOnBar = [&](const VObj::CRect& bar) {
+            return beyond > bar.top && beyond < bar.bottom && bar.left < edge.x.end && bar.right > edge.x.begin;
+        };
+        if (std::ranges::any_of(darkGrounds, isOnBar)) {
+            return false;
+        }
+        const auto goesOn = [&](int32_t step) {
+            return IsUpright(edge.x.begin - end, edge.y, step) && IsUpright(edge.x.end + end, edge.y, step);
+        };
+        return goesOn(away) && !goesOn(-away);
+    }
+
 private:
     /// Half of what is looked at to see a change: lines are never quite level.
     static constexpr int32_t Reach = 2;
@@ -46,6 +67,7 @@ private:
     PIX* const gray;
     PIX* const binary;
     const int32_t resolution;
+    const VObj::CArray<VObj::CRect>& darkGrounds;
 
     /// Whether the light changes there from above to below.
     bool Changes(int32_t x, int32_t y) const {
@@ -64,6 +86,32 @@ private:
             lightest = std::max(lightest, level);
         }
         return lightest - darkest >= leastContrast * (2 * Beside + 1);
+    }
+
+    /// Whether a thin line runs up or down from there.
+    bool IsUpright(int32_t x, int32_t y, int32_t step) const {
+        constexpr int32_t leastContrast = 24;
+        const int32_t near = resolution / 60;
+        const int32_t beside = 2 * Beside;
+        const int32_t length = resolution / 10;
+        const VObj::CRect around{x - near - beside, y - length, x + near + beside + 1, y + length + 1};
+        if (!BoundsOf(gray).IncludesRect(around)) {
+            return false;
+        }
+        const auto isLineAt = [&](int32_t at, int32_t height) {
+            const l_uint32* const row = GetRow(gray, height);
+            return GET_DATA_BYTE(row, at) + leastContrast <
+                   std::min(GET_DATA_BYTE(row, at - beside), GET_DATA_BYTE(row, at + beside));
+        };
+        int32_t found = 0;
+        for (int32_t i = Reach + 1; i < length; ++i) {
+            bool isLine = false;
+            for (int32_t at = x - near; at <= x + near; ++at) {
+                isLine = isLine || isLineAt(at, y + step * i);
+            }
+            found += isLine ? 1 : 0;
+        }
+        return found * 10 > (length - Reach - 1) * 9;
     }
 
     /// Whether most of a line of pixels is black, or hardly anything: not so where it cuts letters.
@@ -139,7 +187,8 @@ void FitToDrawnEdges(const CStraightPage& page, const VObj::CArray<VObj::CRect>&
     // Those around the table are as long as those between its rows, or else as its texts.
     const auto fitOuter = [&](int32_t& row, const VObj::CInterval& heights) {
         const auto edge = finder.Find(across, heights, row);
-        if (!edge || !isFree({across.begin, std::min(edge->y, row), across.end, std::max(edge->y, row)})) {
+        if (!edge || finder.IsOfNext(*edge, &row == &grid.rows.back()) ||
+            !isFree({across.begin, std::min(edge->y, row), across.end, std::max(edge->y, row)})) {
             return;
         }
         const int32_t begin = begins.empty() ? across.begin : TextLayout::MedianOf(begins);
