@@ -108,14 +108,17 @@ void CWordWriter::AddBoxedText(const CPage& page, const CBlock& block, const CBa
         AddGap(frame.top, bottom);
         addRoom(block.paragraphs.empty() ? frame.bottom - frame.top : std::exchange(distances.top, 0));
     }
-    bottom += distances.top;
+    constexpr int32_t point = 20;  // some files tell these distances in whole ones
+    distances.top -= distances.top % point;
+    distances.bottom -= distances.bottom % point;
+    bottom += box->frame.stroke.width + distances.top;
     for (const CParagraph& paragraph : block.paragraphs) {
         AddColumnParagraph(page, Condense(page, paragraph), column, bottom);
     }
     if (roomBelow > 0) {
         addRoom(roomBelow);
     }
-    bottom += distances.bottom;
+    bottom += distances.bottom + box->frame.stroke.width;
     box = std::nullopt;
 }
 

@@ -232,7 +232,8 @@ int32_t CWordWriter::GoOnWithSection(const CPage& page, const CRect& notes, bool
         pageEnd = std::nullopt;
         looks.canGrow = !isAlone && CanRunOn(page, bands, looks);
         lastTable = looks.canGrow ? FindLastTable(bands.back()) : nullptr;
-        return looks.margins.top;
+        constexpr int32_t heightOfStripes = 100;  // the header that holds them pushes what begins higher
+        return std::max(looks.margins.top, looks.header.stripes.empty() ? 0 : heightOfStripes);
     }
     section->alternates = section->alternates || !HasTitlesOfNext(looks);
     section->margins.bottom = std::min(section->margins.bottom, looks.margins.bottom);
