@@ -2504,6 +2504,11 @@ TEST_F(DigitalPages, HaveWholeBoxesRightBelowTheirTables) {
     EXPECT_EQ(std::ranges::count(layout->root->children, EBlockKind::Separator, &IBlock::GetKind), 2);
 }
 
+TEST_F(DigitalPages, HavePaleLinesAroundTheirTexts) {
+    Read({.content = ".84 G 50 220 300 60 re S " + Write("Please tell us what you think.", 60, 250), .entries = Page});
+    EXPECT_EQ(std::ranges::count(layout->root->children, EBlockKind::Separator, &IBlock::GetKind), 2);
+}
+
 TEST_F(DigitalPages, HaveTablesAsLargeAsWhatIsDrawnBehindThem) {
     const auto pixels = [](int points) { return points * 300 / 72; };
     VObj::CString content = "40 160 380 100 re S ";  // around rows of 25, which have a ground by turns

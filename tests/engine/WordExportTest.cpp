@@ -2115,6 +2115,27 @@ TEST(WordExport, BoxesAroundPicturesAndTextsAreWhole) {
     EXPECT_THAT(write(EFormat::Rtf, "file"), HasSubstr("{\\sp{\\sn fillColor}{\\sv 11853040}}"));
 }
 
+TEST(WordExport, PlacesToFillInKeepTheirBoxesInsideAnotherOne) {
+    constexpr int thick = 4;
+    Tests::CDrawnPage drawn({2480, 3508});
+    const auto document = VObj::Make<CExportedDocument>();
+    auto& page = document->AddPage({2480, 3508});
+    for (const VObj::CRect& box : {VObj::CRect{300, 300, 1900, 520}, {360, 420, 1400, 474}}) {
+        for (const int y : {box.top, box.bottom - thick}) {
+            drawn.Fill({box.left, y, box.right, y + thick}, 0);
+            page.AddBlock(u"DocumentProcessing.SeparatorBlock", y, {box.left, y, box.right, y + thick});
+        }
+        drawn.Fill({box.left, box.top, box.left + thick, box.bottom}, 0);
+        drawn.Fill({box.right - thick, box.top, box.right, box.bottom}, 0);
+    }
+    page.AddParagraph(1, {{u"Name of your office", 340, 340}});
+    page.picture = drawn.MakeDocument();
+    const CXmlElement docx = WriteDocx(*document);
+    EXPECT_TRUE(docx.FindAll("w:tbl").empty());
+    EXPECT_EQ(docx.FindAll("w:pBdr").size(), 1u);
+    EXPECT_EQ(docx.FindAll("v:rect").size(), 1u);
+}
+
 TEST(WordExport, BoxesThatLinesDivideAreTables) {
     constexpr int thick = 4;
     const VObj::CRect frame{300, 300, 700, 620};

@@ -702,12 +702,22 @@ static VObj::CArray<const CBlock*> FindInside(const CPage& page, const CRect& fr
     return inside;
 }
 
+static bool AreBelowEachOther(VObj::CArray<const CBlock*> blocks, int32_t near) {
+    std::ranges::sort(blocks, {}, [](const CBlock* block) { return block->rect.top; });
+    const auto overlap = [&](const CBlock* first, const CBlock* next) {
+        return first->rect.bottom - near > next->rect.top;
+    };
+    return std::ranges::adjacent_find(blocks, overlap) == blocks.end();
+}
+
 /// Texts side by side in a box, which may already be a table, are one with a line around it. Answers whether there is
-/// nothing else.
+/// nothing else. A place to fill in that stands below its name keeps a box of its own.
 static bool PutTableIntoFrame(CPage& page, const CRect& frame, bool colorsCells, CBlockColor ofDoubts) {
     const VObj::CArray<const CBlock*> inside = FindInside(page, frame);
     const bool isTable = inside.size() == 1 && inside.front()->content == EContent::Table;
-    if (std::ranges::any_of(inside, &CBlock::isRunningTitle) || (isTable && inside.front()->hasLines)) {
+    const bool hasBox = std::ranges::any_of(inside, [](const CBlock* block) { return !block->frame.IsEmpty(); });
+    if (std::ranges::any_of(inside, &CBlock::isRunningTitle) || (isTable && inside.front()->hasLines) ||
+        (hasBox && AreBelowEachOther(inside, page.resolution / 20))) {
         return false;
     }
     VObj::COptional<CBlock> table = isTable ? *inside.front() : MakeTableOfTexts(inside, ofDoubts);
@@ -729,16 +739,13 @@ static bool PutTableIntoFrame(CPage& page, const CRect& frame, bool colorsCells,
 static VObj::CArray<const CBlock*> FindTextsAround(const CBlock& table, VObj::CArray<const CBlock*> inside,
                                                    int32_t near) {
     std::ranges::sort(inside, {}, [](const CBlock* block) { return block->rect.top; });
-    const auto overlap = [&](const CBlock* first, const CBlock* next) {
-        return first->rect.bottom - near > next->rect.top;
-    };
-    const bool areBelowEachOther = std::ranges::adjacent_find(inside, overlap) == inside.end();
+    const bool isAlone = AreBelowEachOther(inside, near);
     std::erase(inside, &table);
     const bool areTexts = std::ranges::all_of(inside, [](const CBlock* block) {
         return block->content == EContent::Text && !block->paragraphs.empty() && !block->IsSideways() &&
                block->frame.IsEmpty();
     });
-    return areBelowEachOther && areTexts ? inside : VObj::CArray<const CBlock*>();
+    return isAlone && areTexts ? inside : VObj::CArray<const CBlock*>();
 }
 
 /// Gives a table a row of a single cell for each of the texts above and below it.

@@ -597,6 +597,14 @@ bool CLayoutFinder::IsStroke(const VObj::CRect& line) const {
     });
 }
 
+/// Whether a line is only what the light edge of a dark bar has left.
+bool CLayoutFinder::IsEdgeOfBar(const VObj::CRect& line) const {
+    const int32_t edge = straight.resolution / 40;
+    return std::ranges::any_of(straight.invertedZones, [&](const VObj::CRect& bar) {
+        return Widened(bar, edge, edge).IncludesRect(line) && !Widened(bar, -edge, -edge).IncludesRect(line);
+    });
+}
+
 /// The lines that are drawn between texts.
 void CLayoutFinder::FindRules(CThings& things, const VObj::CRect& part) const {
     if (params.page.prohibitSeparatorDetection) {
@@ -657,7 +665,9 @@ void CLayoutFinder::FindRules(CThings& things, const VObj::CRect& part) const {
             const VObj::CRect own = isLevel ? Widened(line, 0, -1) : Widened(line, -1, 0);
             line = own.IsEmpty() ? line : own;
         }
-        std::erase_if(lines, [&](const VObj::CRect& line) { return RunsThrough(words, line) || IsStroke(line); });
+        std::erase_if(lines, [&](const VObj::CRect& line) {
+            return RunsThrough(words, line) || IsStroke(line) || (filePictures && IsEdgeOfBar(line));
+        });
         if (isLevel) {
             AddDashedRules(lines, dashed.lines, thick);
             JoinAcrossLetters(lines, straight.pix.binary.get());

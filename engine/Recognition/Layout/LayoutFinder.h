@@ -107,6 +107,7 @@ private:
     void AddField(const VObj::CRect& field, CBlockMaker::CBlock block, CThings& things) const;
     CThings MakeThings(const VObj::CRect& part) const;
     bool IsStroke(const VObj::CRect& line) const;
+    bool IsEdgeOfBar(const VObj::CRect& line) const;
     void FindRules(CThings& things, const VObj::CRect& part) const;
     void MakePictures(const std::function<bool(const VObj::CRect&)>& isPicture);
     void KeepIllegibleHeads();

@@ -35,7 +35,7 @@ CPix FindLongLines(const CPagePix& page, int32_t resolution, bool isLevel, int32
         return ink;
     };
     const CPix pale = findLines(findThin(90).get(), 2 * shortest);
-    const CPix sure = findLines(findThin(mayHaveGrain ? 85 : 80).get(), shortest / 3);
+    const CPix sure = findLines(findThin(isDigital ? 90 : mayHaveGrain ? 85 : 80).get(), shortest / 3);
     pixAnd(sure.get(), sure.get(), pale.get());
     CPix lines = Checked(pixSeedfillBinary(nullptr, sure.get(), pale.get(), 8));
     pixOr(lines.get(), lines.get(), findLines(page.binary.get(), shortest).get());
