@@ -2504,6 +2504,13 @@ TEST_F(DigitalPages, HaveWholeBoxesRightBelowTheirTables) {
     EXPECT_EQ(std::ranges::count(layout->root->children, EBlockKind::Separator, &IBlock::GetKind), 2);
 }
 
+TEST_F(DigitalPages, HaveNoFramesOfLinks) {
+    Read({.content = "0 1 1 RG 59 253 92 13 re S " + Write("post@harbour.io", 60, 256),
+          .entries = Page,
+          .font = "/Subtype /Type1 /BaseFont /Helvetica"});
+    EXPECT_EQ(layout->root->children.size(), 1u);
+}
+
 TEST_F(DigitalPages, HavePaleLinesAroundTheirTexts) {
     Read({.content = ".84 G 50 220 300 60 re S " + Write("Please tell us what you think.", 60, 250), .entries = Page});
     EXPECT_EQ(std::ranges::count(layout->root->children, EBlockKind::Separator, &IBlock::GetKind), 2);

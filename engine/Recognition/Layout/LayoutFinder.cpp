@@ -597,6 +597,48 @@ bool CLayoutFinder::IsStroke(const VObj::CRect& line) const {
     });
 }
 
+/// Whether something is drawn from one height to another, at about some place.
+static bool HasSide(PIX* gray, int32_t x, int32_t top, int32_t bottom) {
+    constexpr int32_t near = 3;
+    constexpr int32_t lightest = 240;
+    const VObj::CRect side = Common({x - near, top, x + near + 1, bottom}, BoundsOf(gray));
+    int32_t found = 0;
+    for (int32_t y = side.top; y < side.bottom; ++y) {
+        bool isDrawn = false;
+        for (int32_t at = side.left; at < side.right; ++at) {
+            isDrawn = isDrawn || GET_DATA_BYTE(GetRow(gray, y), at) < lightest;
+        }
+        found += isDrawn ? 1 : 0;
+    }
+    return found * 10 > (bottom - top) * 9;
+}
+
+/// Removes the frames that viewers draw around links, and printers don't: hardly any room is between them and a text.
+static void DropFramesOfLinks(const CStraightPage& page, const VObj::CArray<VObj::CRect>& words,
+                              VObj::CArray<VObj::CRect>& lines) {
+    const int32_t close = page.resolution / 40;
+    const auto isLink = [&](const VObj::CRect& top, const VObj::CRect& bottom) {
+        const VObj::CRect frame = Joined(top, bottom);
+        const int32_t shorter = std::min(Width(top), Width(bottom));  // a "p" may touch the lower one
+        if (bottom.top <= top.bottom || Width(frame) - shorter > 2 * close || Height(frame) > page.resolution / 3) {
+            return false;
+        }
+        VObj::CRect text;
+        for (const VObj::CRect& word : words) {
+            if (CoversMost(frame, word)) {
+                text = text.IsEmpty() ? word : Joined(text, word);
+            }
+        }
+        const auto hasSide = [&](int32_t x) { return HasSide(page.pix.gray.get(), x, frame.top, frame.bottom); };
+        return !text.IsEmpty() && std::abs(text.left - frame.left) < close &&
+               std::abs(text.right - frame.right) < close && hasSide(frame.left) && hasSide(frame.right);
+    };
+    std::erase_if(lines, [&, all = lines](const VObj::CRect& line) {
+        return std::ranges::any_of(
+            all, [&](const VObj::CRect& other) { return isLink(line, other) || isLink(other, line); });
+    });
+}
+
 /// Whether a line is only what the light edge of a dark bar has left.
 bool CLayoutFinder::IsEdgeOfBar(const VObj::CRect& line) const {
     const int32_t edge = straight.resolution / 40;
@@ -669,6 +711,7 @@ void CLayoutFinder::FindRules(CThings& things, const VObj::CRect& part) const {
             return RunsThrough(words, line) || IsStroke(line) || (filePictures && IsEdgeOfBar(line));
         });
         if (isLevel) {
+            DropFramesOfLinks(straight, words, lines);
             AddDashedRules(lines, dashed.lines, thick);
             JoinAcrossLetters(lines, straight.pix.binary.get());
         } else {
