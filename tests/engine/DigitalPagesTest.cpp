@@ -2504,6 +2504,27 @@ TEST_F(DigitalPages, HaveWholeBoxesRightBelowTheirTables) {
     EXPECT_EQ(std::ranges::count(layout->root->children, EBlockKind::Separator, &IBlock::GetKind), 2);
 }
 
+TEST_F(DigitalPages, HaveRowsOfNumbersThatAreWrittenColumnByColumn) {
+    VObj::CString content = Write("Grain in all years", 180, 285, 9);
+    const auto write = [&](std::initializer_list<const char*> texts, int y) {
+        int x = 40;
+        for (const char* const text : texts) {
+            content += Write(text, x, y, 9);
+            x += x == 40 ? 60 : 50;
+        }
+    };
+    write({"Place", "All", "Month", "Men", "Cats", "Girls", "Boys", "Sum"}, 268);
+    for (const int y : {250, 203, 156}) {
+        write({"Barton", "44\n45\n46", "July\nMay\nJune", "17\n18\n19", "*\n*\n15", "61\n63\n65", "11\n13\n15",
+               "70\n71\n72"},
+              y);
+    }
+    Read({.content = content, .entries = Page});
+    const auto table = VObj::As<ITableBlock>(layout->root->children.back());
+    ASSERT_TRUE(table);
+    EXPECT_EQ(table->GetRowCount(), 10);
+}
+
 TEST_F(DigitalPages, HaveNoFramesOfLinks) {
     Read({.content = "0 1 1 RG 59 253 92 13 re S " + Write("post@harbour.io", 60, 256),
           .entries = Page,

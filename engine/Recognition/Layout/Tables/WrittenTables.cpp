@@ -519,6 +519,45 @@ void DivideNames(CWrittenRows& rows) {
     rows = std::move(divided);
 }
 
+/// Some programs write several rows column by column, as if each was a cell with several lines. Several columns of
+/// numbers right beside each other show it, where no cell has a line at another height. In a directory there are names
+/// between them.
+void DivideLinesOfNumbers(CWrittenRows& rows) {
+    constexpr int32_t fewestColumns = 3;
+    CWrittenRows divided;
+    for (const CWrittenRow& row : rows) {
+        const CPieces& lines =
+            std::ranges::max_element(row.cells, {}, [](const CWrittenCell& cell) { return cell.lines.size(); })->lines;
+        const auto findLine = [&](const CPiece& line) {
+            return std::ranges::find_if(lines, [&](const CPiece& other) {
+                return std::abs(other.baseline - line.baseline) < SameLine * line.size;
+            });
+        };
+        const auto areNumbers = [&](const CWrittenCell& cell, bool) {
+            return cell.lines.size() == lines.size() && std::ranges::all_of(cell.lines, IsNumber);
+        };
+        const auto areLevel = [&](const CWrittenCell& cell) {
+            return std::ranges::all_of(cell.lines, [&](const CPiece& line) { return findLine(line) != lines.end(); });
+        };
+        const bool areRows =
+            lines.size() > 1 && std::ranges::all_of(row.cells, areLevel) &&
+            std::search_n(row.cells.begin(), row.cells.end(), fewestColumns, true, areNumbers) != row.cells.end();
+        if (!areRows) {
+            divided.push_back(row);
+            continue;
+        }
+        const auto first = static_cast<std::ptrdiff_t>(divided.size());
+        divided.resize(divided.size() + lines.size());
+        for (const CWrittenCell& cell : row.cells) {
+            for (const CPiece& line : cell.lines) {
+                divided[static_cast<std::size_t>(first + (findLine(line) - lines.begin()))].cells.emplace_back().Add(
+                    line);
+            }
+        }
+    }
+    rows = std::move(divided);
+}
+
 /// Some programs write the numbers of a row in any order.
 void SortNumbersOfRows(CPieces& words) {
     for (auto begin = words.begin(); begin != words.end();) {
@@ -536,6 +575,7 @@ VObj::CArray<CTableGrid> FindTables(const CPieces& words) {
     const bool areDigitsKnown = AreDigitsKnown(words);
     VObj::CArray<CTableGrid> tables;
     for (CWrittenRows& rows : FindWrittenRows(JoinWords(words))) {
+        DivideLinesOfNumbers(rows);
         DivideNames(rows);
         DivideWords(rows, areDigitsKnown);
         JoinWords(rows);
