@@ -21,7 +21,8 @@ VObj::CArray<std::size_t> MeasureWords(const VObj::CArray<PdfReader::CLetter>& l
 }
 
 bool AreOne(const PdfReader::CLetter& letter, const PdfReader::CLetter& other) {
-    const float near = 0.12F * (letter.bottom - letter.top);  // less than half of the narrowest letter
+    // Less than the narrowest letter is wide, also in fonts that say that they are much higher than they are.
+    const float near = std::min(0.12F * (letter.bottom - letter.top), 0.6F * (letter.right - letter.left));
     return std::abs(letter.left - other.left) < near && std::abs(letter.top - other.top) < near &&
            std::abs(letter.bottom - other.bottom) < 2 * near;
 }

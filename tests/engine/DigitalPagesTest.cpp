@@ -2334,12 +2334,15 @@ TEST_F(DigitalPages, HaveTextsOnceThatAreSetTwice) {
               Story);
 }
 
-TEST_F(DigitalPages, KnowTheirLettersWhoseFontSaysThatTheyAreLow) {
-    EXPECT_EQ(Read({.content = Write("M\374ller\n" + Story, 60, 260),
-                    .entries = Page,
-                    .font = "/Subtype /Type1 /BaseFont /ABCDEF+Own /Encoding /WinAnsiEncoding /FontDescriptor << /Type "
-                            "/FontDescriptor /FontName /ABCDEF+Own /Flags 32 /Ascent 190 /Descent -60 >>"}),
-              "M\u00FCller\n" + Story);
+TEST_F(DigitalPages, KnowTheirLettersWhoseFontSaysThatTheyAreLowOrHigh) {
+    for (const std::string heights : {"/Ascent 190 /Descent -60", "/Ascent 1850 /Descent -430"}) {
+        EXPECT_EQ(Read({.content = Write("M\374ller\n" + Story, 60, 260),
+                        .entries = Page,
+                        .font = "/Subtype /Type1 /BaseFont /ABCDEF+Own /Encoding /WinAnsiEncoding /FontDescriptor << "
+                                "/Type /FontDescriptor /FontName /ABCDEF+Own /Flags 32 " +
+                                heights + " >>"}),
+                  "M\u00FCller\n" + Story);
+    }
 }
 
 TEST_F(DigitalPages, HaveNoSignsThatProgramsSetForThemselves) {
