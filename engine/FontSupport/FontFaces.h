@@ -43,6 +43,17 @@ inline TextLayout::EFace FindFaceOf(VObj::CUnicodeStringView fontName) {
                                                            : EFace::Serif;
 }
 
+/// Whether a font's name is one of those that everybody knows to have serifs. Of others it takes a look at their
+/// letters.
+inline bool IsKnownForSerifs(VObj::CUnicodeStringView fontName) {
+    constexpr VObj::CUnicodeStringView known[] = {u"times",     u"serif",   u"georgia",    u"garamond",   u"cambria",
+                                                  u"palatino",  u"bookman", u"schoolbook", u"minion",     u"caslon",
+                                                  u"bodoni",    u"baskerv", u"utopia",     u"constantia", u"charter",
+                                                  u"nimbusrom", u"lmroman", u"antiqua",    u"sabon",      u"century"};
+    return FindFaceOf(fontName) == TextLayout::EFace::Serif &&
+           std::ranges::any_of(known, [=](auto part) { return HasPart(fontName, part); });
+}
+
 /// Whether its letters look written by hand, as its name tells.
 inline bool IsScript(VObj::CUnicodeStringView fontName) {
     constexpr VObj::CUnicodeStringView script[] = {

@@ -73,7 +73,7 @@ void NameFontsByLook(AuxInfo::IPdfTextContent& layer, const VObj::CArray<VObj::C
         const AuxInfo::CPdfFont& font = text.fonts[i];  // another one of its family may have named it by now
         const bool isTold =                             // by its name, or else by letters that don't lean
             font.name.empty() || font.isItalic || Fonts::FindFaceOf(font.name) != EFace::Serif ||
-            Fonts::IsScript(font.name);
+            Fonts::IsKnownForSerifs(font.name) || Fonts::IsScript(font.name);
         const EFace face =
             isTold || looks[i].narrowRooms.size() < fewest ? EFace::Serif : looks[i].FindFace(font.isBold);
         if (face != EFace::Serif) {
