@@ -1,5 +1,7 @@
 #include "Pdf/ContentState.h"
 
+#include "Pdf/NumberedGlyphs.h"
+
 #include <algorithm>
 #include <charconv>
 #include <cmath>
@@ -76,7 +78,7 @@ static bool IsReadable(QPDFObjectHandle font) {
         return true;
     }
     if (!font.getKey("/Subtype").isNameAndEquals("/Type0")) {
-        return !font.getKey("/Subtype").isNameAndEquals("/Type3");
+        return !font.getKey("/Subtype").isNameAndEquals("/Type3") || HasNumberedGlyphs(font);
     }
     QPDFObjectHandle parts = font.getKey("/DescendantFonts");
     QPDFObjectHandle part = parts.isArray() && parts.getArrayNItems() > 0 ? parts.getArrayItem(0) : parts;
@@ -89,11 +91,14 @@ static bool IsOfKind(QPDFObjectHandle font, const char* kind) {
     return font.isDictionary() && font.getKey("/Subtype").isNameAndEquals(kind);
 }
 
-/// Without a name for all fonts but those whose letters are drawings.
+/// Nothing for all fonts but those whose letters are drawings.
 static CTextLook DescribeDrawn(QPDFObjectHandle font, double size) {
-    QPDFObjectHandle facts = IsOfKind(font, "/Type3") ? font.getKey("/FontDescriptor") : QPDFObjectHandle::newNull();
-    if (!facts.isDictionary() || !facts.getKey("/FontName").isName()) {
+    if (!IsOfKind(font, "/Type3")) {
         return {};
+    }
+    QPDFObjectHandle facts = font.getKey("/FontDescriptor");
+    if (!facts.isDictionary() || !facts.getKey("/FontName").isName()) {
+        return FindNumberedLook(font);
     }
     constexpr double semiBold = 600;
     constexpr int64_t italic = 64;
@@ -124,7 +129,7 @@ static bool HasSmallCapitals(QPDFObjectHandle font) {
 void ChangeFont(CPaintState& state, QPDFObjectHandle font, double size) {
     state.isReadable = IsReadable(font);
     state.look = DescribeDrawn(font, size);
-    state.look.hasSmallCapitals = HasSmallCapitals(font);
+    state.look.hasSmallCapitals |= HasSmallCapitals(font);
     state.fontSize = size;
     state.isFontDrawn = IsOfKind(font, "/Type3");
     state.bytesOfLetter = IsOfKind(font, "/Type0") ? 2 : 1;

@@ -17,6 +17,14 @@ static int64_t ToNumber(const std::string& bytes) {
     return number;
 }
 
+std::string ToUtf16(std::u16string_view letters) {
+    std::string bytes;
+    for (const char16_t letter : letters) {
+        bytes += {static_cast<char>(letter >> 8), static_cast<char>(letter & 0xFF)};
+    }
+    return bytes;
+}
+
 std::optional<CCodeTable> ReadTable(QPDFObjectHandle stream) {
     VObj::CBytes text;
     if (!stream.isStream() || !Unpack(stream, LongestTable, text)) {

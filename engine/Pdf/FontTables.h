@@ -14,6 +14,8 @@ namespace PdfService {
 /// What each stands for, in UTF-16, first byte first.
 using CCodeTable = std::map<int64_t, std::string>;
 
+std::string ToUtf16(std::u16string_view letters);
+
 constexpr std::size_t LongestTable = 1'000'000;
 constexpr int64_t LastSimpleCode = 0xFF;  ///< Of fonts that aren't composite.
 

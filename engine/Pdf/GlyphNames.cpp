@@ -1,6 +1,6 @@
 #include "Pdf/GlyphNames.h"
 
-#include "Pdf/FontTables.h"
+#include "Pdf/NumberedGlyphs.h"
 #include "Pdf/Unpacked.h"
 
 #include <qpdf/QPDF.hh>
@@ -13,14 +13,6 @@
 namespace PdfService {
 
 namespace {
-
-std::string ToUtf16(std::u16string_view letters) {
-    std::string bytes;
-    for (const char16_t letter : letters) {
-        bytes += {static_cast<char>(letter >> 8), static_cast<char>(letter & 0xFF)};
-    }
-    return bytes;
-}
 
 /// The letters of a ligature, as "T_h" or "ffi"; empty for any other glyph.
 std::string ReadLigature(const std::string& name) {
@@ -134,11 +126,11 @@ CCodeTable FindWideLigatures(QPDFObjectHandle font) {
 }
 
 /// What the names of a font's glyphs tell and its table doesn't.
-CCodeTable FindMissing(QPDFObjectHandle font) {
+CCodeTable FindMissing(QPDFObjectHandle font, const CNumberedGlyphs& numbered) {
     if (IsComposite(font)) {
         return FindWideLigatures(font);
     }
-    CCodeTable missing;
+    CCodeTable missing = numbered.Name(font);
     const auto names = font.isDictionary() ? ReadNames(font.getKey("/Encoding")) : std::map<int64_t, std::string>();
     const std::optional<CCodeTable> table = !names.empty() ? ReadTable(font.getKey("/ToUnicode")) : std::nullopt;
     for (const auto& [code, name] : names) {
@@ -170,12 +162,16 @@ std::string ToHex(const std::string& bytes) {
 
 bool NameMoreThanTables(QPDFPageObjectHelper page) {
     const std::vector<QPDFObjectHandle> fonts = FindFonts(page);
-    return std::ranges::any_of(fonts, [](const QPDFObjectHandle& font) { return !FindMissing(font).empty(); });
+    const CNumberedGlyphs numbered(fonts);
+    return std::ranges::any_of(fonts,
+                               [&](const QPDFObjectHandle& font) { return !FindMissing(font, numbered).empty(); });
 }
 
 void CompleteTables(QPDFPageObjectHelper page) {
-    for (QPDFObjectHandle font : FindFonts(page)) {
-        const CCodeTable missing = FindMissing(font);
+    const std::vector<QPDFObjectHandle> fonts = FindFonts(page);
+    const CNumberedGlyphs numbered(fonts);
+    for (QPDFObjectHandle font : fonts) {
+        const CCodeTable missing = FindMissing(font, numbered);
         if (missing.empty()) {
             continue;
         }

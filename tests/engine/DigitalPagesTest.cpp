@@ -2417,6 +2417,57 @@ TEST_F(DigitalPages, KnowTheFontsOfLettersThatAreDrawings) {
     }
 }
 
+TEST_F(DigitalPages, KnowLettersWhoseFontOnlyNumbersThem) {
+    struct CCase {
+        std::string text;
+        VObj::CUnicodeString letters;
+        /// Those of "aceimnorst".
+        std::array<int, 10> widths;
+        bool isBold;
+        bool isItalic;
+    };
+    // Both encodings, the newer one also without its letters with accents.
+    for (const CCase& each :
+         {CCase{"time \023of\034ce\024 \351",
+                u"time\u00ABoffice\u00BB\u00E9",
+                {559, 511, 527, 319, 958, 639, 575, 474, 454, 447},
+                true,
+                false},
+          CCase{"time o\036ce", u"timeoffice", {511, 460, 460, 307, 818, 562, 511, 422, 409, 332}, false, true},
+          CCase{"time o\016ce", u"timeoffice", {500, 444, 444, 278, 833, 556, 500, 392, 394, 389}, false, false}}) {
+        std::string names;
+        for (const char letter : each.text) {
+            const std::string code = std::to_string(static_cast<uint8_t>(letter));
+            names += letter == ' ' ? "" : code + " /a" + code + ' ';
+        }
+        std::string widths;
+        for (int code = 0; code < 256; ++code) {
+            const std::size_t place = std::string_view("aceimnorst").find(static_cast<char>(code));
+            widths += std::to_string(place < each.widths.size() ? each.widths[place] : 500) + ' ';
+        }
+        const std::string glyph = "500 0 100 0 400 400 d1 100 0 300 400 re f";
+        const auto picture = Open(Tests::MakePdf(
+            {{.content = "BT /F 12 Tf 60 200 Td (" + each.text + ") Tj ET",
+              .entries = Page,
+              .font = "/Subtype /Type3 /FontBBox [0 0 1000 1000] /FontMatrix [.001 0 0 .001 0 0] /CharProcs << /a101 4 "
+                      "0 R >> /Encoding << /Differences [" +
+                      names + "] >> /FirstChar 0 /LastChar 255 /Widths [" + widths + "]"}},
+            {}, {"null", "<< /Length " + std::to_string(glyph.size()) + " >>\nstream\n" + glyph + "\nendstream"}));
+        const auto layer = VObj::As<AuxInfo::IPdfTextContent>(GetSource(*picture)->GetTextLayer());
+        ASSERT_TRUE(layer);
+        EXPECT_TRUE(layer->IsReadable());
+        const AuxInfo::CPdfText& text = layer->GetText();
+        VObj::CUnicodeString letters;
+        for (const AuxInfo::CPdfLetter& letter : text.letters) {
+            letters += static_cast<char16_t>(letter.code);
+        }
+        EXPECT_EQ(letters, each.letters);
+        const AuxInfo::CPdfFont& font = text.fonts.at(static_cast<std::size_t>(text.letters.at(0).font));
+        EXPECT_EQ(font.isBold, each.isBold);
+        EXPECT_EQ(font.isItalic, each.isItalic);
+    }
+}
+
 /// A font that isn't there is shown as the file says that it looks.
 TEST_F(DigitalPages, HaveTheFacesThatOneSeesWhateverTheNamesOfTheirFonts) {
     const std::string unknown =
