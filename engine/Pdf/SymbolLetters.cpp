@@ -29,32 +29,45 @@ char32_t NameSymbol(char32_t code) {
                                                            : code;
 }
 
-/// Whether each font is of a family.
-std::vector<char> FindFonts(const VObj::CArray<PdfReader::CFont>& fonts, std::string_view family) {
-    std::vector<char> found;
-    std::ranges::transform(fonts, std::back_inserter(found), [=](const PdfReader::CFont& font) {
-        return std::string_view(font.name, strnlen(font.name, sizeof(font.name))).find(family) != family.npos;
-    });
-    return found;
+/// A font of signs says that they are these letters.
+struct CSign {
+    std::string_view family;
+    std::u32string_view letters;
+    std::u32string_view signs;
+};
+
+constexpr CSign Signs[] = {
+    {"TeX-fey", U"e", U"\u20AC"},
+    {"LCIRCLE", U"pqrstuvwxyz{|}~",
+     U"\u25CF\u25CF\u25CF\u25CF\u25CF\u25CF\u25CF\u25CF\u25CF\u25CF\u25CF\u25CF\u25CF\u25CF\u25CF"},
+    {"ChemBats", U"egfs9(\u201A-", U"\u2264\u2265\u2192\u2014\u25A0\u00B1\u00B7\u2013"}};  // of journals
+
+const CSign* FindSigns(std::string_view fontName) {
+    const auto* const found =
+        std::ranges::find_if(Signs, [=](const CSign& sign) { return fontName.find(sign.family) != fontName.npos; });
+    return found != std::end(Signs) ? found : nullptr;
 }
 
 }  // namespace
 
 void NameSymbols(const VObj::CArray<PdfReader::CFont>& fonts, VObj::CArray<PdfReader::CLetter>& letters) {
-    const std::vector<char> areOfSymbols = FindFonts(fonts, "Symbol");
-    const std::vector<char> areOfEuros = FindFonts(fonts, "TeX-fey");
-    const std::vector<char> areOfCircles = FindFonts(fonts, "LCIRCLE");
-    const auto isIn = [](const PdfReader::CLetter& letter, const std::vector<char>& found) {
-        const auto font = static_cast<std::size_t>(letter.font);
-        return font < found.size() && found[font] != 0;
-    };
+    std::vector<const CSign*> signs;
+    std::vector<bool> areOfSymbols;
+    for (const PdfReader::CFont& font : fonts) {
+        const std::string_view name(font.name, strnlen(font.name, sizeof(font.name)));
+        signs.push_back(FindSigns(name));
+        areOfSymbols.push_back(name.find("Symbol") != name.npos);
+    }
     for (PdfReader::CLetter& letter : letters) {
-        if (letter.code >> 8 == 0xF0 && isIn(letter, areOfSymbols)) {
+        const auto font = static_cast<std::size_t>(letter.font);
+        if (font >= fonts.size()) {
+            continue;
+        }
+        const std::size_t place = signs[font] != nullptr ? signs[font]->letters.find(letter.code) : std::string::npos;
+        if (place != std::string::npos) {
+            letter.code = signs[font]->signs[place];
+        } else if (letter.code >> 8 == 0xF0 && areOfSymbols[font]) {
             letter.code = NameSymbol(letter.code);
-        } else if (letter.code == U'e' && isIn(letter, areOfEuros)) {
-            letter.code = U'\u20AC';
-        } else if (letter.code >= U'p' && letter.code <= U'~' && isIn(letter, areOfCircles)) {
-            letter.code = U'\u25CF';  // in several sizes
         }
     }
 }

@@ -2320,10 +2320,12 @@ TEST_F(DigitalPages, HaveTheSignsOfFormulas) {
                     .font = "/Subtype /Type1 /BaseFont /ABCDEF+SymbolMT /ToUnicode 4 0 R"},
                    {"null", "<< /Length " + std::to_string(map.size()) + " >>\nstream\n" + map + "\nendstream"}),
               "\u03B1+\u03B2=\u03C7");
-    EXPECT_EQ(
-        Read(
-            {.content = Write("e", 60, 260), .entries = Page, .font = "/Subtype /Type1 /BaseFont /ABCDEF+TeX-feymr10"}),
-        "\u20AC");
+    for (const auto& [font, signs] : {std::pair{"TeX-feymr10", "\u20AC"}, {"ChemBats", "\u2264"}}) {
+        EXPECT_EQ(Read({.content = Write("e", 60, 260),
+                        .entries = Page,
+                        .font = "/Subtype /Type1 /BaseFont /ABCDEF+" + std::string(font)}),
+                  signs);
+    }
 }
 
 TEST_F(DigitalPages, HaveTextsOnceThatAreSetTwice) {
