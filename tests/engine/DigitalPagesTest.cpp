@@ -2328,6 +2328,11 @@ TEST_F(DigitalPages, HaveTheSignsOfFormulas) {
     }
 }
 
+TEST_F(DigitalPages, HaveQuotationMarksThatAreTypedAsTwoSigns) {
+    EXPECT_EQ(Read({.content = Write(Story + "\nWe call it ``old'' since 5'' are gone.", 60, 260), .entries = Page}),
+              Story + "\nWe call it \u201Cold\u201D since 5\u2019\u2019 are gone.");
+}
+
 TEST_F(DigitalPages, HaveTextsOnceThatAreSetTwice) {
     // The second time without its last point.
     EXPECT_EQ(Read({.content = Write(Story, 60, 260) + "1 0 0 1 .4 0 cm " +
