@@ -2333,6 +2333,18 @@ TEST_F(DigitalPages, HaveQuotationMarksThatAreTypedAsTwoSigns) {
               Story + "\nWe call it \u201Cold\u201D since 5\u2019\u2019 are gone.");
 }
 
+TEST_F(DigitalPages, HaveSignsInTheFontsOfTheirTexts) {
+    const auto picture =
+        Open(Tests::MakePdf({{.content = "BT /F 12 Tf 60 200 Td (about ) Tj /G 12 Tf (=) Tj /F 12 Tf (5) Tj ET",
+                              .entries = Page,
+                              .font = "/Subtype /Type1 /BaseFont /ABCDEF+Helvetica >> /G << /Type /Font /Subtype "
+                                      "/Type1 /BaseFont /ABCDEF+Signs"}}));
+    const auto layer = VObj::As<AuxInfo::IPdfTextContent>(GetSource(*picture)->GetTextLayer());
+    const VObj::CArray<AuxInfo::CPdfLetter>& letters = layer->GetText().letters;
+    ASSERT_EQ(letters.size(), 7u);
+    EXPECT_EQ(letters[5].font, letters[0].font);
+}
+
 TEST_F(DigitalPages, HaveTextsOnceThatAreSetTwice) {
     // The second time without its last point.
     EXPECT_EQ(Read({.content = Write(Story, 60, 260) + "1 0 0 1 .4 0 cm " +
