@@ -21,9 +21,9 @@ inline bool HasPart(VObj::CUnicodeStringView name, VObj::CUnicodeStringView part
 /// The kind of face that a font has, as its name tells.
 inline TextLayout::EFace FindFaceOf(VObj::CUnicodeStringView fontName) {
     using TextLayout::EFace;
-    constexpr VObj::CUnicodeStringView monospaced[] = {u"courier",      u"mono", u"consol",     u"typewriter",
-                                                       u"menlo",        u"cmtt", u"nimbus mon", u"letter gothic",
-                                                       u"lettergothic", u"sftt", u"sfit",       u"sfst"};
+    constexpr VObj::CUnicodeStringView monospaced[] = {
+        u"courier",       u"mono",         u"consol", u"typewriter", u"menlo", u"cmtt", u"nimbus mon",
+        u"letter gothic", u"lettergothic", u"sftt",   u"sfit",       u"sfst",  u"ocr"};
     constexpr VObj::CUnicodeStringView sans[] = {
         u"sans",      u"arial",      u"helvetica",   u"calibri",  u"verdana",       u"tahoma",    u"gothic",
         u"segoe",     u"roboto",     u"frutiger",    u"futura",   u"univers",       u"simhei",    u"cordia",
@@ -57,11 +57,11 @@ inline bool IsKnownForSerifs(VObj::CUnicodeStringView fontName) {
 /// Whether its letters look written by hand, as its name tells.
 inline bool IsScript(VObj::CUnicodeStringView fontName) {
     constexpr VObj::CUnicodeStringView script[] = {
-        u"script",       u"handwrit",     u"chancery",  u"corsiva",      u"vibes",          u"caveat",
-        u"allura",       u"alex brush",   u"cookie",    u"courgette",    u"satisfy",        u"pacifico",
-        u"parisienne",   u"sacramento",   u"tangerine", u"yellowtail",   u"zapfino",        u"roundhand",
-        u"bradley hand", u"patrick hand", u"ink free",  u"indie flower", u"homemade apple", u"shadows into",
-        u"kalam",        u"mistral",      u"vivaldi",   u"signature"};
+        u"script",         u"brush",        u"pbsi",         u"pzcmi",        u"handwrit",  u"chancery",
+        u"corsiva",        u"vibes",        u"caveat",       u"allura",       u"cookie",    u"courgette",
+        u"satisfy",        u"pacifico",     u"parisienne",   u"sacramento",   u"tangerine", u"yellowtail",
+        u"zapfino",        u"roundhand",    u"bradley hand", u"patrick hand", u"ink free",  u"indie flower",
+        u"homemade apple", u"shadows into", u"kalam",        u"mistral",      u"vivaldi",   u"signature"};
     return std::ranges::any_of(script, [=](auto part) { return HasPart(fontName, part); });
 }
 
