@@ -115,6 +115,7 @@ private:
     void NoteBar(const CPlace& box);
     void RemoveCells(std::size_t firstBar, const std::vector<CDrawnShape>& group);
     bool IsLogoOfBoxes(const std::vector<CDrawnShape>& group, const CPlace& whole);
+    void AddPhotos(const std::vector<CDrawnShape>& group);
     void AddDrawing(const std::vector<CDrawnShape>& group);
     void FindBars();
     void FindStrokes();
@@ -438,6 +439,24 @@ bool CPictureFinder::IsLogoOfBoxes(const std::vector<CDrawnShape>& group, const 
 }
 
 /// Texts have lines and coloured boxes around them, too, but nothing that is slanted or round, nor boxes without text.
+/// Those of a group that is no drawing itself, as what decorates a page behind its texts. Each has its frame.
+void CPictureFinder::AddPhotos(const std::vector<CDrawnShape>& group) {
+    constexpr double thickestFrame = 4;
+    for (const CDrawnShape& shape : group) {
+        if (shape.kind != EKind::Picture || IsFlat(shape.place) || !texts.GetWords(shape.place).empty()) {
+            continue;
+        }
+        CPlace whole = shape.place;
+        effort.Add(shapes.size());
+        for (const CDrawnShape& frame : shapes) {
+            const bool isAround = frame.kind == EKind::Outline && Holds(frame.place, shape.place) &&
+                                  Holds(Widened(shape.place, thickestFrame), frame.place);
+            whole = isAround ? Joined(whole, frame.place) : whole;
+        }
+        pictures.push_back({.place = whole, .isRaster = true});
+    }
+}
+
 void CPictureFinder::AddDrawing(const std::vector<CDrawnShape>& group) {
     constexpr std::size_t fewestBars = 3;
     CPlace whole = group.front().place;
@@ -475,6 +494,7 @@ void CPictureFinder::AddDrawing(const std::vector<CDrawnShape>& group) {
                         (LiesAcross(*sure, group) && texts.AreLabels(whole));
     const CPlace place = isMost ? whole : *sure;
     if (DecoratesPage(place)) {
+        AddPhotos(group);
         return;
     }
     effort.Add(isRaster ? shapes.size() : 0);
@@ -482,6 +502,7 @@ void CPictureFinder::AddDrawing(const std::vector<CDrawnShape>& group) {
     // Bars among texts may be the empty cells of their table.
     if (sure && !isChart &&
         texts.HoldText(isDrawn ? place : whole)) {  // nothing grows over the bars with headings in a page's frame
+        AddPhotos(group);
         for (const CDrawnShape& shape : group) {
             if (shape.kind == EKind::Area && !texts.GetWords(shape.place).empty()) {
                 tables.push_back(shape.place);
