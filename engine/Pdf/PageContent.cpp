@@ -57,6 +57,11 @@ public:
             if (isVisible && type == "/Widget") {
                 NoteTickBox(mark);
             }
+            if (isVisible && HasPicture(mark.getAppearanceStream("/N"))) {
+                CPaintState state;
+                state.clip = box;
+                NoteShape(state, CDrawnShape::EKind::Picture, mark.getRect());
+            }
         }
         if (result.hasOthers || hasLayers || result.visibleText != 0 || result.drawings != 0) {
             result.picture.reset();
@@ -265,6 +270,22 @@ private:
     void Clip(CPaintState& state, const CBox& bounds, CDrawnShape::EKind kind) {
         state.clip = Common(state.clip, bounds);
         NoteShape(state, kind, state.clip);
+    }
+    /// Whether a mark shows one, as stamps and signatures do, and buttons with a logo.
+    static bool HasPicture(QPDFObjectHandle appearance, int32_t depth = 0) {
+        constexpr int32_t deepest = 4;
+        if (!appearance.isStream() || depth == deepest) {
+            return false;
+        }
+        if (appearance.getDict().getKey("/Subtype").isNameAndEquals("/Image")) {
+            return true;
+        }
+        QPDFObjectHandle resources = appearance.getDict().getKey("/Resources");
+        QPDFObjectHandle shown = resources.isDictionary() ? resources.getKey("/XObject") : resources;
+        const auto parts = shown.isDictionary() ? shown.getDictAsMap() : std::map<std::string, QPDFObjectHandle>();
+        constexpr std::size_t most = 8;  // a signature has its texts and layers beside it
+        return parts.size() <= most &&
+               std::ranges::any_of(parts, [=](const auto& part) { return HasPicture(part.second, depth + 1); });
     }
     void NoteTickBox(QPDFAnnotationObjectHelper& mark) {
         constexpr std::size_t most = 1000;

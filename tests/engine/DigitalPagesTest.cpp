@@ -1324,6 +1324,18 @@ TEST_F(DigitalPages, MayHaveAllTheirTextInNotes) {
     EXPECT_EQ(Read({.content = "", .entries = PageWithNote}, {MakeNote(content)}), text);
 }
 
+TEST_F(DigitalPages, HaveThePicturesOfStampsAndButtons) {
+    Read({.content = Write(Story, 60, 260),
+          .entries =
+              std::string(Page) + " /Annots [<< /Subtype /Widget /F 4 /Rect [100 40 160 100] /AP << /N 3 0 R >> >>]"},
+         {"<< /Subtype /Form /BBox [0 0 60 60] /Resources << /XObject << /I 4 0 R >> >> /Length 26 >>\nstream\n"
+          "q 60 0 0 60 0 0 cm /I Do Q\nendstream",
+          "<< /Subtype /Image /Width 1 /Height 1 /BitsPerComponent 8 /ColorSpace /DeviceGray /Length 1 "
+          ">>\nstream\n\x60\nendstream"});
+    ASSERT_EQ(layout->root->children.size(), 2u);
+    EXPECT_EQ(layout->root->children.back()->GetKind(), EBlockKind::RasterPicture);
+}
+
 TEST_F(DigitalPages, HaveTheTicksThatAreOnlyDrawn) {
     params.page.suppressCheckmarks = true;
     // One is crossed out by lines, one by a letter, one filled. A number stands in a box, others in a row of them. The
