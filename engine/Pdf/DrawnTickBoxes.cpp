@@ -161,6 +161,8 @@ EContent FindContent(const CPlace& box, const std::vector<CDrawnShape>& shapes,
             content = std::max(content, EContent::Tick);
         } else if (isInside && kind == Area) {
             content = std::max(content, EContent::Filling);
+        } else if (isInside && kind == Picture) {
+            content = EContent::Text;  // the box is the frame of a small picture
         }
     }
     return content;

@@ -2744,7 +2744,10 @@ TEST_F(DigitalPages, HaveSmallPicturesInTheirLinesOfText) {
                           Write("to mend it.", 196, 120) + "q 9 0 0 9 180 119 cm /I Do Q ";
     const VObj::CUnicodeString sign(1, TextLayout::SmallPicture);
     const VObj::CString inLine = "with " + VObj::ToUtf8(sign) + " to mend it.";
-    EXPECT_THAT(Read({.content = drawn, .entries = Page, .pictureData = "\x60"}), testing::HasSubstr(inLine));
+    for (const char* const frame : {"", "179 118 11 11 re S "}) {
+        EXPECT_THAT(Read({.content = drawn + frame, .entries = Page, .pictureData = "\x60"}),
+                    testing::HasSubstr(inLine));
+    }
     // What stands by itself is no word, nor are the parts of a pattern.
     drawn += "q 9 0 0 9 180 60 cm /I Do Q q 9 0 0 9 189 119 cm /I Do Q ";
     EXPECT_THAT(Read({.content = drawn, .entries = Page, .pictureData = "\x60"}),
