@@ -14,6 +14,7 @@
 #include "Recognition/Texts/LoneLetters.h"
 #include "Recognition/Texts/LookAlikes.h"
 #include "Recognition/Texts/ReadText.h"
+#include "Recognition/Texts/SignShapes.h"
 #include "Recognition/Texts/TextComparison.h"
 #include "Recognition/Texts/TickCircles.h"
 
@@ -352,11 +353,19 @@ void CBlockReader::CompareTexts() {
             pictured.push_back(job.pictured ? &*job.pictured : &*job.text);
         }
     }
-    RestoreAmounts(texts);
-    TellLookAlikes(texts);
+    if (texts.empty()) {
+        return;  // a file has told all
+    }
+    const CStraightPage& straight = page.GetStraight(jobs.front().block->recognizerParams);
+    const auto compare = [&](std::span<TextLayout::CRecognizedText* const> some) {
+        TellSignsByShape(some, straight.pix.normalized.get(),
+                         [&](const VObj::CRect& rect) { return straight.placement.FromPicture(rect); });
+        RestoreAmounts(some);
+        TellLookAlikes(some);
+    };
+    compare(texts);
     if (pictured != texts) {
-        RestoreAmounts(pictured);
-        TellLookAlikes(pictured);
+        compare(pictured);
     }
 }
 

@@ -698,6 +698,32 @@ TEST(RecognizedWords, TellsWornCommasFromPoints) {
                                                   "He was in the garden, Anna was at home"));
 }
 
+/// Worn commas look like points, but before a small letter there is none. One before a capital letter looks like these.
+TEST(RecognizedWords, TellsSignsByOthersOfTheirPage) {
+    Tests::CDrawnPage page({1500, 1000});
+    VObj::CString text =
+        "Nobody in the village knew how to mend it and\n"
+        "so the children learned to read the time from\n"
+        "the shadow of the church tower in the square";
+    page.Write(text, 200, 250);
+    const int end = 200 + page.Measure("He was in the garden");
+    int y = 500;
+    for (const VObj::CString next :
+         {"and they were at home", "and so was the clock", "then at home", "Anna was at home"}) {
+        page.Write("He was in the garden", 200, y);
+        page.Fill({end + 2, y - 4, end + 5, y}, 0);
+        page.Fill({end + 3, y, end + 5, y + 3}, 0);
+        page.Write(next, end + 20, y);
+        text += "\nHe was in the garden, " + next;
+        y += 70;
+    }
+    page.Scale(0.6f);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_EQ(work.GetText(), text);
+}
+
 TEST(RecognizedWords, ReadsSmallSignsOnceAndWhole) {
     const auto read = [](float scale) {
         Tests::CDrawnPage page({1500, 1400});
