@@ -58,8 +58,16 @@ bool IsRunning(const CParagraphFacts& paragraph) {
     if (paragraph.lines.size() < 4) {
         return false;  // some are as long as each other by chance
     }
-    const auto [least, most] = std::ranges::minmax(std::span(paragraph.lines).subspan(1), {}, &CLineFacts::left);
-    return most.left - least.left < 0.3 * paragraph.GetSize();
+    const std::span lines = std::span(paragraph.lines).subspan(1);
+    const auto beginTogether = [&](const CLineFacts& above, const CLineFacts& line) {
+        return std::abs(above.left - line.left) < 0.3 * paragraph.GetSize();
+    };
+    std::ptrdiff_t alone = 0;  // where the picture ends, one may be
+    for (std::size_t i = 0; i < lines.size(); ++i) {
+        const bool isBelow = i > 0 && beginTogether(lines[i - 1], lines[i]);
+        alone += isBelow || (i + 1 < lines.size() && beginTogether(lines[i], lines[i + 1])) ? 0 : 1;
+    }
+    return alone * 4 < std::ssize(lines);
 }
 
 /// Whether its lines stand in a text as these do, as labels at the left of their values: two lines alone could have a

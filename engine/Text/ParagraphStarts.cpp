@@ -332,7 +332,7 @@ private:
         for (std::size_t begin = 0, end = 0; begin < lines.size(); begin = end) {
             end = begin + 1;
             while (end < lines.size() && !LooksDifferent(lines[end - 1], lines[end]) &&
-                   !IsFarBelow(lines[end - 1], lines[end]) && !EndsElsewhere(begin, end)) {
+                   !IsFarBelow(lines[end - 1], lines[end]) && !IsSetElsewhere(begin, end)) {
                 ++end;
             }
             const std::span passage = all.subspan(begin, end - begin);
@@ -437,20 +437,26 @@ private:
         std::ranges::for_each(passage, [&](const CLine& line) { wordCount += line.wordCount; });
         return wordCount < 5 * std::ssize(passage);
     }
-    /// Beside a picture several lines end together, but not where those above in their passage did.
-    bool EndsElsewhere(std::size_t begin, std::size_t index) const {
+    /// Beside a picture several lines end together, or stretched ones begin together, but not where those above in
+    /// their passage did.
+    bool IsSetElsewhere(std::size_t begin, std::size_t index) const {
         constexpr std::size_t proving = 3;
         if (index + proving > lines.size()) {
             return false;
         }
-        int32_t above = lines[index - 1].right;
-        for (std::size_t i = index - std::min(index - begin, proving); i + 1 < index; ++i) {
-            above = std::max(above, lines[i].right);
-        }
-        const int32_t right = lines[index].right;
         const std::span own = std::span(lines).subspan(index, proving);
-        return std::abs(right - above) > 3 * height &&
-               std::ranges::all_of(own, [&](const CLine& line) { return std::abs(line.right - right) < 0.7 * height; });
+        const std::size_t first = index - std::min(index - begin, proving);
+        const CEdges above = GetExtremes(std::span(lines).subspan(first, index - first));
+        const auto isMoved = [&](int32_t edge, int32_t CLine::*side) {
+            return std::abs(own.front().*side - edge) > 3 * height && std::ranges::all_of(own, [&](const CLine& line) {
+                       return std::abs(line.*side - own.front().*side) < 0.7 * height;
+                   });
+        };
+        const CLine& last = lines[index - 1];
+        const bool canBeginElsewhere = index - begin > 1 && !last.isItem && IsInSentence(last, own.front()) &&
+                                       std::abs(last.right - own.front().right) < 0.7 * height &&
+                                       std::abs(last.left - own.front().left) > 3 * height;
+        return isMoved(above.right, &CLine::right) || (canBeginElsewhere && isMoved(above.left, &CLine::left));
     }
     static CEdges GetExtremes(std::span<const CLine> passage) {
         return {std::ranges::min(passage, {}, &CLine::left).left, std::ranges::max(passage, {}, &CLine::right).right};
