@@ -43,15 +43,21 @@ CCell LookInto(const CTableGrid& grid, const VObj::CRect& span, PIX* binary, int
     cell.isDark = GetBlackShare(inside.get()) > 0.5f;
     ClearSecondLines(inside.get(), resolution);
     VObj::CRect text;
+    bool hasThinLine = false;
     for (const VObj::CRect& shape : FindShapes(inside.get())) {
+        const bool isThin = std::min(Width(shape), Height(shape)) <= line;
+        const bool joinsBoxes = isThin && shape.top == 0 && Height(shape) > 4 * Width(shape);
         // Letters may touch each other, as those of "www" do.
-        if (Height(shape) >= resolution / 4 || Width(shape) >= std::max(resolution / 4, 5 * Height(shape))) {
-            // Thin ones divide the fields of this row alone, or are there to write on.
-            cell.isDrawn = cell.isDrawn || (!cell.isDark && std::min(Width(shape), Height(shape)) > line);
+        if (joinsBoxes || Height(shape) >= resolution / 4 ||
+            Width(shape) >= std::max(resolution / 4, 5 * Height(shape))) {
+            hasThinLine = hasThinLine || isThin;
+            cell.isDrawn = cell.isDrawn || (!cell.isDark && !isThin);
         } else if (Height(shape) >= LeastLetterHeight(resolution)) {
             text = text.IsEmpty() ? shape : Joined(text, shape);
         }
     }
+    // Beside a text, thin lines divide the fields of this row alone, or are there to write on.
+    cell.isDrawn = cell.isDrawn || (!cell.isDark && hasThinLine && text.IsEmpty());
     cell.textHeight = Height(text);
     cell.isWord = Width(text) > 2 * Height(text);
     return cell;
