@@ -3236,6 +3236,17 @@ TEST(WordExport, NotesWhoseOwnNumberIsSpoiledAreNotes) {
     EXPECT_EQ(WriteDocx(*document).FindAll("w:footnoteReference").size(), 2u);
 }
 
+TEST(WordExport, NumbersOfPagesAreNoSpoiledMarksOfNotes) {
+    const auto document = MakeBook();
+    auto& page = *document->pages[0];
+    page.AddParagraph(20, {{u"more facts8", 200, 700}}, RaiseLastLetter);
+    page.AddParagraph(22, {{u"210 Journal", 200, 3100}}, [](auto& paragraph) { SetStyle(paragraph, Tests::IdOf(90)); });
+    page.structure->SetContent({{{{{{Tests::IdOf(6), {}}}, {{Tests::IdOf(22), {}}}}}}, {}, {}});
+    const CXmlElement body = WriteDocx(*document);
+    EXPECT_EQ(body.FindAll("w:footnoteReference").size(), 1u);
+    EXPECT_THAT(body.text, HasSubstr("210 Journal"));
+}
+
 /// "A new word" came in the place of "An old word", on the first page.
 TEST(WordExport, WordProcessorsShowWhatWasChanged) {
     class CChanges final : public Export::ITrackedChanges {

@@ -172,7 +172,8 @@ VObj::CArray<CParagraph*> FindMarked(CPage& page) {
     return marked;
 }
 
-/// A scan may have spoiled the number of a note, but not the one in the text. It is that of the missing note.
+/// A scan may have spoiled the number of a note, but not the one in the text. It is that of the missing note. Longer
+/// numbers are those of pages.
 void CorrectMarks(CPage& page) {
     const VObj::CArray<CParagraph*> marked = FindMarked(page);
     VObj::CUnicodeString last;
@@ -182,8 +183,8 @@ void CorrectMarks(CPage& page) {
             VObj::FromUtf8(std::to_string(VObj::Value<int32_t>(last).value_or(INT16_MAX) + 1));
         const auto isNext = [&](const CParagraph* other) { return FindMark(*other).text == next; };
         last = mark.text;
-        if (std::ranges::none_of(marked, isNext) && FindReference(page, mark.text) == nullptr &&
-            FindReference(page, next) != nullptr) {
+        if (mark.text.size() <= next.size() && std::ranges::none_of(marked, isNext) &&
+            FindReference(page, mark.text) == nullptr && FindReference(page, next) != nullptr) {
             RemoveBeginning(note->runs, mark.length);
             note->runs.front().text.insert(0, next + u' ');
             last = next;
