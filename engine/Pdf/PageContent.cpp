@@ -57,7 +57,7 @@ public:
             if (isVisible && type == "/Widget") {
                 NoteTickBox(mark);
             }
-            if (isVisible && HasPicture(mark.getAppearanceStream("/N"))) {
+            if (isVisible && (type != "/Widget" || !HoldsText(mark)) && HasPicture(mark.getAppearanceStream("/N"))) {
                 CPaintState state;
                 state.clip = box;
                 NoteShape(state, CDrawnShape::EKind::Picture, mark.getRect());
@@ -270,6 +270,11 @@ private:
     void Clip(CPaintState& state, const CBox& bounds, CDrawnShape::EKind kind) {
         state.clip = Common(state.clip, bounds);
         NoteShape(state, kind, state.clip);
+    }
+    /// Places to fill in may name pictures that they don't show, as those of the whole form.
+    static bool HoldsText(QPDFAnnotationObjectHelper& mark) {
+        QPDFFormFieldObjectHelper field(mark.getObjectHandle());
+        return field.isText() || field.isChoice() || field.isCheckbox() || field.isRadioButton();
     }
     /// Whether a mark shows one, as stamps and signatures do, and buttons with a logo.
     static bool HasPicture(QPDFObjectHandle appearance, int32_t depth = 0) {

@@ -1325,15 +1325,20 @@ TEST_F(DigitalPages, MayHaveAllTheirTextInNotes) {
 }
 
 TEST_F(DigitalPages, HaveThePicturesOfStampsAndButtons) {
-    Read({.content = Write(Story, 60, 260),
-          .entries =
-              std::string(Page) + " /Annots [<< /Subtype /Widget /F 4 /Rect [100 40 160 100] /AP << /N 3 0 R >> >>]"},
-         {"<< /Subtype /Form /BBox [0 0 60 60] /Resources << /XObject << /I 4 0 R >> >> /Length 26 >>\nstream\n"
-          "q 60 0 0 60 0 0 cm /I Do Q\nendstream",
-          "<< /Subtype /Image /Width 1 /Height 1 /BitsPerComponent 8 /ColorSpace /DeviceGray /Length 1 "
-          ">>\nstream\n\x60\nendstream"});
-    ASSERT_EQ(layout->root->children.size(), 2u);
-    EXPECT_EQ(layout->root->children.back()->GetKind(), EBlockKind::RasterPicture);
+    const auto countPictures = [&](const std::string& kind) {
+        Read({.content = Write(Story, 60, 260),
+              .entries = std::string(Page) +
+                         " /Annots [<< /Subtype /Widget /F 4 /Rect [100 40 160 100] /AP << /N 3 0 R >> " + kind +
+                         " >>]"},
+             {"<< /Subtype /Form /BBox [0 0 60 60] /Resources << /XObject << /I 4 0 R >> >> /Length 26 >>\nstream\n"
+              "q 60 0 0 60 0 0 cm /I Do Q\nendstream",
+              "<< /Subtype /Image /Width 1 /Height 1 /BitsPerComponent 8 /ColorSpace /DeviceGray /Length 1 "
+              ">>\nstream\n\x60\nendstream"});
+        return std::ranges::count_if(layout->root->children,
+                                     [](const auto& block) { return block->GetKind() == EBlockKind::RasterPicture; });
+    };
+    EXPECT_EQ(countPictures("/FT /Btn /Ff 65536"), 1);
+    EXPECT_EQ(countPictures("/FT /Tx"), 0);  // a place to fill in
 }
 
 TEST_F(DigitalPages, HaveTheTicksThatAreOnlyDrawn) {
