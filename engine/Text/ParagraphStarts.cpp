@@ -347,6 +347,44 @@ private:
                 std::ranges::for_each(passage, [&](CLine& line) { line.isApart = areApart; });
             }
         }
+        FindInnerColumns();
+    }
+    /// Lines that begin together, further in than others, may have a column of their own, as the speeches of a play do.
+    void FindInnerColumns() {
+        for (std::size_t first = 0; first < lines.size(); ++first) {
+            const auto isInColumn = [this, left = lines[first].left](const CLine& line) {
+                return std::abs(line.left - left) < 0.2 * height;
+            };
+            const bool isKnown =
+                std::any_of(lines.begin(), lines.begin() + static_cast<std::ptrdiff_t>(first), isInColumn);
+            const auto end =
+                isKnown || lines[first].left < edges.left + 3 * height ? std::nullopt : FindEnd(isInColumn);
+            for (std::size_t i = first; end && i < lines.size(); ++i) {
+                if (isInColumn(lines[i])) {
+                    lines[i].room = std::min<double>(lines[i].room, *end - lines[i].right);
+                    lines[i].isApart = lines[i].isApart && (i == first || !isInColumn(lines[i - 1]));
+                }
+            }
+        }
+    }
+    /// Where such a column ends: several sentences go on in it, nearly all for want of room. Nothing if it is none.
+    template <class TCondition>
+    VObj::COptional<int32_t> FindEnd(const TCondition& isInColumn) const {
+        constexpr std::ptrdiff_t several = 3;
+        int32_t end = edges.left;
+        for (const CLine& line : lines) {
+            end = isInColumn(line) ? std::max(end, line.right) : end;
+        }
+        std::ptrdiff_t goingOn = 0;
+        std::ptrdiff_t withoutRoom = 0;
+        for (std::size_t i = 1; i < lines.size(); ++i) {
+            const CLine& above = lines[i - 1];
+            if (isInColumn(above) && isInColumn(lines[i]) && IsInSentence(above, lines[i])) {
+                ++goingOn;
+                withoutRoom += end - above.right < lines[i].firstWordWidth + height ? 1 : 0;
+            }
+        }
+        return withoutRoom >= several && withoutRoom * 4 >= goingOn * 3 ? VObj::COptional<int32_t>(end) : std::nullopt;
     }
     /// As far as any line goes, or others above and below. Where several lines of sentences end together, it ends
     /// there, and where several go on in the next line, most for want of room.
@@ -589,7 +627,7 @@ private:
             IsFurtherRight(above, line) || IsDisplayed(above, line) || IsBeside(above, line) || BeginsItem(index)) {
             return true;
         }
-        if (above.isBroken) {
+        if (above.isBroken || GoesOnInBrackets(above, line)) {
             return false;
         }
         const bool isRow = above.hasBlank || line.hasBlank || AreRows(above, line);
@@ -651,6 +689,13 @@ private:
     /// What stands behind an item's marker belongs to it, however few words its lines have.
     bool StaysInItem(std::size_t index) const {
         return lines[paragraph].isItem && lines[index].left >= lines[paragraph].left + 0.8 * height;
+    }
+    /// What one line opens, the next one closes.
+    static bool GoesOnInBrackets(const CLine& above, const CLine& line) {
+        const std::size_t open = above.letters.find_last_of(u"()");
+        const std::size_t close = line.letters.find_first_of(u"()");
+        return open != above.letters.npos && above.letters[open] == u'(' && close != line.letters.npos &&
+               line.letters[close] == u')' && line.beginsSmall;
     }
     static bool IsInSentence(const CLine& above, const CLine& line) {
         const bool goesOn = line.letters.starts_with(u'(') || (above.letters.ends_with(u',') && !line.isItem);
