@@ -627,7 +627,7 @@ private:
             IsFurtherRight(above, line) || IsDisplayed(above, line) || IsBeside(above, line) || BeginsItem(index)) {
             return true;
         }
-        if (above.isBroken || GoesOnInBrackets(above, line)) {
+        if (above.isBroken || GoesOnInBrackets(above, line) || GoesOnInItem(index)) {
             return false;
         }
         const bool isRow = above.hasBlank || line.hasBlank || AreRows(above, line);
@@ -689,6 +689,12 @@ private:
     /// What stands behind an item's marker belongs to it, however few words its lines have.
     bool StaysInItem(std::size_t index) const {
         return lines[paragraph].isItem && lines[index].left >= lines[paragraph].left + 0.8 * height;
+    }
+    /// Where the item's sentence had no room any more. Other items of its list may all be shorter.
+    bool GoesOnInItem(std::size_t index) const {
+        const CLine& above = lines[index - 1];
+        const CLine& line = lines[index];
+        return StaysInItem(index) && above.IsProse() && line.beginsSmall && ReachesEdge(above, line);
     }
     /// What one line opens, the next one closes.
     static bool GoesOnInBrackets(const CLine& above, const CLine& line) {
