@@ -446,6 +446,17 @@ TEST(WordExport, TextsThatGoOnAtTheTopOfAColumnHaveNoPictureAboveThem) {
     EXPECT_EQ(cut.find("<w:drawing>"), cut.npos) << cut;
 }
 
+/// The first line is indented, and as far from the others as these are from each other.
+TEST(WordExport, TextsWhoseFirstLineIsABlockOfItsOwnAreOneParagraph) {
+    const auto document = VObj::Make<CExportedDocument>();
+    auto& page = document->AddPage();
+    page.AddParagraph(1, {{u"The first line of a text", 260, 300}});
+    page.AddParagraph(2, {{u"goes on far below it and", 200, 370}, {u"ends here.", 200, 440}},
+                      [](auto& paragraph) { paragraph.format.goesOn = true; });
+    const std::string docx = Write(EFormat::Docx, MakeWordParams(Word::Columns), *document)["word/document.xml"];
+    EXPECT_THAT(docx, HasSubstr("The first line of a text goes on far below it and ends here."));
+}
+
 /// Behind a break in a paragraph, some programs forget how it looks.
 TEST(WordExport, TextsThatGoOnInTheNextColumnKeepTheirLooks) {
     const auto document = VObj::Make<CExportedDocument>();

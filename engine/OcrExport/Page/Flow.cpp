@@ -91,15 +91,16 @@ void Join(CParagraph& paragraph, const CParagraph& next) {
     paragraph.breaksWord = next.breaksWord;
 }
 
-/// How far below a paragraph its next line may begin: where a line may have found no room, or as far as its others are
-/// apart.
-static int32_t FindLargestGap(const CParagraph& paragraph) {
-    const VObj::CRect& last = paragraph.lines.back().rect;
+/// How far below a paragraph the next one may begin that goes on with it: where a line may have found no room, or as
+/// far as the lines of the one or, if that has a single line, of the other are apart.
+static int32_t FindLargestGap(const CParagraph& paragraph, const CParagraph& next) {
+    const VObj::CArray<CLine>& lines = paragraph.lines.size() > 1 ? paragraph.lines : next.lines;
+    const VObj::CRect& last = lines.back().rect;
     const int32_t height = last.bottom - last.top;
-    if (paragraph.lines.size() < 2) {
+    if (lines.size() < 2) {
         return height;
     }
-    const int32_t step = last.bottom - paragraph.lines[paragraph.lines.size() - 2].rect.bottom;
+    const int32_t step = last.bottom - lines[lines.size() - 2].rect.bottom;
     return std::max(height, step * 5 / 4 - height);
 }
 
@@ -115,14 +116,17 @@ void JoinBlocks(CPage& page) {
             return false;
         }
         if (std::abs(below.rect.top - above.rect.bottom) >
-            std::max(tolerated, FindLargestGap(above.paragraphs.back()))) {
+            std::max(tolerated, FindLargestGap(above.paragraphs.back(), below.paragraphs.front()))) {
             return false;
         }
         const VObj::CRect room = FindRoom(page, above, below);
         // Its last line may have ended before the edge, where the next word had no room.
         const VObj::CRect& word = below.paragraphs.front().lines.front().words.front().rect;
-        const int32_t right = above.paragraphs.back().lines.back().rect.right + word.right - word.left;
-        return below.rect.left >= room.left - tolerated && below.rect.right <= std::max(room.right, right) + tolerated;
+        const VObj::CRect& last = above.paragraphs.back().lines.back().rect;
+        const int32_t right = last.right + word.right - word.left;
+        const bool mayBeIndented = above.paragraphs.back().lines.size() == 1;
+        const int32_t left = room.left - (mayBeIndented ? 3 * (last.bottom - last.top) : 0);
+        return below.rect.left >= left - tolerated && below.rect.right <= std::max(room.right, right) + tolerated;
     };
     VObj::CArray<CBlock> joined;
     for (const CBlock& block : page.blocks) {
