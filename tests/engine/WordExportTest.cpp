@@ -1501,6 +1501,22 @@ TEST(WordExport, TextsOfATablesColumnBeginBelowEachOther) {
     EXPECT_TRUE(docx.FindAll("w:ind").empty());
 }
 
+/// Names below that of their group stand a little further in, in small letters by less than a millimetre.
+TEST(WordExport, SmallTextsKeepTheirIndents) {
+    const auto document = VObj::Make<CExportedDocument>();
+    auto& page = document->AddPage();
+    const auto setSmall = [](TextLayout::CParagraph& paragraph) {
+        TextLayout::CCharParams small;
+        small.size = 120;
+        paragraph.params = {};
+        paragraph.params.Append(paragraph.GetLength(), small);
+    };
+    page.AddParagraph(1, {{u"all", 200, 300, 20}}, setSmall);
+    page.AddParagraph(2, {{u"some", 211, 330, 20}}, setSmall);
+    const std::string docx = Write(EFormat::Docx, MakeWordParams(Word::Columns), *document)["word/document.xml"];
+    EXPECT_THAT(docx, testing::ContainsRegex("all<.*<w:ind w:left='52'.*some<"));
+}
+
 /// Where no line shows their edges, columns end where the next text begins, and the last one with the page's text.
 TEST(WordExport, TextsInColumnsWithoutLinesCanBecomeLonger) {
     const auto document = VObj::Make<CExportedDocument>();

@@ -97,9 +97,11 @@ void CWordWriter::FitIndents(const CLineRoom& room, const CParagraph& paragraph,
     if (looks.alignment == EAlignment::Left) {
         const int32_t first = room.GetStart(paragraph.lines.front().rect);
         const int32_t others = paragraph.lines.size() > 1 ? FindUsualStart(room, paragraph) : first;
-        // What is less than half a letter wide comes from the scan, too.
+        // What is less than half a letter wide comes from the scan, too. That of small letters may be less than what
+        // others are rounded to.
         const auto round = [&](int32_t indent) {
-            return std::abs(indent) < looks.lineDistance / 3 ? 0 : RoundIndent(indent);
+            const int32_t rounded = RoundIndent(indent);
+            return std::abs(indent) < looks.lineDistance / 3 ? 0 : rounded != 0 ? rounded : indent;
         };
         if (lastStart.column != room.column.left || std::abs(lastStart.seen - others) > looks.lineDistance / 4) {
             lastStart = {room.column.left, others, std::max(round(others), 0)};
