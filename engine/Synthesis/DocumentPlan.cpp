@@ -8,6 +8,7 @@
 #include "Text/Captions.h"
 
 #include <TextLayout/Letters.h>
+#include <TextLayout/SentenceEnds.h>
 
 #include <cmath>
 
@@ -274,7 +275,7 @@ bool CDocumentPlan::GoesOn(std::size_t endIndex, std::size_t nextIndex) const {
         return false;
     }
     const char16_t last = end.ending[1];
-    const bool isEnd = VObj::CUnicodeStringView(u".!?:\u201D\u00BB\"").find(last) != VObj::CUnicodeStringView::npos;
+    const bool isEnd = TextLayout::EndsSentence({end.ending.data(), end.ending.size()});
     // A line ends where the next word has no room. With the blank before it, each letter is about half its size wide.
     const std::size_t wordLength = std::min(next.beginning.find_first_of(u" \n"), next.beginning.size());
     const double neededRoom = (static_cast<double>(wordLength) + 1) * endClass.size / 2;

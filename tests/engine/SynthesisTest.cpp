@@ -695,6 +695,19 @@ TEST_F(Synthesis, NotesThatAreCountedFromPageToPageAreNoSmallPrint) {
     }
 }
 
+TEST_F(Synthesis, SentencesGoOnBehindWordsInQuotationMarks) {
+    for (const auto& [end, goesOn] : {std::pair(u"the fox has chosen the entry \u201Cdefault\u201D", true),
+                                      {u"the fox has said that he \u201Cwants it.\u201D", false}}) {
+        Tests::CComposedPage& page = document->AddPage();
+        page.MoveTo(100);
+        page.AddBlock(1, Body);
+        page.AddBlock(3, end);
+        page.AddBlock(2, u"notwithstanding the list, which says more of him than any\nother one in the forest.");
+        Run();
+        EXPECT_EQ(Paragraph(static_cast<uint32_t>(document->pages.size()), 2).format.goesOn, goesOn);
+    }
+}
+
 TEST_F(Synthesis, StretchesNoShortLines) {
     Tests::CComposedPage& page = document->AddPage();
     page.AddBlock(1, Body);

@@ -1,13 +1,13 @@
 #include "OcrExport/Page/PageTurn.h"
 
 #include <TextLayout/Letters.h>
+#include <TextLayout/SentenceEnds.h>
 
 namespace OcrExport {
 
 static bool EndsSentence(const CParagraph& paragraph) {
-    constexpr VObj::CUnicodeStringView ends = u".!?:;\u201D\u00BB\"";
     const VObj::CUnicodeString text = paragraph.GetText();
-    return text.empty() || ends.find(text.back()) != ends.npos;
+    return text.empty() || text.back() == u';' || TextLayout::EndsSentence(text);
 }
 
 /// Whether a paragraph stops between two words, of which the next one may be a name.
