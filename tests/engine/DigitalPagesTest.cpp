@@ -849,6 +849,11 @@ TEST_F(DigitalPages, KeepTheirLinesWholeBesideLoweredLetters) {
         "/F 12 Tf 0 Ts [-320 (of the clock)] TJ ET ";
     EXPECT_EQ(Read({.content = line + Write(below, 60, 245) + Write(above, 60, 275), .entries = Page}),
               above + "\nNobody in the village knew version 2m of the clock\n" + below);
+    const VObj::CString formula =  // the font of some of its letters seems to stand higher
+        "BT /F 12 Tf 60 260 Td (Nobody in the village knew HAuCl) Tj /F 8 Tf -3 Ts (4) Tj /F 12 Tf 2.4 Ts (-3H) Tj "
+        "/F 8 Tf -3 Ts (2) Tj /F 12 Tf 0 Ts (O of the clock) Tj ET ";
+    EXPECT_THAT(Read({.content = formula + Write(below, 60, 245) + Write(above, 60, 275), .entries = Page}),
+                testing::ContainsRegex("village knew HAuCl *4 *-3H *2 *O of the clock"));
 }
 
 TEST_F(DigitalPages, KeepWordsInOrderBesideALargeInitial) {

@@ -131,7 +131,9 @@ bool IsOnLine(const CPieces& line, const CPiece& word) {
     if (gap <= -0.5 * size || gap >= (isNext ? 4 : 1.5) * size) {
         return false;
     }
-    const bool isClose = isNext && gap < furthest * size && std::abs(last.baseline - word.baseline) < furthest * size;
+    const double furthestOff = gap < 0.05 * size ? 0.5 : furthest;  // within a word
+    const bool isClose =
+        isNext && gap < furthest * size && std::abs(last.baseline - word.baseline) < furthestOff * size;
     const auto isLevel = [&](const CPiece& each) {  // but for an initial, which stands beside several lines
         return std::abs(each.baseline - word.baseline) < SameLine * word.size && each.size < 2 * word.size;
     };
