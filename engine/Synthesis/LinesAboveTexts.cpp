@@ -124,8 +124,10 @@ int32_t FindClass(const CLineAboveText& own, std::span<const CLineAboveText> oth
             boldCounts[isBoldClass(other.letterClass) ? 1 : 0] += &other != &own && other.boldness < own.boldness + 0.05;
         }
     }
+    const double usual = boldness / std::max(letterCount, 1);
+    const bool isNearer = usual - own.boldness < own.boldness - 1;  // than to plain letters
     const bool isBold = isBoldClass(own.letterClass) ||
-                        (own.boldness > hardlyBold && (boldness > (classes.GetLeastBoldness() - 0.06) * letterCount ||
+                        (own.boldness > hardlyBold && ((usual > classes.GetLeastBoldness() - 0.06 && isNearer) ||
                                                        boldCounts[1] > std::max(boldCounts[0], 1)));
     const auto hasOwnFace = [&](const auto& each) {
         return own.face == classes.Get()[static_cast<std::size_t>(each.first)].face;

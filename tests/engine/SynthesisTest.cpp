@@ -261,6 +261,21 @@ TEST_F(Synthesis, HeadingsAboveTextsAreSetAlikeAndKeepTheirLevel) {
     }
 }
 
+/// Printers make some plain lines a little thicker.
+TEST_F(Synthesis, LinesAboveTextsAreNotBoldForOtherOnes) {
+    Tests::CComposedPage& page = document->AddPage();
+    int block = 0;
+    for (const char16_t* const heading : {u"Foxes in March", u"Geese in March", u"Owls in March"}) {
+        page.AddBlock(++block, heading, {.isBold = true});
+        page.AddBlock(++block, Body);
+    }
+    page.AddBlock(++block, u"Paid in March", {.weight = 1.13});
+    page.AddBlock(block + 1, Body);
+    Run();
+    EXPECT_TRUE(Paragraph(1, 1).params.At(0).isBold);
+    EXPECT_FALSE(Paragraph(1, block).params.At(0).isBold);
+}
+
 /// Each "f" of theirs reaches below the line.
 TEST_F(Synthesis, SlantedHeadingsAreSetAlike) {
     Tests::CComposedPage& page = document->AddPage();
