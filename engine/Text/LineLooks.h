@@ -166,17 +166,13 @@ inline int32_t GetHeight(const CRecognizedText& text, const CRecognizedWord& wor
 }
 
 /// How thick the upright strokes of a word are, in pixels, or would be in letters: those of figures are thinner.
-/// Printers and scanners make all a little thicker, and light ones on a dark ground by about a pixel. 0 when nobody has
-/// measured it.
+/// Printers and scanners make all a little thicker. 0 when nobody has measured it.
 inline double GetStroke(const CRecognizedText& text, const CRecognizedWord& word) {
     constexpr double ofFigures = 0.95;
     constexpr double spread = 0.5;
-    const CWordColors& colors = word.look.colors;
-    const bool isLight = colors.ink != Kavari::NoColor && colors.ink.IsLight() && colors.ground != Kavari::NoColor &&
-                         !colors.ground.IsLight();
     const bool hasLetter = std::any_of(text.text.begin() + word.begin, text.text.begin() + word.end, IsLetter);
     const double stroke = word.look.stem / 1000.0 * GetHeight(text, word) / (hasLetter ? 1 : ofFigures);
-    return std::max(stroke - (isLight ? 1.25 : spread), stroke / 2);
+    return std::max(stroke - spread, stroke / 2);
 }
 
 /// Gathers what some characters of a recognised text look like.

@@ -207,10 +207,8 @@ inline void CComposedPage::AddLine(VObj::CUnicodeStringView line, const CSetting
             }
             // Those of some bold faces without serifs are hardly wider.
             const double weight = !isBold ? 0.13 : setting.hasSerifs ? setting.boldWeight : 0.165;
-            const Kavari::CBlockColor ink = setting.colors.ink;
-            const bool isLight = ink != Kavari::NoColor && ink.IsLight();  // which scanners make a pixel thicker
             const double worn = 1 + setting.wear * (static_cast<double>(recognized.words.size() % 4) / 1.5 - 1);
-            const double stroke = worn * setting.weight * weight * 0.668 * setting.size + (isLight ? 0.3 : 0);
+            const double stroke = worn * setting.weight * weight * 0.668 * setting.size;
             recognized.words.back().look = {
                 Pixels(1000 * stroke) / (wordBottom - wordTop), isItalic ? setting.slant : 0,
                 isItalic && setting.slantedColors != TextLayout::CWordColors() ? setting.slantedColors : setting.colors,

@@ -2704,13 +2704,13 @@ TEST_F(Synthesis, GivesGroundsTheColorsOfThePage) {
     }
 }
 
-TEST_F(Synthesis, LightLettersOnADarkGroundAreNotBoldForThat) {
+TEST_F(Synthesis, LightLettersOnADarkGroundAreAsBoldAsTheyLook) {
     constexpr auto white = Kavari::CBlockColor::FromChannels(250, 250, 250);
     constexpr auto blue = Kavari::CBlockColor::FromChannels(30, 50, 90);
     Tests::CComposedPage& page = document->AddPage();
     page.AddBlock(1, Body);
     page.AddBlock(2, u"English and some Polish", {.colors = {white, blue}});
-    page.AddBlock(3, u"Other languages", {.isBold = true, .colors = {white, blue}});
+    page.AddBlock(3, u"Other languages", {.isBold = true, .colors = {white, blue}, .boldWeight = 0.18});
     Run();
     EXPECT_FALSE(Paragraph(1, 2).params.At(0).isBold);
     EXPECT_TRUE(Paragraph(1, 3).params.At(0).isBold);
