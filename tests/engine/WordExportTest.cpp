@@ -1853,6 +1853,26 @@ TEST(WordExport, DrawingsStandOnWhitePaper) {
     EXPECT_NEAR(findCorner(0), 210, 4);  // pale as in charts, and no grey
 }
 
+/// What runs into other colours behind the texts of a file is a picture without their letters.
+TEST(WordExport, DrawingsBehindTextsHaveNoLetters) {
+    Tests::CDrawnPage drawn({2480, 3508});
+    for (int y = 0; y < 600; ++y) {
+        drawn.Fill({0, y, 2480, y + 1}, static_cast<uint8_t>(60 + y / 4));
+    }
+    drawn.Fill({2445, 303, 2475, 317}, 0);
+    drawn.Fill({300, 2000, 2200, 2005}, 0);  // only a line
+    const auto document = VObj::Make<CExportedDocument>();
+    auto& page = document->AddPage({2480, 3508});
+    page.AddParagraph(1, {{u"Open", 2440, 300}},
+                      WithLooks([](auto& looks) { looks.backgroundColor = Kavari::CBlockColor::FromGray(135); }))
+        ->SetHasFileFonts(true);
+    page.AddParagraph(2, {{u"Closed in winter", 300, 1500}});
+    page.picture = drawn.MakeDocument();
+    EXPECT_NEAR(ReadEdgeOfPicture(*document, 310), 60 + 310 / 4, 4);
+    const CXmlElement docx = WriteDocx(*document);
+    EXPECT_EQ(docx.FindAll("w:shd").size(), 0u);
+}
+
 TEST(WordExport, DrawingsGoOnWithTheGroundBehindThem) {
     Tests::CDrawnPage drawn({1200, 1600});
     drawn.Fill({0, 0, 1200, 1600}, 240);  // as a scanner sees it

@@ -1,5 +1,6 @@
 #include "OcrExport/Page/Grounds.h"
 
+#include "OcrExport/Page/Backdrops.h"
 #include "OcrExport/Page/Directions.h"
 #include "OcrExport/Page/DrawnLines.h"
 #include "OcrExport/Page/LettersOnGround.h"
@@ -505,6 +506,7 @@ void TakeGrounds(CPage& page, CBlockColor ofDoubts, bool keepPlaces) {
             grounds.PutOnPage(block);
         }
     }
+    TakeBackdrops(page, ofDoubts);
 }
 
 }  // namespace OcrExport

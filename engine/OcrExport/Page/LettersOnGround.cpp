@@ -58,6 +58,16 @@ void PutOnGround(const CPageColors& colors, CBlockColor ground, CBlockColor ofDo
     ForEachLook(text, [&](TextLayout::CCharParams& params) { PutOnGround(ground, ofDoubts, areLight, params); });
 }
 
+void PutOnDrawing(CBlockColor ofDoubts, CBlock& text) {
+    ForEachLook(text, [&](TextLayout::CCharParams& params) {
+        const CBlockColor ground =
+            std::exchange(params.backgroundColor, params.backgroundColor == ofDoubts ? ofDoubts : Kavari::NoColor);
+        if (params.textColor == Kavari::NoColor && ground != Kavari::NoColor && !ground.IsLight()) {
+            params.textColor = Kavari::WhiteColor;
+        }
+    });
+}
+
 void TakeGround(CTableCell& cell, CBlockColor ofLetters) {
     cell.ground = ofLetters;
     if (ofLetters != Kavari::NoColor) {

@@ -31,6 +31,9 @@ bool IsOtherGround(Kavari::CBlockColor ofLetters, Kavari::CBlockColor ground);
 /// programs would choose the other one.
 void PutOnGround(const CPageColors& colors, Kavari::CBlockColor ground, Kavari::CBlockColor ofDoubts, CBlock& text);
 
+/// Letters on a drawing of several colours keep only a ground that marks doubts.
+void PutOnDrawing(Kavari::CBlockColor ofDoubts, CBlock& text);
+
 /// Gives a cell the ground that all its letters have, which then have none of their own.
 void TakeGround(CTableCell& cell, Kavari::CBlockColor ofLetters);
 

@@ -187,6 +187,13 @@ struct CPageGround {
     Kavari::CBlockColor color = Kavari::NoColor;
 };
 
+/// A drawing behind texts, which is shown as a picture without these.
+struct CBackdrop {
+    VObj::CRect rect;
+    /// What of that belongs to it; nothing for a picture that is shown as it is.
+    VObj::CArray<VObj::CRect> parts;
+};
+
 /// A page's picture with the colours that its files have (Files/PackedPicture.cpp).
 struct CChosenPicture;
 
@@ -214,6 +221,8 @@ struct CPage {
     VObj::CArray<CPageGround> grounds;
     /// Coloured stripes, tabs and bars around its text (Stripes.h).
     VObj::CArray<CPageGround> stripes;
+    /// What else is drawn behind its texts (Backdrops.h).
+    VObj::CArray<CBackdrop> backdrops;
     /// Pictures in the margins and over the edges of bars that became tables, which no text makes room for.
     VObj::CArray<CBlock> logos;
 

@@ -457,9 +457,15 @@ CRunningTitles ReadTitles(const CPage& page, bool isAbove, int32_t textLeft, int
         });
     }
     const CPageColors colors(page);
+    if (isAbove) {
+        for (const CBackdrop& backdrop : page.backdrops) {
+            titles.pictures.push_back({page.ToTwips(backdrop.rect), backdrop, FindShades(colors, backdrop.rect)});
+        }
+    }
     for (const CBlock& block : page.blocks) {
         if (block.isRunningTitle && block.content == EContent::Picture && IsAbove(page, block) == isAbove) {
-            titles.pictures.push_back({page.ToTwips(block.rect), block.onPicture, FindShades(colors, block.rect)});
+            titles.pictures.push_back(
+                {page.ToTwips(block.rect), {block.onPicture, {}}, FindShades(colors, block.rect)});
         }
     }
     VObj::CArray<CTitlePiece> pieces = FindPieces(page, isAbove);

@@ -8,11 +8,11 @@ namespace OcrExport {
 
 struct CPackedPicture;
 
-/// A logo that stands among the titles.
+/// A logo that stands among the titles, or a drawing behind the page.
 struct CTitlePicture {
     /// From the page's corner, in twentieths of a point.
     VObj::CRect place;
-    VObj::CRect onPicture;
+    CBackdrop onPicture;
     /// How light its parts are, by which it is known on other pages.
     VObj::CArray<int32_t> shades;
     /// Null until a writer needs it.

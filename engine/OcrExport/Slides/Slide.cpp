@@ -103,6 +103,11 @@ CSlide::CSlide(const CPage& slidePage, const Export::CSlideParams& slideParams, 
                        block.frame.IsEmpty() ? block.rect : block.frame);
         }
     };
+    for (const CBackdrop& backdrop : page.backdrops) {
+        if (params.pictures) {
+            AddPicture(PackBackdrop(page, backdrop, *params.pictures), backdrop.rect);
+        }
+    }
     for (const auto* const grounds : {&page.grounds, &page.stripes}) {
         for (const CPageGround& behind : *grounds) {
             AddGround(behind.rect, behind.color);

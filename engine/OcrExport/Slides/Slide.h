@@ -1,7 +1,7 @@
 #pragma once
 
+#include "OcrExport/Files/DrawnBackdrop.h"
 #include "OcrExport/Files/OfficePackage.h"
-#include "OcrExport/Files/PackedPicture.h"
 #include "OcrExport/Page/TextFitter.h"
 
 #include <Export/SheetParams.h>

@@ -280,6 +280,9 @@ CRect CWordWriter::PrepareForColumns(CPage& page) const {
     if (hasColors) {
         TakeGrounds(page, GetGroundOfDoubts(params));
     }
+    std::erase_if(page.backdrops, [&](const CBackdrop& backdrop) {
+        return !params.pictures || (!frame.IsEmpty() && backdrop.rect.IncludesRect(frame));
+    });
     TakeSideBars(page);
     TakeDividers(page);
     std::erase_if(page.blocks, [](const CBlock& block) { return block.IsSideways() || block.IsUprightLine(); });
@@ -320,8 +323,9 @@ CSectionLooks CWordWriter::MakePageLooks(const CPage& wholePage, const CRect& fr
             Repeat(isAbove ? lastHeaders : lastFooters, ReadTitles(wholePage, isAbove, left, right, tools.pageCount));
         for (CTitlePicture& each : titles.pictures) {
             if (each.packed == nullptr) {  // not yet for a page before
-                each.packed =
-                    std::make_shared<const CPackedPicture>(PackPicture(wholePage, each.onPicture, *params.pictures));
+                each.packed = std::make_shared<const CPackedPicture>(
+                    each.onPicture.parts.empty() ? PackPicture(wholePage, each.onPicture.rect, *params.pictures)
+                                                 : PackBackdrop(wholePage, each.onPicture, *params.pictures));
             }
         }
         return titles;

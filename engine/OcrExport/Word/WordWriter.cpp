@@ -374,7 +374,8 @@ CParagraph CWordWriter::Scale(CParagraph paragraph, double scale) const {
 
 /// Where a page's letters are narrower than those of the font, they become so, too. Texts would else take more lines.
 CParagraph CWordWriter::Condense(const CPage& page, const CParagraph& paragraph, VObj::COptional<int32_t> room) {
-    constexpr double narrowest = 0.33;  // nobody could read them, and a cell of another width than on the page is better
+    constexpr double narrowest =
+        0.33;  // nobody could read them, and a cell of another width than on the page is better
     const double scale = std::min(fitter.FindScale(page, paragraph, room), fitter.FindScaleBeforeGaps(page, paragraph));
     return Scale(paragraph, std::max(scale, narrowest));
 }
@@ -401,8 +402,18 @@ void CWordWriter::AddPlaces(const CPage& writtenPage) {
     if (Has(TRtfExportOptions::KeepTextAndBackgroundColor)) {
         TakePlacedGrounds(page, GetGroundOfDoubts(params));
     }
+    if (!params.pictures) {
+        page.backdrops.clear();
+    }
     constexpr int32_t margin = 360;
     EnterSection({page.paper, {margin, margin, margin, margin}, {}, true});
+    for (const CBackdrop& backdrop : page.backdrops) {
+        const CRect place = page.ToTwips(backdrop.rect);
+        CPosition position{place};
+        position.isBehindText = true;
+        AddPicture(PackBackdrop(page, backdrop, *params.pictures), {place.right - place.left, place.bottom - place.top},
+                   position);
+    }
     AddGrounds(page);
     for (const CBlock* const block : GetFromBelow(page)) {
         if (block->IsSideways() || !block->frame.IsEmpty()) {

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "OcrExport/Files/PackedPicture.h"
+#include "OcrExport/Files/DrawnBackdrop.h"
 #include "OcrExport/FormatWriter.h"
 #include "OcrExport/Page/Columns.h"
 #include "OcrExport/Page/DrawnLines.h"
