@@ -876,6 +876,15 @@ TEST(RecognizedPictures, KeepsWhatRunsOverTheEdgeOnTheBarOfATitle) {
     EXPECT_TRUE(sign->region->GetBoundingRect().IncludesRect({5, 135, 175, 195}));
 }
 
+TEST(RecognizedPictures, KeepsDrawingsThatRunOverTheEdge) {
+    Tests::CDrawnPage page({1700, 1800});
+    for (int i = -250; i < 250; ++i) {  // a triangle
+        page.Fill({0, 1050 + i, 405 - 8 * std::abs(i) / 5, 1051 + i}, 130);
+    }
+    page.Write(Story, 400, 300);
+    ExpectPicture(page, Story, {5, 810, 390, 1290});
+}
+
 TEST(RecognizedPictures, TakesPiecesOfAPaleLineAlongThePageForNoLetters) {
     Tests::CDrawnPage page({1700, 2000});
     page.Write(Story, 150, 150);

@@ -63,6 +63,7 @@ private:
     void FindLetters();
     CPix FindLongLines(PIX* ink) const;
     CPix FindInk(PIX* ground, int32_t scale) const;
+    bool RunsOverEdge(EKind kind, const VObj::CRect& place) const;
     void Add(EKind kind, const VObj::CRect& place);
     void Add(EKind kind, const VObj::CArray<VObj::CRect>& places);
     void FindShapesOfDrawings(PIX* ground, int32_t scale);
@@ -188,11 +189,20 @@ CPix CDrawingSeeker::FindInk(PIX* ground, int32_t scale) const {
     return Checked(pixSelectBySize(ink.get(), smallest, smallest, 8, L_SELECT_IF_EITHER, L_SELECT_IF_GTE, nullptr));
 }
 
-/// Shadows, and what lies around the sheet, reach the edge of the page. Signatures are no drawings.
+/// Whether a drawing that reaches the edge of the paper runs over it. Shadows, and what lies around the sheet, are
+/// narrow, straight, or run along most of a side.
+bool CDrawingSeeker::RunsOverEdge(EKind kind, const VObj::CRect& place) const {
+    const VObj::CRect whole = BoundsOf(page.pix.binary.get());
+    return kind == EKind::Drawing && std::min(Width(place), Height(place)) > resolution &&
+           10 * Width(place) < 7 * Width(whole) && 10 * Height(place) < 7 * Height(whole);
+}
+
+/// What reaches the edge of the page is a shadow, or lies around the sheet, unless a drawing runs over it. Signatures
+/// are no drawings.
 void CDrawingSeeker::Add(EKind kind, const VObj::CRect& place) {
     const int32_t edge = resolution / 75;
     const auto isScribble = [&](const VObj::CRect& scribble) { return CoversMost(scribble, place); };
-    if (Widened(BoundsOf(page.pix.binary.get()), -edge, -edge).IncludesRect(place) &&
+    if ((Widened(BoundsOf(page.pix.binary.get()), -edge, -edge).IncludesRect(place) || RunsOverEdge(kind, place)) &&
         std::ranges::none_of(known.scribbles, isScribble)) {
         seen.push_back({kind, ToPoints(place)});
     }
