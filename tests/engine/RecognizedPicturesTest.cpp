@@ -326,7 +326,17 @@ TEST(RecognizedPictures, KeepsSignsAtTheEdgesOfAPageWhole) {
                                     page.DrawRing({x, 80 + 20 * (i / 4), x + 13, 93 + 20 * (i / 4)}, 6.4);
                                 }
                             },
-                            {1202, 82, 1310, 170}}};
+                            {1202, 82, 1310, 170}},
+                           {"rows of triangles",
+                            [](Tests::CDrawnPage& page) {
+                                for (int i = 0; i < 15 * 18; ++i) {
+                                    const int x = 1210 + 14 * (i / 18 % 5);
+                                    const int y = 80 + 22 * (i / 90) + i % 18;
+                                    const int half = (i / 18 % 2 == 0 ? i % 18 : 17 - i % 18) * 9 / 17 + 1;
+                                    page.Fill({x - half, y, x + half, y + 1}, 0);
+                                }
+                            },
+                            {1205, 82, 1270, 140}}};
     for (const CSign& sign : signs) {
         SCOPED_TRACE(sign.name);
         Tests::CDrawnPage page({1500, 1050});

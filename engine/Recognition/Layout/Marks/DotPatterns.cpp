@@ -7,6 +7,11 @@
 
 namespace Recognition {
 
+/// Whether there is more in the middle of a shape than the strokes of a letter, as in discs, squares and triangles.
+static bool IsSolid(PIX* shape) {
+    return GetBlackShare(FindBricks(shape, 2 * pixGetWidth(shape) / 5, 2 * pixGetHeight(shape) / 5).get()) > 0;
+}
+
 VObj::CArray<VObj::CRect> FindDotPatterns(PIX* binary, const VObj::CArray<VObj::CRect>& shapes, int32_t resolution) {
     constexpr std::ptrdiff_t fewest = 9;
     constexpr int32_t fewestRows = 3;
@@ -14,7 +19,7 @@ VObj::CArray<VObj::CRect> FindDotPatterns(PIX* binary, const VObj::CArray<VObj::
     std::ranges::copy_if(shapes, std::back_inserter(dots), [&](const VObj::CRect& shape) {
         const auto [smaller, larger] = std::minmax({Width(shape), Height(shape)});
         return 50 * smaller >= resolution && 8 * larger <= resolution && larger * 5 <= smaller * 6 &&
-               GetBlackShare(Cut(binary, shape).get()) > 0.6f;
+               IsSolid(Cut(binary, shape).get());
     });
     if (std::ssize(dots) < fewest) {
         return {};
