@@ -976,6 +976,23 @@ TEST(RecognizedPictures, TakesSignaturesForPictures) {
     EXPECT_TRUE(signature->region->IncludesRect({170, 570, 560, 650}));
 }
 
+TEST(RecognizedPictures, KeepsSignaturesWithTheirSmallLetters) {
+    Tests::CDrawnPage page({1500, 1000});
+    page.Write(Story, 150, 150);
+    for (int i = 0; i < 2000; ++i) {
+        const double x = i / 2000.0;
+        const int left = 160 + static_cast<int>(420 * x);
+        const int top = 650 + static_cast<int>(55 * std::sin(38 * x) * std::cos(5 * x));
+        page.Fill({left, top, left + 5, top + 5}, 0);
+    }
+    for (const int left : {610, 640, 670}) {  // they rise
+        const int top = 660 - (left - 610) / 2;
+        page.DrawRing({left, top, left + 22, top + 18}, 4);
+    }
+    page.Color({150, 580, 730, 720}, Kavari::CBlockColor{0xA04020});
+    ExpectPicture(page, Story, {170, 610, 690, 690});
+}
+
 /// The leaves of a twig stand on both sides of it, and one of them by itself above its highest point.
 TEST(RecognizedPictures, KeepsTwigsWithAllOfTheirLeaves) {
     Tests::CDrawnPage page({1500, 1000});

@@ -189,16 +189,21 @@ bool CLayoutFinder::HasRowsOfNumbers(const VObj::CRect& mark) const {
     return rows.size() > 1 && std::ranges::count_if(rows, isNumber) * 3 >= std::ssize(rows) * 2;
 }
 
+/// What pens and stamps have left in colour.
+VObj::CArray<VObj::CRect> CLayoutFinder::GetMarks() const {
+    constexpr std::size_t most = 12;  // more are printed in several colours
+    VObj::CArray<VObj::CRect> marks;
+    if (page.GetMarks().size() <= most) {
+        std::ranges::transform(page.GetMarks(), std::back_inserter(marks),
+                               [this](const VObj::CRect& mark) { return straight.placement.FromPicture(mark); });
+    }
+    return marks;
+}
+
 /// Slanted stamps, ticks and signatures on free paper, which would become some letters or other.
 VObj::CArray<VObj::CRect> CLayoutFinder::FindIllegibleMarks() const {
-    constexpr std::size_t most = 12;  // more are printed in several colours
-    const VObj::CArray<VObj::CRect>& inked = page.GetMarks();
-    if (inked.size() > most) {
-        return {};
-    }
     VObj::CArray<VObj::CRect> illegible;
-    for (const VObj::CRect& place : inked) {
-        const VObj::CRect mark = straight.placement.FromPicture(place);
+    for (const VObj::CRect& mark : GetMarks()) {
         const auto isOver = [&](const CSolid& solid) { return CoversMost(solid.place, mark); };
         const auto isGround = [&](const VObj::CRect& zone) {  // a filled stamp is its own
             return CoversMost(zone, mark) && Area(zone) > 2 * Area(mark);
@@ -546,7 +551,7 @@ VObj::CArray<CLayoutFinder::CSolid> CLayoutFinder::FindTablesAndPictures() {
     }
     if (!filePictures) {
         scribbles = FindScribbles(straight, shapes);
-        penDrawings = FindLargerDrawings(scribbles, straight, shapes);
+        penDrawings = FindLargerDrawings(scribbles, straight, shapes, GetMarks());
     }
     CKnownPlaces known = filePictures ? CKnownPlaces() : FindPhotos(straight);
     if (!filePictures && !params.page.suppressPictures && reader.CanSeeWords()) {

@@ -91,6 +91,7 @@ private:
     VObj::CArray<VObj::CRect> FindPicturedFormulas(const VObj::CRect& part) const;
     VObj::CArray<VObj::CRect> GetShapesIn(const VObj::CRect& place) const;
     bool HasRowsOfNumbers(const VObj::CRect& mark) const;
+    VObj::CArray<VObj::CRect> GetMarks() const;
     VObj::CArray<VObj::CRect> FindIllegibleMarks() const;
     int32_t FindStampBelow(const VObj::CRect& table) const;
     CLinedTables FindDrawnTables() const;

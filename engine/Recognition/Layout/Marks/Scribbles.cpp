@@ -92,13 +92,17 @@ VObj::CArray<VObj::CRect> FindScribbles(const CStraightPage& page, const VObj::C
 }
 
 VObj::CArray<VObj::CRect> FindLargerDrawings(const VObj::CArray<VObj::CRect>& scribbles, const CStraightPage& page,
-                                             const VObj::CArray<VObj::CRect>& shapes) {
+                                             const VObj::CArray<VObj::CRect>& shapes,
+                                             const VObj::CArray<VObj::CRect>& marks) {
     const int32_t usual = MeasureUsualLetters(shapes, LeastLetterHeight(page.resolution));
     VObj::CArray<VObj::CRect> drawings;
     for (const VObj::CRect& scribble : scribbles) {
         VObj::CRect whole = scribble;
         VObj::CArray<VObj::CRect> others = shapes;
         std::erase(others, scribble);
+        std::ranges::copy_if(marks, std::back_inserter(others), [&](const VObj::CRect& mark) {
+            return Common(mark, scribble).IsEmpty();  // else it may have texts that the scribble touches
+        });
         while (std::erase_if(others, [&](const VObj::CRect& shape) {
                    const bool isPart = BelongsTo(whole, shape, usual);
                    whole = isPart ? Joined(whole, shape) : whole;
