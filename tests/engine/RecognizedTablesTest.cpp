@@ -2566,6 +2566,30 @@ TEST(RecognizedTables, KeepsRowsWithoutAValueBetweenOthers) {
     EXPECT_EQ(Describe(work), table);
 }
 
+TEST(RecognizedTables, TellsCloseRowsApartWhereAColumnIsEmpty) {
+    Tests::CDrawnPage page({1700, 1100});
+    VObj::CString table = "County|Month|North|South|East|West|Total";
+    const auto write = [&](const std::vector<const char*>& row, int y) {
+        for (std::size_t i = 0; i < row.size(); ++i) {
+            page.WriteBefore(row[i], 330 + 200 * static_cast<int>(i), y);
+        }
+    };
+    write({"County", "Month", "North", "South", "East", "West", "Total"}, 150);
+    int y = 230;
+    for (const char* const county : {"Ashford", "Kirkham", "Thornton", "Hutton"}) {
+        write({county, "July", "7462", "", "4225", "1529", "3808"}, y);
+        write({"", "June", "7145", "", "4231", "1597", "3735"}, y + 42);
+        write({"", "May", "6830", "2715", "4229", "1526", "3720"}, y + 84);
+        table += " / " + VObj::CString(county) +
+                 "|July|7462||4225|1529|3808 / |June|7145||4231|1597|3735 / |May|6830|2715|4229|1526|3720";
+        y += 170;
+    }
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_EQ(Describe(work), table);
+}
+
 TEST(RecognizedTables, TakesNoContentsAndNoNumberedHeadingsForRows) {
     Tests::CDrawnPage contents({1500, 1000});
     int y = 200;

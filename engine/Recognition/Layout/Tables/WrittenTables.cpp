@@ -521,9 +521,10 @@ void DivideNames(CWrittenRows& rows) {
 
 /// Some programs write several rows column by column, as if each was a cell with several lines. Several columns of
 /// numbers right beside each other show it, where no cell has a line at another height. In a directory there are names
-/// between them.
-void DivideLinesOfNumbers(CWrittenRows& rows) {
-    constexpr int32_t fewestColumns = 3;
+/// between them. A scan doesn't tell which words are numbers: more columns of lone words show it there, but below the
+/// head, whose names may have several lines.
+void DivideLinesOfNumbers(CWrittenRows& rows, bool areDigitsKnown) {
+    const int32_t fewestColumns = areDigitsKnown ? 3 : 4;
     CWrittenRows divided;
     for (const CWrittenRow& row : rows) {
         const CPieces& lines =
@@ -533,8 +534,11 @@ void DivideLinesOfNumbers(CWrittenRows& rows) {
                 return std::abs(other.baseline - line.baseline) < SameLine * line.size;
             });
         };
+        const auto isNumber = [&](const CPiece& line) {
+            return areDigitsKnown ? IsNumber(line) : line.words.size() < 2 && &row != &rows.front();
+        };
         const auto areNumbers = [&](const CWrittenCell& cell, bool) {
-            return cell.lines.size() == lines.size() && std::ranges::all_of(cell.lines, IsNumber);
+            return cell.lines.size() == lines.size() && std::ranges::all_of(cell.lines, isNumber);
         };
         const auto areLevel = [&](const CWrittenCell& cell) {
             return std::ranges::all_of(cell.lines, [&](const CPiece& line) { return findLine(line) != lines.end(); });
@@ -575,7 +579,7 @@ VObj::CArray<CTableGrid> FindTables(const CPieces& words) {
     const bool areDigitsKnown = AreDigitsKnown(words);
     VObj::CArray<CTableGrid> tables;
     for (CWrittenRows& rows : FindWrittenRows(JoinWords(words))) {
-        DivideLinesOfNumbers(rows);
+        DivideLinesOfNumbers(rows, areDigitsKnown);
         DivideNames(rows);
         DivideWords(rows, areDigitsKnown);
         JoinWords(rows);
