@@ -205,6 +205,20 @@ TEST(RecognizedColumns, ReadsShortArticlesInColumns) {
     }
 }
 
+TEST(RecognizedColumns, KeepsPaleLinesBetweenTheLinesOfALetterhead) {
+    Tests::CDrawnPage page({1700, 1100});
+    page.Write("Harbour Office of Ashford\n12 Old Quay Street\nYour letter of 4 May", 800, 150);
+    for (const int line : {177, 237}) {
+        page.Fill({800, line, 1550, line + 2}, 215);
+    }
+    page.Write(Story, 150, 600);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_THAT(Describe(work), testing::StartsWith("Harbour Office of Ashford; (picture); 12 Old Quay Street; "
+                                                    "(picture); Your letter of 4 May; The old clock"));
+}
+
 /// They are closer to each other than the words of some lines.
 TEST(RecognizedColumns, ReadsColumnsBetweenPaleLines) {
     Tests::CDrawnPage page({1700, 1000});

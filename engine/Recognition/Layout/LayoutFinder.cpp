@@ -1037,9 +1037,83 @@ void CLayoutFinder::AddTurnedText(const VObj::CRect& place, int32_t quarters) {
     blocks.push_back(block);
 }
 
-/// Makes a line a text of its own, or a picture, before the first block that it stands above, or else before the first
-/// lower one.
+/// What the tables take, as far as some lines through them reach: their texts may end before these.
+VObj::CArray<VObj::CRect> CLayoutFinder::FindTablesWith(const VObj::CArray<VObj::CRect>& lines,
+                                                        const VObj::CArray<CDividedBlock>& divided) const {
+    VObj::CArray<VObj::CRect> tables;
+    for (const CDividedBlock& block : divided) {
+        if (block.table) {
+            tables.push_back(block.table->GetRect());
+        }
+    }
+    for (const CSolid& solid : solids) {
+        if (solid.kind == CSolid::EKind::Table) {
+            tables.push_back(solid.place);
+        }
+    }
+    for (VObj::CRect& table : tables) {
+        for (const VObj::CRect& line : lines) {
+            if (!Common(table, line).IsEmpty()) {
+                table = {std::min(table.left, line.left), table.top, std::max(table.right, line.right), table.bottom};
+            }
+        }
+    }
+    return tables;
+}
+
+/// Long level lines that are too pale to be ink, as below a letterhead or around texts. Rows of dots have more of it,
+/// and those as wide as a table near them divide other rows of it.
+VObj::CArray<VObj::CRect> CLayoutFinder::FindFaintRules(const VObj::CArray<CDividedBlock>& divided) const {
+    if (params.page.prohibitSeparatorDetection) {
+        return {};
+    }
+    const CPix drawn = AddFaintLines(straight.pix, straight.resolution);
+    VObj::CArray<VObj::CRect> lines = FindLongRules(drawn.get(), straight.resolution);
+    const int32_t edge = straight.resolution / 25;
+    std::erase_if(lines, [&](const VObj::CRect& line) {
+        const auto isAt = [&](const VObj::CRect& place) { return !Common(Widened(place, edge, edge), line).IsEmpty(); };
+        return CountBlack(straight.pix.binary.get(), line) * 10 > Width(line) || std::ranges::any_of(photos, isAt) ||
+               std::ranges::any_of(straight.invertedZones, isAt);
+    });
+    const VObj::CArray<VObj::CRect> tables = FindTablesWith(lines, divided);
+    std::erase_if(lines, [&, near = straight.resolution / 10](const VObj::CRect& line) {
+        return std::ranges::any_of(tables, [&](const VObj::CRect& table) {
+            return !Common(Widened(table, 0, straight.resolution), line).IsEmpty() &&
+                   std::abs(table.left - line.left) < near && std::abs(table.right - line.right) < near;
+        });
+    });
+    std::erase_if(lines, [&, found = lines](const VObj::CRect& line) {
+        return std::ranges::any_of(found, [&](const VObj::CRect& other) {  // that between rows is often in pieces
+            return other != line && std::abs(other.top - line.top) < edge;
+        });
+    });
+    return lines;
+}
+
+/// They are added last, as folds may look like them: no column or table is told by one.
+void CLayoutFinder::AddFaintRules(const VObj::CArray<VObj::CRect>& lines) {
+    const int32_t edge = straight.resolution / 25;
+    VObj::CArray<VObj::CRect> taken;
+    for (const VObj::CPtr<DocumentProcessing::IBlock>& block : blocks) {
+        const VObj::CRect place = straight.placement.FromPicture(block->region->GetBoundingRect());
+        const bool isText = block->GetKind() == DocumentProcessing::EBlockKind::Text;
+        taken.push_back(isText ? Widened(place, 0, -edge / 4) : Widened(place, edge, edge));
+    }
+    for (const VObj::CRect& line : lines) {
+        const auto isOver = [&](const VObj::CRect& place) { return !Common(place, line).IsEmpty(); };
+        if (std::ranges::none_of(taken, isOver)) {
+            Insert(line, maker.MakeSeparator(line));
+        }
+    }
+}
+
+/// Makes a line a text of its own, or a picture.
 void CLayoutFinder::AddLine(const VObj::CRect& line, bool isLegible) {
+    Insert(line, isLegible ? CBlockMaker::CBlock(maker.MakeText({line})) : maker.MakePicture(line));
+}
+
+/// Puts a block before the first one that it stands above, or else before the first lower one.
+void CLayoutFinder::Insert(const VObj::CRect& line, CBlockMaker::CBlock block) {
     const auto findNext = [&](int32_t left, int32_t right) {
         return std::ranges::find_if(blocks, [=, this](const auto& block) {
             const VObj::CRect place = straight.placement.FromPicture(block->region->GetBoundingRect());
@@ -1048,7 +1122,7 @@ void CLayoutFinder::AddLine(const VObj::CRect& line, bool isLegible) {
     };
     auto next = findNext(line.left, line.right);
     next = next != blocks.end() ? next : findNext(INT32_MIN, INT32_MAX);
-    blocks.insert(next, isLegible ? CBlockMaker::CBlock(maker.MakeText({line})) : maker.MakePicture(line));
+    blocks.insert(next, std::move(block));
 }
 
 }  // namespace Recognition

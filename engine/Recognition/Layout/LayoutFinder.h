@@ -119,7 +119,12 @@ private:
     CBlockMaker::CBlock MakeBlock(const CDividedBlock& block) const;
     void AddDivided(VObj::CArray<CDividedBlock> divided, const CThings& things);
     void AddTurnedText(const VObj::CRect& place, int32_t quarters);
+    VObj::CArray<VObj::CRect> FindTablesWith(const VObj::CArray<VObj::CRect>& lines,
+                                             const VObj::CArray<CDividedBlock>& divided) const;
+    VObj::CArray<VObj::CRect> FindFaintRules(const VObj::CArray<CDividedBlock>& divided) const;
+    void AddFaintRules(const VObj::CArray<VObj::CRect>& lines);
     void AddLine(const VObj::CRect& line, bool isLegible = true);
+    void Insert(const VObj::CRect& line, CBlockMaker::CBlock block);
 
     // Digital pages (FileBlocks.cpp).
     const CFileText* GetTellingFile(const VObj::CRect& part) const;

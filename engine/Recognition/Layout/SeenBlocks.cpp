@@ -457,6 +457,34 @@ static VObj::CArray<CDividedBlock> DivideAtBars(const VObj::CArray<CPageItem>& i
     return divided;
 }
 
+/// Where a pale line runs between the lines of a text, there are two.
+static void DivideAtRules(const VObj::CArray<VObj::CRect>& rules, int32_t resolution,
+                          VObj::CArray<CDividedBlock>& divided) {
+    const int32_t least = LeastLetterHeight(resolution);
+    for (const VObj::CRect& rule : rules) {
+        for (std::size_t i = 0; i < divided.size(); ++i) {
+            const bool isText = !divided[i].table && !divided[i].thing;
+            const VObj::CRect whole = isText ? divided[i].GetFrame() : VObj::CRect();
+            if (!isText || rule.top < whole.top + least || rule.bottom > whole.bottom - least ||
+                2 * Width(Common(rule, whole)) < Width(whole)) {
+                continue;
+            }
+            CDividedBlock above;
+            CDividedBlock below;
+            for (const VObj::CRect& rect : divided[i].rects) {
+                if (rect.top < rule.top) {
+                    above.rects.push_back({rect.left, rect.top, rect.right, std::min(rect.bottom, rule.top)});
+                }
+                if (rect.bottom > rule.bottom) {
+                    below.rects.push_back({rect.left, std::max(rect.top, rule.bottom), rect.right, rect.bottom});
+                }
+            }
+            divided[i] = std::move(above);
+            divided.insert(divided.begin() + static_cast<std::ptrdiff_t>(i) + 1, std::move(below));
+        }
+    }
+}
+
 void CLayoutFinder::DivideSeen(const VObj::CRect& searched, const Image::IRegion* part) {
     bareGrounds = FindBareGrounds();
     CPix pale;
@@ -501,7 +529,11 @@ void CLayoutFinder::DivideSeen(const VObj::CRect& searched, const Image::IRegion
         }
         return;
     }
-    AddDivided(DivideAtBars(things.items, straight.resolution, std::move(divided)), things);
+    divided = DivideAtBars(things.items, straight.resolution, std::move(divided));
+    const VObj::CArray<VObj::CRect> faintRules = FindFaintRules(divided);
+    DivideAtRules(faintRules, straight.resolution, divided);
+    AddDivided(std::move(divided), things);
+    AddFaintRules(faintRules);
     std::ranges::for_each(lineNumbers, [this](const VObj::CRect& number) { AddLine(number); });
     AddSeenTurnedTexts(turnedLines);
     AddScribbles();

@@ -1,5 +1,7 @@
 #include "Recognition/Layout/Marks/RuleParts.h"
 
+#include "Recognition/Page/Shapes.h"
+
 #include <algorithm>
 
 namespace Recognition {
@@ -13,6 +15,19 @@ void AddDashedRules(VObj::CArray<VObj::CRect>& lines, const VObj::CArray<VObj::C
         std::erase_if(lines, [&](const VObj::CRect& other) { return line.IncludesRect(other); });
         lines.push_back(line);
     }
+}
+
+VObj::CArray<VObj::CRect> FindLongRules(PIX* drawn, int32_t resolution) {
+    const int32_t thickest = resolution / 15;
+    const CPix thick = Checked(pixDilateBrick(nullptr, drawn, 1, 3));
+    VObj::CArray<VObj::CRect> lines = FindShapes(FindBricks(thick.get(), resolution, 1).get());
+    const VObj::CRect printed = Widened(BoundsOf(drawn), 0, -resolution / 8);
+    std::erase_if(lines, [&](const VObj::CRect& line) {
+        return Height(line) > thickest || Width(line) * 13 > pixGetWidth(drawn) * 12 || !printed.IncludesRect(line);
+    });
+    std::ranges::transform(lines, lines.begin(),
+                           [](const VObj::CRect& line) { return Height(line) > 2 ? Widened(line, 0, -1) : line; });
+    return lines;
 }
 
 /// Letters leave gaps, and a dark ground is no line.
