@@ -1825,6 +1825,21 @@ TEST(Recognition, KeepsLinesToWriteOn) {
     EXPECT_THAT(work.GetText(), testing::ContainsRegex("\nName _{20,45} [^_]*\nNobody _{6,14} in the village knew$"));
 }
 
+/// They touch the letters, and a dark edge may lie around the whole sheet.
+TEST(Recognition, ReadsWhatIsWrittenOnLinesWithinTheEdgeOfASheet) {
+    Tests::CDrawnPage page({1700, 1300});
+    DrawFrame(page, {3, 3, 1697, 1297});
+    DrawFrame(page, {23, 23, 1677, 1277});
+    page.Write(Story, 150, 200);
+    page.Write("Expert told", 150, 800);
+    page.Fill({400, 799, 1200, 802}, 0);
+    page.Write("Jane Miller, Ashford", 430, 800);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_THAT(work.GetText(), testing::HasSubstr("Jane Miller, Ashford"));
+}
+
 TEST(Recognition, ReadsBlocksOneByOneAsWell) {
     Tests::CDrawnPage page({1500, 1000});
     page.Write(Story, 150, 250);

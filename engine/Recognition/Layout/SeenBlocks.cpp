@@ -96,11 +96,14 @@ static VObj::CArray<VObj::CRect> FindShapesBetweenLines(PIX* binary, const VObj:
     pixOr(lines.get(), lines.get(), sure.get());
     const int32_t margin = resolution / 6;  // nothing is printed there, but shadows end
     pixSetOrClearBorder(lines.get(), margin, margin, margin, margin, PIX_CLR);
-    for (const VObj::CRect& line : FindShapes(lines.get())) {  // flat parts of curves are none
-        const auto isPartOf = [&](const VObj::CRect& shape) {
-            return Width(line) * 10 < Width(shape) * 9 && CoversMost(shape, line);
-        };
-        if (std::ranges::any_of(joined, isPartOf)) {
+    for (const VObj::CRect& line : FindShapes(lines.get())) {
+        const VObj::CRect* whole = nullptr;  // the edge of a sheet lies around all
+        for (const VObj::CRect& shape : joined) {
+            if (CoversMost(shape, line) && (whole == nullptr || Area(shape) < Area(*whole))) {
+                whole = &shape;
+            }
+        }
+        if (whole != nullptr && Width(line) * 10 < Width(*whole) * 9) {  // a flat part of a curve
             Fill(lines.get(), line, PIX_CLR);
         }
     }
