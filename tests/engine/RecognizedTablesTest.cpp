@@ -1444,6 +1444,22 @@ TEST(RecognizedTables, TakesNoPaperForATable) {
     EXPECT_FALSE(work.Find<ITableBlock>());
 }
 
+/// The black edge around a scanned sheet is no frame of what stands within it, even if it isn't seen all around.
+TEST(RecognizedTables, TakesNoEdgeOfPaperForTheFrameOfATable) {
+    Tests::CDrawnPage page({1000, 1500});
+    page.Fill({20, 20, 980, 24}, 0);
+    page.Fill({20, 20, 24, 1480}, 0);
+    page.Fill({976, 20, 980, 1480}, 0);
+    page.Write("The village shop", 300, 150);
+    page.Write("Bread and butter\nMilk and honey\nThank you and come again", 100, 350);
+    DrawFrame(page, {100, 700, 900, 1300});
+    page.Write("Rate 6%", 150, 800);
+    page.Write("Tax 0.19", 650, 800);
+    CWork work(page);
+    work.Analyze();
+    EXPECT_FALSE(work.Find<ITableBlock>());
+}
+
 /// Lines across and one between the columns may be all that is drawn, and of some a scan only leaves pieces.
 TEST(RecognizedTables, FindsTablesWithASingleUprightLine) {
     Tests::CDrawnPage page({1500, 900});

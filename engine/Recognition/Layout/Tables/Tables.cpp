@@ -417,12 +417,21 @@ private:
         return Checked(pixCloseSafeBrick(nullptr, all.get(), 5, 5));
     }
 
+    /// Whether lines only run along the sides of the page, as where a scanner has seen more than the paper. The boxes
+    /// and tables between them have lines of their own.
+    bool IsRim(const VObj::CRect& place, PIX* drawn) const {
+        const VObj::CRect sheet = BoundsOf(drawn);
+        const VObj::CRect inside = Widened(sheet, -Width(sheet) / 8, -Height(sheet) / 8);
+        return 2 * Width(place) > Width(sheet) && 2 * Height(place) > Height(sheet) &&
+               FindInked(CutShape(drawn, place).get(), Moved(inside, -place.left, -place.top)).IsEmpty();
+    }
+
     VObj::CArray<VObj::CRect> FindPlaces() const {
         // Dark cells are drawn a little apart from the rows below.
         const CPix together = Checked(pixCloseSafeBrick(nullptr, lines.get(), 1, resolution / 20));
         VObj::CArray<VObj::CRect> places = FindShapes(together.get());
-        std::erase_if(places, [this](const VObj::CRect& place) {
-            return Width(place) < resolution / 2 || Height(place) < resolution / 5;
+        std::erase_if(places, [&](const VObj::CRect& place) {
+            return Width(place) < resolution / 2 || Height(place) < resolution / 5 || IsRim(place, together.get());
         });
         JoinPartsOfTables(places, resolution / 20);
         return places;
