@@ -1926,6 +1926,19 @@ TEST(RecognizedWords, ReadsThePointsThatBeginNumbers) {
     }
 }
 
+TEST(RecognizedWords, ReadsThePointsBetweenCapitals) {
+    Tests::CDrawnPage page({1500, 1000});
+    page.Write(Story, 150, 150);
+    page.Write("Theft of G.L", 150, 680);
+    const int end = 150 + page.Measure("Theft of G.L");
+    page.Fill({end + 1, 676, end + 5, 680}, 0);
+    page.Write("A. is here", end + 7, 680);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_THAT(work.GetText(), testing::EndsWith("Theft of G.L.A. is here"));
+}
+
 /// No dictionary has them, and the engine leaves out their points.
 TEST(RecognizedWords, ReadsNamesOfFiles) {
     constexpr const char* names = "The files trans.inp and thermo.lib are here";

@@ -38,7 +38,19 @@ static void AddLostPoint(CReadWord& word) {
     }
 }
 
-/// The point of a name that no dictionary has, as "clock.txt", is left out. Pieces of broken letters are less even.
+/// Whether two small letters are beside a place, or two capitals, or it is before the comma of "e.g.,".
+static bool MayPointStandBefore(const VObj::CArray<CReadLetter>& letters, std::size_t place) {
+    const char16_t before = letters[place - 1].text[0];
+    const char16_t behind = letters[place].text[0];
+    const auto isCapital = [](char16_t letter) { return TextLayout::ToSmallLetter(letter) != letter; };
+    const bool endsAbbreviation =
+        behind == u',' && place + 1 == letters.size() && place > 1 && letters[place - 2].text == u".";
+    return TextLayout::IsSmallLetter(before) ? TextLayout::IsSmallLetter(behind) || endsAbbreviation
+                                             : isCapital(before) && isCapital(behind);
+}
+
+/// The point of a name that no dictionary has, as "clock.txt" or "G.L.A.", is left out. Pieces of broken letters are
+/// less even.
 static void AddInnerPoint(CReadWord& word) {
     constexpr int32_t least = 3;
     constexpr float filled = 0.7f;
@@ -54,14 +66,16 @@ static void AddInnerPoint(CReadWord& word) {
                !IsLonger(std::abs(shape.bottom - word.baseline), word, 0.1f) &&
                GetBlackShare(Cut(word.ink, shape).get()) > filled;
     };
-    const auto point = std::ranges::find_if(word.shapes, isPoint);
-    const std::ptrdiff_t place = point - word.shapes.begin();
-    const auto isLetter = [&](std::ptrdiff_t i) {
-        return i >= 0 && i < std::ssize(letters) &&
-               TextLayout::IsSmallLetter(letters[static_cast<std::size_t>(i)].text[0]);
-    };
-    if (std::ranges::count_if(word.shapes, isPoint) == 1 && isLetter(place - 1) && isLetter(place)) {
-        letters.insert(letters.begin() + place, MakeSeenLetter(u".", *point));
+    std::size_t place = 0;
+    while (place < letters.size() && (!isPoint(word.shapes[place]) || letters[place].text == u".")) {
+        ++place;
+    }
+    bool isOnlyOne = true;
+    for (std::size_t i = place; i < letters.size(); ++i) {
+        isOnlyOne &= !isPoint(word.shapes[i + 1]) || letters[i].IsOneOf(u".,");
+    }
+    if (isOnlyOne && place > 0 && place < letters.size() && MayPointStandBefore(letters, place)) {
+        letters.insert(letters.begin() + static_cast<std::ptrdiff_t>(place), MakeSeenLetter(u".", word.shapes[place]));
         PlaceLetters(word);
     }
 }
