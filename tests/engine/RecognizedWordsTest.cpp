@@ -1926,6 +1926,19 @@ TEST(RecognizedWords, ReadsThePointsThatBeginNumbers) {
     }
 }
 
+/// Of two signs beside each other, the engine leaves out one.
+TEST(RecognizedWords, ReadsCommasBehindAbbreviations) {
+    constexpr const char* line = "Wheels (e.g., small ones) turn";
+    Tests::CDrawnPage page({1500, 1000});
+    page.Write(Story, 150, 150);
+    page.Write(line, 150, 680);
+    page.Scale(0.7f);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_THAT(work.GetText(), testing::EndsWith(line));
+}
+
 TEST(RecognizedWords, ReadsThePointsBetweenCapitals) {
     Tests::CDrawnPage page({1500, 1000});
     page.Write(Story, 150, 150);

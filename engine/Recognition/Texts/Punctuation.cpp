@@ -152,6 +152,23 @@ static void AddLostApostrophe(CReadWord& word) {
     }
 }
 
+/// The comma of "(e.g.," is taken for the point before it, though it is higher and reaches further down.
+static void AddCommaBehindPoint(CReadWord& word) {
+    constexpr std::size_t fewest = 3;
+    if (word.letters.size() < fewest || word.shapes.size() != word.letters.size() + 1 ||
+        word.letters.back().text != u"." || word.letters[word.letters.size() - 2].text == u".") {
+        return;
+    }
+    const VObj::CRect& point = word.shapes[word.shapes.size() - 2];
+    const VObj::CRect& comma = word.shapes.back();
+    if (Height(comma) * 4 > Height(point) * 5 && !IsLonger(Height(point), word, 0.35f) &&
+        !IsLonger(Height(comma), word, 0.6f) && Width(comma) < Height(comma) &&
+        IsLonger(comma.bottom - point.bottom, word, 0.08f) && std::abs(comma.top - point.top) * 2 <= Height(point)) {
+        word.letters.push_back(MakeSeenLetter(u",", comma));
+        PlaceLetters(word);
+    }
+}
+
 /// How many points a row of them has that ends with a word. Close ones run into each other in thick print.
 static std::size_t CountPoints(const CReadWord& word, const VObj::CRect& row, VObj::CArray<VObj::CRect>& points) {
     constexpr int32_t least = 4;
@@ -248,6 +265,7 @@ void TellPunctuation(CReadWord& word) {
     TellOrdinals(word);
     TellDotBetweenWords(word);
     CountLastPoints(word);
+    AddCommaBehindPoint(word);
     TellExclamation(word);
     TellQuestions(word);
     TellColons(word);
