@@ -1470,6 +1470,27 @@ TEST(RecognizedWords, ReadsWhatIsRaisedBehindWords) {
     EXPECT_THAT(work.GetText(), testing::EndsWith("On the 24th was gone\nthe clock2 was gone\nthe clock4, too"));
 }
 
+/// The engine takes one that stands apart for dust, or leaves it out.
+TEST(RecognizedWords, ReadsCommasBehindWhatIsRaised) {
+    Tests::CDrawnPage page({1500, 1000});
+    page.Write(Story, 150, 150);
+    L_BMF* small = bmfCreate(nullptr, 6);
+    int y = 700;
+    for (const char* const mark : {"4", "2"}) {
+        const int end = 151 + page.Measure("When it was the clock");
+        page.Write("When it was the clock", 150, y);
+        pixSetTextline(page.Get(), small, mark, 0, end, y - 13, nullptr, nullptr);
+        page.Write(",", end + 19, y);
+        y += 60;
+    }
+    bmfDestroy(&small);
+    page.Scale(0.35f);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_THAT(work.GetText(), testing::EndsWith("When it was the clock4,\nWhen it was the clock2,"));
+}
+
 /// Only their upper parts may be left in worn print.
 TEST(RecognizedWords, FiguresOfNumbersStandOnTheirLine) {
     Tests::CDrawnPage page({1500, 1000});

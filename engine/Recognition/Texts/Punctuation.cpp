@@ -274,6 +274,26 @@ void TellPunctuation(CReadWord& word) {
     TellCurvedApostrophes(word);
 }
 
+void AddSignBehindMarks(CReadWord& word) {
+    const VObj::CRect& last = word.letters.back().found.rect;
+    const auto height = static_cast<int32_t>(word.smallLetterHeight);
+    const int32_t end = std::min(last.right + height, word.nextBegin.value_or(INT32_MAX));
+    const VObj::CRect place{std::max(last.right, word.rect.right), word.baseline - height, end,
+                            word.baseline + height * 2 / 3};
+    const VObj::CArray<VObj::CRect> shapes =
+        place.IsEmpty() ? VObj::CArray<VObj::CRect>() : FindLetterShapes(word.ink, place);
+    if (shapes.empty()) {
+        return;
+    }
+    const VObj::CRect& sign = shapes.front();
+    const bool isLow = !IsLonger(word.baseline - sign.top, word, 0.45f) && sign.bottom < place.bottom &&
+                       !IsLonger(word.baseline - sign.bottom, word, 0.1f);
+    if (isLow && IsLonger(Height(sign), word, 0.12f) && !IsLonger(Width(sign), word, 0.4f) && sign.right < end) {
+        const bool isComma = IsLonger(sign.bottom - word.baseline, word, 0.08f);
+        word.letters.push_back(MakeSeenLetter(isComma ? u"," : u".", sign));
+    }
+}
+
 void MakeApostrophesAlike(VObj::CUnicodeString& text) {
     constexpr char16_t curved = u'\u2019';
     VObj::CArray<std::size_t> all;

@@ -270,6 +270,17 @@ static bool IsRestOfAddress(const CReadWord& word, const CReadPlace& place, cons
            (before.back() == u'.' && BeginsWithFileType(own) && gap < room);
 }
 
+/// The sign that a text ends with, and that was taken out of the page before; null without any. It has left a gap,
+/// behind which a word may begin.
+static const CShiftedMark* FindMarkAtEnd(const TextLayout::CRecognizedText& text, const VObj::CRect& word,
+                                         const VObj::CArray<CShiftedMark>& marks) {
+    const VObj::CRect end = !text.chars.empty() ? text.chars.back().rect : VObj::CRect();
+    const auto mark = std::ranges::find_if(marks, [&](const CShiftedMark& each) {
+        return each.rect.top == end.top && each.rect.right == end.right && word.left - end.right < Height(end);
+    });
+    return mark != marks.end() ? &*mark : nullptr;
+}
+
 /// Whether no blank stands between the last word of a text and the next one.
 bool CTextReader::BelongsToLastWord(const CReadWord& word, const CReadPlace& place, const CSpacing& spacing,
                                     const TextLayout::CRecognizedText& text) const {
@@ -281,19 +292,14 @@ bool CTextReader::BelongsToLastWord(const CReadWord& word, const CReadPlace& pla
     // Behind a comma, only figures go on with a typewritten word.
     const bool mayBeTypewritten = last != u',' || TextLayout::IsDigit(first.text[0]);
     const VObj::CRect& end = text.chars.back().rect;
-    const auto endsHere = [&](const CShiftedMark& mark) {  // and left a gap when it was taken out
-        return mark.rect.top == end.top && mark.rect.right == end.right && word.rect.left - end.right < Height(end);
-    };
-    const auto isLoweredHere = [&](const CShiftedMark& mark) {
-        return mark.isLowered && endsHere(mark) && (word.rect.left - end.right) * 3 < Height(end);
-    };
+    const CShiftedMark* const mark = FindMarkAtEnd(text, word.rect, signs.marks);
     // Tills leave much room behind a point, but less than a blank has.
     const bool isNear = (first.found.rect.left - end.right) * 2 < Height(first.found.rect);
     const bool isDashed =
         (last == u'\u2014' || last == u'_') && (first.found.rect.left - end.right) * 2 < word.smallLetterHeight;
     return isDashed || (mayBeTypewritten && IsInTypewrittenWord(word, end, spacing)) ||
-           (first.IsOneOf(u".,;:!?)") && (last == u'_' || std::ranges::any_of(signs.marks, endsHere))) ||
-           std::ranges::any_of(signs.marks, isLoweredHere) ||
+           (first.IsOneOf(u".,;:!?)") && (last == u'_' || mark != nullptr)) ||
+           (mark != nullptr && mark->isLowered && (word.rect.left - end.right) * 3 < Height(end)) ||
            ((hasWideMarks || isNear) && IsRestOfNumber(word, text)) || IsRestOfThousands(word, text) ||
            IsRestOfAddress(word, place, text) ||
            (TextLayout::IsWithoutBlanks(last) && TextLayout::IsWithoutBlanks(first.text[0])) ||
@@ -356,7 +362,8 @@ void CTextReader::AddWord(const CReadPlace& place, const CSpacing& spacing, Text
     CReadWord word = ReadWord(place);
     const bool isFirst = place.IsAtBeginningOf(RIL_TEXTLINE);
     const bool isLast = !word.letters.empty() && IsLastBeforeMarks(place);
-    if (word.letters.empty() || IsSpeck(word, isFirst, isLast, spacing.pitch > 0)) {
+    if (word.letters.empty() ||
+        (IsSpeck(word, isFirst, isLast, spacing.pitch > 0) && FindMarkAtEnd(text, word.rect, signs.marks) == nullptr)) {
         return;
     }
     if (const VObj::COptional<CReadLetter> box = TakeUnreadBox(word, signs.boxes)) {
@@ -380,6 +387,9 @@ void CTextReader::AddWord(const CReadPlace& place, const CSpacing& spacing, Text
         StandOnLine(word);
     }
     RestoreMarks(word, signs.marks);
+    if (word.letters.back().found.rect.left >= word.rect.right) {
+        AddSignBehindMarks(word);
+    }
     AddInitial(place, word, text);
     word.look.slant = MeasureSlant(word);
     word.look.feet = MeasureFeet(word);
