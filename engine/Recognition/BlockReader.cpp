@@ -11,6 +11,7 @@
 #include "Recognition/Texts/DrawnSigns.h"
 #include "Recognition/Texts/FormFields.h"
 #include "Recognition/Texts/IllegibleWords.h"
+#include "Recognition/Texts/LetterShapes.h"
 #include "Recognition/Texts/LoneLetters.h"
 #include "Recognition/Texts/LookAlikes.h"
 #include "Recognition/Texts/ReadText.h"
@@ -358,8 +359,9 @@ void CBlockReader::CompareTexts() {
     }
     const CStraightPage& straight = page.GetStraight(jobs.front().block->recognizerParams);
     const auto compare = [&](std::span<TextLayout::CRecognizedText* const> some) {
-        TellSignsByShape(some, straight.pix.normalized.get(),
-                         [&](const VObj::CRect& rect) { return straight.placement.FromPicture(rect); });
+        const auto toPage = [&](const VObj::CRect& rect) { return straight.placement.FromPicture(rect); };
+        TellSignsByShape(some, straight.pix.normalized.get(), toPage);
+        TellLettersByShape(some, straight.pix.normalized.get(), toPage);
         RestoreAmounts(some);
         TellLookAlikes(some);
     };

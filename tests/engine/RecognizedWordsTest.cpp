@@ -724,6 +724,46 @@ TEST(RecognizedWords, TellsSignsByOthersOfTheirPage) {
     EXPECT_EQ(work.GetText(), text);
 }
 
+/// Takes some letters for others, and isn't sure of them.
+class CMisreader final : public Tests::CBlindRecognizer {
+public:
+    VObj::COptional<TextLayout::CRecognizedText> Read(const Ocr::CPreparedPixels& page,
+                                                      const VObj::CArray<VObj::CRect>& lines, uint32_t, bool isCell,
+                                                      const Ocr::CProgress& progress) override {
+        constexpr std::array<VObj::CUnicodeStringView, 2> misread[] = {
+            {u"hot", u"hor"}, {u"1930", u"193O"}, {u"1932", u"1952"}};
+        auto text = reader->Read(page, lines, reader->GetParamsId(English()), isCell, progress);
+        for (const auto& [right, wrong] : misread) {
+            const std::size_t place = text->text.find(right);
+            for (std::size_t i = 0; place != text->text.npos && i < right.size(); ++i) {
+                text->text[place + i] = wrong[i];
+                text->chars[place + i].isDoubtful = right[i] != wrong[i];
+            }
+        }
+        return text;
+    }
+
+private:
+    const VObj::CPtr<Ocr::IRecognizerSession> reader =
+        VObj::CreateObject<Ocr::IRecognizerSession>(u"RecognizerSession");
+};
+
+TEST(RecognizedWords, TellsLettersAndFiguresByOthersOfTheirPage) {
+    Tests::CDrawnPage page({1500, 900});
+    const VObj::CString text =
+        "The summer was so hot that nobody went out before\n"
+        "the sun was over the roofs of the other houses. Our\n"
+        "Only neighbour, Otto, rested. Of all years of his own\n"
+        "he remembered 1930, 1931, 1932, 1933 and 1935 best,\n"
+        "with 503 litres of rain in 1935 and 305 in 1933.";
+    page.Write(text, 200, 250);
+    CWork work(page, VObj::Make<CMisreader>());
+    work.layout->root->children.push_back(
+        MakeBlock<ITextBlock>(u"DocumentProcessing.TextBlock", {150, 150, 1450, 700}));
+    work.Recognize();
+    EXPECT_EQ(work.GetText(), text);
+}
+
 TEST(RecognizedWords, ReadsSmallSignsOnceAndWhole) {
     const auto read = [](float scale) {
         Tests::CDrawnPage page({1500, 1400});

@@ -1,0 +1,144 @@
+#include "Recognition/Texts/LetterShapes.h"
+
+#include <TextLayout/Letters.h>
+
+#include <algorithm>
+
+namespace Recognition {
+
+namespace {
+
+/// The word around a letter, which may be a number or a code.
+VObj::CUnicodeStringView GetWordAround(const TextLayout::CRecognizedText& text, std::size_t position) {
+    const TextLayout::CRecognizedWord* const word = text.FindWord(static_cast<int32_t>(position));
+    return word != nullptr
+               ? VObj::CUnicodeStringView(text.text).substr(static_cast<std::size_t>(word->begin),
+                                                            static_cast<std::size_t>(word->end - word->begin))
+               : VObj::CUnicodeStringView();
+}
+
+bool IsLetterO(char16_t unit) {
+    return unit == u'O' || unit == u'o';
+}
+
+/// Of a script whose letters stand apart, and aren't thousands.
+bool IsLoneLetter(char16_t unit) {
+    constexpr char16_t firstHebrew = u'\u0590';
+    return unit < firstHebrew && TextLayout::IsLetter(unit);
+}
+
+/// Whether a letter surely is what it was read as.
+bool IsExample(const TextLayout::CRecognizedText& text, std::size_t position) {
+    const VObj::CUnicodeStringView word = GetWordAround(text, position);
+    if (TextLayout::IsDigit(text.text[position])) {
+        return std::ranges::none_of(word, TextLayout::IsLetter);
+    }
+    return IsLoneLetter(text.text[position]) && !text.chars[position].isDoubtful && !word.empty() &&
+           std::ranges::binary_search(text.knownWords, static_cast<int32_t>(word.data() - text.text.data()));
+}
+
+/// Whether the unit before or behind one is of some kind.
+template <class Function>
+bool IsBeside(const TextLayout::CRecognizedText& text, std::size_t position, Function&& isOfKind) {
+    return (position > 0 && isOfKind(text.text[position - 1])) ||
+           (position + 1 < text.text.size() && isOfKind(text.text[position + 1]));
+}
+
+/// Whether a letter may be another one. Nothing but their looks tells that of figures.
+bool MayBeWrong(const TextLayout::CRecognizedText& text, std::size_t position) {
+    const char16_t unit = text.text[position];
+    return TextLayout::IsDigit(unit) || (IsLoneLetter(unit) && text.chars[position].isDoubtful) ||
+           (IsLetterO(unit) && IsBeside(text, position, TextLayout::IsDigit));
+}
+
+/// How the examples of a kind look beside a letter.
+struct CLikeness {
+    int32_t count = 0;
+    float nearest = 1;
+    float second = 1;
+
+    void Add(float distance) {
+        ++count;
+        second = std::min(second, std::max(nearest, distance));
+        nearest = std::min(nearest, distance);
+    }
+};
+
+/// Whether a letter may stand for another where it is: figures beside figures only, and letters in words that have
+/// some. Many fonts draw upright strokes alike. What stands beside a letter may have been drawn in its place, where
+/// frames are moved.
+bool MayStand(char16_t kind, const CDrawnLetter& letter) {
+    constexpr VObj::CUnicodeStringView strokes = u"IJl1ij\u00EC\u00ED\u00EE\u00EF\u0131";
+    const char16_t own = letter.Get();
+    const auto isBeside = [&](auto&& isOfKind) { return IsBeside(*letter.text, letter.position, isOfKind); };
+    if (TextLayout::ToSmallLetter(kind) == TextLayout::ToSmallLetter(own) ||
+        (strokes.find(kind) != strokes.npos && strokes.find(own) != strokes.npos)) {
+        return false;
+    }
+    if (TextLayout::IsDigit(kind) && !TextLayout::IsDigit(own)) {
+        return isBeside([](char16_t unit) { return TextLayout::IsDigit(unit) || IsLetterO(unit); }) &&
+               std::ranges::any_of(GetWordAround(*letter.text, letter.position), TextLayout::IsDigit);
+    }
+    if (TextLayout::IsDigit(own) && !TextLayout::IsDigit(kind)) {
+        return std::ranges::any_of(GetWordAround(*letter.text, letter.position), TextLayout::IsLetter);
+    }
+    return !isBeside([=](char16_t unit) { return unit == kind; });
+}
+
+/// What a letter is: the kind that it is much more like than its own.
+char16_t FindKind(const CDrawnLetter& letter, const VObj::CArray<const CDrawnLetter*>& examples) {
+    constexpr float alike = 0.03f;
+    constexpr float unlike = 0.03f;
+    constexpr float nearer = 3;
+    constexpr float muchNearer = 10;  // where few of its own kind are known
+    constexpr int32_t enough = 3;
+    VObj::CMap<char16_t, CLikeness> kinds;
+    for (const CDrawnLetter* const example : examples) {
+        if (example != &letter) {
+            kinds[example->Get()].Add(GetDistance(letter.look, example->look));
+        }
+    }
+    const CLikeness own = kinds[letter.Get()];
+    const auto& [kind, found] =
+        *std::ranges::min_element(kinds, {}, [](const auto& each) { return each.second.nearest; });
+    const float least = std::max(unlike, found.second * (own.count < enough ? muchNearer : nearer));
+    const bool isLikeIt = own.count > 0 && found.count >= enough && found.nearest < alike && own.nearest > least;
+    return isLikeIt && MayStand(kind, letter) ? kind : letter.Get();
+}
+
+/// Takes so many examples of each kind as are needed, and no more.
+class CEnoughExamples {
+public:
+    bool Takes(const TextLayout::CRecognizedText& text, std::size_t position) {
+        constexpr int32_t enough = 60;
+        return IsExample(text, position) && counts[text.text[position]]++ < enough;
+    }
+
+private:
+    VObj::CMap<char16_t, int32_t> counts;
+};
+
+}  // namespace
+
+void TellLettersByShape(std::span<TextLayout::CRecognizedText* const> texts, PIX* gray, const CToPage& toPage) {
+    CEnoughExamples drawn;
+    const VObj::CArray<CDrawnLetter> letters = DrawLetters(texts, gray, toPage, [&](const auto& text, std::size_t i) {
+        return MayBeWrong(text, i) || drawn.Takes(text, i);
+    });
+    CEnoughExamples taken;
+    VObj::CArray<const CDrawnLetter*> examples;
+    for (const CDrawnLetter& letter : letters) {
+        if (taken.Takes(*letter.text, letter.position)) {
+            examples.push_back(&letter);
+        }
+    }
+    VObj::CArray<std::pair<const CDrawnLetter*, char16_t>> found;
+    for (const CDrawnLetter& letter : letters) {
+        if (MayBeWrong(*letter.text, letter.position)) {
+            found.emplace_back(&letter, FindKind(letter, examples));
+        }
+    }
+    std::ranges::for_each(found, [](const auto& each) { each.first->Get() = each.second; });
+}
+
+}  // namespace Recognition
