@@ -2650,6 +2650,15 @@ TEST(WordExport, WhatStandsInTheMarginsLeavesTextsTheirWidth) {
     EXPECT_TRUE(docx.FindAll("w:cols").empty());
     EXPECT_EQ(docx.FindAll("w:pgMar").at(0)->Get("w:left"), "1440");
     EXPECT_EQ(docx.FindAll("wp:anchor").size(), 1u);
+
+    // A large one that the edge of the paper cuts keeps its place, too, below a text.
+    const auto cut = VObj::Make<CExportedDocument>();
+    auto& wide = cut->AddPage({2480, 3508});
+    wide.picture = MakePicture(wide.size);
+    wide.AddParagraph(1, {{u"A quotation", 200, 600}});
+    wide.AddParagraph(2, {{u"The gates of the park close", 1000, 600}, {u"at eight", 1000, 1800}});
+    wide.AddPicture(3, {0, 1500, 600, 2100});
+    EXPECT_EQ(WriteDocx(*cut).FindAll("wp:anchor").size(), 1u);
 }
 
 TEST(WordExport, ParagraphsAreWholeWhereTheyGoOnInTheNextBlock) {

@@ -241,8 +241,26 @@ static bool HoldsEndsOfLines(const CPage& page, const CBlock& picture) {
     return count >= fewest;
 }
 
+/// Whether pictures run off the paper at one side, beside texts, and nothing else follows there.
+static bool IsCutByPaper(const CPage& page, const CBlock& picture) {
+    const CRect& own = picture.rect;
+    const auto isCut = [&](const CBlock& block) {
+        const int32_t near = page.resolution / 50;
+        return block.content == EContent::Picture &&
+               (block.rect.left <= near) != (block.rect.right >= page.size.width - near);
+    };
+    const auto isBeside = [&](const CBlock& block) {
+        return block.content != EContent::Picture && block.rect.top < own.bottom && block.rect.bottom > own.top;
+    };
+    const auto follows = [&](const CBlock& block) {
+        return !isCut(block) && !block.isRunningTitle && block.rect.bottom > own.top && block.rect.left < own.right &&
+               block.rect.right > own.left;
+    };
+    return isCut(picture) && std::ranges::any_of(page.blocks, isBeside) && std::ranges::none_of(page.blocks, follows);
+}
+
 /// Small pictures beside all texts of the page, as the logo of a series, keep their places in its margin, and brackets
-/// theirs behind their text.
+/// theirs behind their text. So do those that the edge of the paper cuts.
 static void TakeFromMargins(CPage& page) {
     int32_t left = page.size.width;
     int32_t right = 0;
@@ -264,7 +282,7 @@ static void TakeFromMargins(CPage& page) {
     };
     VObj::CArray<CBlock> others;
     for (const CBlock& block : page.blocks) {
-        (isInMargin(block) ? page.logos : others).push_back(block);
+        (isInMargin(block) || IsCutByPaper(page, block) ? page.logos : others).push_back(block);
     }
     page.blocks = std::move(others);
 }
