@@ -102,6 +102,7 @@ private:
     bool IsAsPage(const CPlace& place) const { return Area(Common(place, page)) > 0.8 * Area(page); }
     bool DecoratesPage(const CPlace& place) const;
     bool IsBehindText(const CDrawing& picture);
+    bool CutsText(const CPlace& place);
     void RemoveDrawingsOnText();
     std::size_t GroupOf(std::size_t shape);
     void JoinShapes();
@@ -204,16 +205,18 @@ bool CPictureFinder::IsBehindText(const CDrawing& picture) {
             std::ranges::any_of(texts.GetLines(), [&](const CPlace& line) { return texts.RunsOverEdge(line, place); }));
 }
 
+/// Whether the lines of a text run over the edge of a place.
+bool CPictureFinder::CutsText(const CPlace& place) {
+    constexpr std::ptrdiff_t fewest = 3;
+    effort.Add(texts.GetLines().size());
+    return std::ranges::count_if(texts.GetLines(), [&](const CPlace& line) {
+               return Width(line) > CPageTexts::LongestLabel * Height(line) && texts.RunsOverEdge(line, place);
+           }) >= fewest;
+}
+
 /// Rings that somebody drew around a part of a text, and the like. They would take drawings beside them along.
 void CPictureFinder::RemoveDrawingsOnText() {
-    effort.Add(pictures.size() * texts.GetLines().size());
-    std::erase_if(pictures, [this](const CDrawing& picture) {
-        constexpr std::ptrdiff_t fewest = 3;
-        return !picture.isRaster && std::ranges::count_if(texts.GetLines(), [&](const CPlace& line) {
-                                        return Width(line) > CPageTexts::LongestLabel * Height(line) &&
-                                               texts.RunsOverEdge(line, picture.place);
-                                    }) >= fewest;
-    });
+    std::erase_if(pictures, [this](const CDrawing& picture) { return !picture.isRaster && CutsText(picture.place); });
 }
 
 std::size_t CPictureFinder::GroupOf(std::size_t shape) {
@@ -499,9 +502,10 @@ void CPictureFinder::AddDrawing(const std::vector<CDrawnShape>& group) {
     }
     effort.Add(isRaster ? shapes.size() : 0);
     const bool isChart = isRaster ? HaveAxes(shapes, place) : HoldTwoScales(group, effort);
+    const bool cutsText = isRaster && group.size() > 1 && CutsText(place);
     // Bars among texts may be the empty cells of their table.
-    if (sure && !isChart &&
-        texts.HoldText(isDrawn ? place : whole)) {  // nothing grows over the bars with headings in a page's frame
+    if (sure && !isChart && (cutsText || texts.HoldText(isDrawn ? place : whole))) {
+        // Nothing grows over the bars with headings in a page's frame.
         AddPhotos(group);
         for (const CDrawnShape& shape : group) {
             if (shape.kind == EKind::Area && !texts.GetWords(shape.place).empty()) {
