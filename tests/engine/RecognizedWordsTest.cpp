@@ -1510,6 +1510,27 @@ TEST(RecognizedWords, ReadsWhatIsRaisedBehindWords) {
     EXPECT_THAT(work.GetText(), testing::EndsWith("On the 24th was gone\nthe clock2 was gone\nthe clock4, too"));
 }
 
+/// As encyclopedias name their sources. Such marks may reach down to the next line, which has its own words there.
+TEST(RecognizedWords, ReadsRaisedNumbersInBrackets) {
+    Tests::CDrawnPage page({1500, 1000});
+    page.Write(Story, 150, 150);
+    const int end = 154 + page.Measure("When it was the clock");
+    page.Write("When it was the clock", 150, 700);
+    for (const int x : {end, end + 24}) {
+        page.Fill({x, 662, x + 3, 690}, 0);
+        page.Fill({x == end ? x : x - 4, 662, x == end ? x + 7 : x + 3, 664}, 0);
+        page.Fill({x == end ? x : x - 4, 688, x == end ? x + 7 : x + 3, 690}, 0);
+    }
+    L_BMF* small = bmfCreate(nullptr, 6);
+    pixSetTextline(page.Get(), small, "2", 0, end + 8, 684, nullptr, nullptr);
+    bmfDestroy(&small);
+    page.Write("When it was somebody who was there", 150, 742);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_THAT(work.GetText(), testing::EndsWith("When it was the clock[2]\nWhen it was somebody who was there"));
+}
+
 /// The engine takes one that stands apart for dust, or leaves it out.
 TEST(RecognizedWords, ReadsCommasBehindWhatIsRaised) {
     Tests::CDrawnPage page({1500, 1000});

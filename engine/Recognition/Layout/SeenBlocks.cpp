@@ -430,7 +430,7 @@ static VObj::CArray<CDividedBlock> DivideAtBars(const VObj::CArray<CPageItem>& i
         };
         for (std::size_t i = 0; i < divided.size(); ++i) {
             const auto text = std::ranges::find_if(divided[i].rects, isBefore);
-            if (text == divided[i].rects.end()) {
+            if (divided[i].thing || text == divided[i].rects.end()) {
                 continue;
             }
             const auto index = text - divided[i].rects.begin();

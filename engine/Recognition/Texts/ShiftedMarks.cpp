@@ -159,6 +159,7 @@ struct CCandidate {
     int32_t room = 0;
     bool beginsLine = false;
     bool isInWord = false;
+    int32_t baseline = 0;
 };
 
 /// It stands behind a word that it ends, or apart before the first one of its line. Lowered ones may stand in a word.
@@ -187,7 +188,8 @@ VObj::COptional<CCandidate> FindCandidate(const VObj::CRect& shape, bool isRaise
     const bool isSmall =
         Width(rect) < 3 * line.capital && (line.GetHeight(rect) < (isRaised ? 0.8 : 0.86) || IsTallMark(rect, line));
     return (beginsLine || endsWord || isInWord) && isSmall && StandsApart(rect, isRaised, line)
-               ? VObj::COptional<CCandidate>({rect, std::min({before, behind, line.capital / 2}), beginsLine, isInWord})
+               ? VObj::COptional<CCandidate>(
+                     {rect, std::min({before, behind, line.capital / 2}), beginsLine, isInWord, line.baseline})
                : std::nullopt;
 }
 
@@ -273,10 +275,33 @@ VObj::CArray<CCandidate> Divide(const CCandidate& mark, const CShapes& shapes) {
     return parts;
 }
 
+/// The number in a mark as "[12]", whose brackets are thin and higher than all between them.
+VObj::COptional<CCandidate> FindInBrackets(const VObj::CArray<CCandidate>& parts) {
+    constexpr std::size_t fewest = 3;
+    if (parts.size() < fewest) {
+        return std::nullopt;
+    }
+    CCandidate number = parts[1];
+    for (std::size_t i = 2; i + 1 < parts.size(); ++i) {
+        number.rect = Joined(number.rect, parts[i].rect);
+    }
+    const auto isBracket = [&](const CCandidate& part) {
+        return Width(part.rect) * 2 < Height(part.rect) && part.rect.top < number.rect.top &&
+               part.rect.bottom > number.rect.bottom && Height(part.rect) * 8 > Height(number.rect) * 9;
+    };
+    return isBracket(parts.front()) && isBracket(parts.back()) ? VObj::COptional<CCandidate>(number) : std::nullopt;
+}
+
 /// Several signs that the network can't tell together, it may tell one by one, and "11" it may take for one figure.
 VObj::CUnicodeString Read(const CCandidate& mark, const CShapes& shapes, PIX* page, PIX* pale, const CReadMark& read) {
-    VObj::CUnicodeString text = read(DrawAlone(mark.rect, mark.room, page, pale).get());
     const VObj::CArray<CCandidate> parts = Divide(mark, shapes);
+    if (const VObj::COptional<CCandidate> number = FindInBrackets(parts)) {
+        const VObj::CUnicodeString inner = read(DrawAlone(number->rect, 0, page, pale).get());
+        if (!inner.empty() && std::ranges::all_of(inner, TextLayout::IsDigit)) {
+            return u'[' + inner + u']';
+        }
+    }
+    VObj::CUnicodeString text = read(DrawAlone(mark.rect, mark.room, page, pale).get());
     if (text.size() >= parts.size()) {
         return text;
     }
@@ -295,6 +320,9 @@ VObj::CUnicodeString Read(const CCandidate& mark, const CShapes& shapes, PIX* pa
 
 /// Letters that fell into pieces may look like other ones.
 bool IsUsual(VObj::CUnicodeStringView text, bool isRaised, bool beginsLine) {
+    if (text.size() > 2 && text.front() == u'[') {
+        return isRaised;
+    }
     constexpr VObj::CUnicodeStringView signs = u"*+#$\u00A7\u2020\u2021";
     const auto isOfNumber = [](char16_t unit) { return TextLayout::IsDigit(unit) || unit == u','; };
     const auto isSign = [&](char16_t unit) { return signs.find(unit) != signs.npos; };
@@ -398,7 +426,7 @@ VObj::CArray<CShiftedMark> FindShiftedMarks(PIX* page, PIX* pale, VObj::CArray<V
                     rect.left = *minus;
                     text.insert(0, 1, u'\u2212');
                 }
-                marks.push_back({rect, std::move(text), found->beginsLine, false, !isRaised});
+                marks.push_back({rect, std::move(text), found->beginsLine, false, !isRaised, found->baseline});
             }
         }
     }
@@ -456,9 +484,12 @@ VObj::CArray<CReadLetter> GetLetters(const CShiftedMark& mark) {
     return letters;
 }
 
-/// Whether a mark stands at the height of a line.
+/// Whether a mark stands at the height of a line. A high one may reach down to the next line, too.
 static bool IsInLine(const CShiftedMark& mark, int32_t baseline) {
     const int32_t height = Height(mark.rect);
+    if (baseline - mark.baseline.value_or(baseline) > height) {
+        return false;
+    }
     const int32_t above = mark.isLowered ? 0 : mark.isFraction ? height / 2 : 2 * height;
     return mark.rect.top < baseline && mark.rect.bottom + above > baseline;
 }

@@ -18,6 +18,8 @@ struct CShiftedMark {
     bool isFraction = false;
     /// Whether it stands below its line. Its word may go on right behind it, as in "H2O".
     bool isLowered = false;
+    /// Of its line; unknown for fractions.
+    VObj::COptional<int32_t> baseline = {};
 };
 
 /// Reads the grey picture of a mark; empty where that is not sure.
