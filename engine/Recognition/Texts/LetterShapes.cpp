@@ -65,24 +65,22 @@ struct CLikeness {
 };
 
 /// Whether a letter may stand for another where it is: figures beside figures only, and letters in words that have
-/// some. Many fonts draw upright strokes alike. What stands beside a letter may have been drawn in its place, where
-/// frames are moved.
+/// some. Many fonts draw upright strokes alike, and half a "u" is one. What stands beside a letter may have been drawn
+/// in its place, where frames are moved.
 bool MayStand(char16_t kind, const CDrawnLetter& letter) {
     constexpr VObj::CUnicodeStringView strokes = u"IJl1ij\u00EC\u00ED\u00EE\u00EF\u0131";
     const char16_t own = letter.Get();
     const auto isBeside = [&](auto&& isOfKind) { return IsBeside(*letter.text, letter.position, isOfKind); };
-    if (TextLayout::ToSmallLetter(kind) == TextLayout::ToSmallLetter(own) ||
-        (strokes.find(kind) != strokes.npos && strokes.find(own) != strokes.npos)) {
+    if (TextLayout::ToSmallLetter(kind) == TextLayout::ToSmallLetter(own) || strokes.find(kind) != strokes.npos) {
         return false;
     }
     if (TextLayout::IsDigit(kind) && !TextLayout::IsDigit(own)) {
         return isBeside([](char16_t unit) { return TextLayout::IsDigit(unit) || IsLetterO(unit); }) &&
                std::ranges::any_of(GetWordAround(*letter.text, letter.position), TextLayout::IsDigit);
     }
-    if (TextLayout::IsDigit(own) && !TextLayout::IsDigit(kind)) {
-        return std::ranges::any_of(GetWordAround(*letter.text, letter.position), TextLayout::IsLetter);
-    }
-    return !isBeside([=](char16_t unit) { return unit == kind; });
+    const bool isInWord = !TextLayout::IsDigit(own) || TextLayout::IsDigit(kind) ||
+                          std::ranges::any_of(GetWordAround(*letter.text, letter.position), TextLayout::IsLetter);
+    return isInWord && !isBeside([=](char16_t unit) { return unit == kind; });
 }
 
 /// What a letter is: the kind that it is much more like than its own.
