@@ -1064,7 +1064,7 @@ VObj::CArray<VObj::CRect> CLayoutFinder::FindTablesWith(const VObj::CArray<VObj:
 /// Long level lines that are too pale to be ink, as below a letterhead or around texts. Rows of dots have more of it,
 /// and those as wide as a table near them divide other rows of it.
 VObj::CArray<VObj::CRect> CLayoutFinder::FindFaintRules(const VObj::CArray<CDividedBlock>& divided) const {
-    if (params.page.prohibitSeparatorDetection) {
+    if (params.page.prohibitSeparatorDetection || IsForTextsOnly()) {  // or photos would have some
         return {};
     }
     const CPix drawn = AddFaintLines(straight.pix, straight.resolution);
