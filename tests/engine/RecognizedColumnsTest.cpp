@@ -678,6 +678,24 @@ TEST(RecognizedColumns, KeepsParagraphsBesideAPictureWhole) {
     EXPECT_THAT(paragraphs, testing::Contains("The shadow of the\ntower was as long\nas the summer."));
 }
 
+/// It reaches out at the sides of the picture, nearly to the text.
+TEST(RecognizedColumns, KeepsLastLinesBesideTheLegendOfAPicture) {
+    const VObj::CString beside =
+        "The shadow of the\ntower was as long\nas the summer, and\nnobody knew why the\nclock stopped.";
+    const VObj::CString legend = "Figure 4: The tower and its long shadow";
+    Tests::CDrawnPage page({1500, 1200});
+    const int end = 150 + page.Measure("nobody knew why the");
+    page.Write(beside, 150, 200);
+    page.Fill({end + 90, 160, end + 700, 270}, 210);
+    page.Fill({end + 90, 270, end + 700, 370}, 150);
+    page.Write(legend, end + 16, 408);
+    page.Write(Story, 150, 560);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_THAT(work.GetText(), testing::StartsWith(beside + "\n" + legend + "\nThe old clock"));
+}
+
 /// Rows of a table stand at one height, but these drift apart.
 TEST(RecognizedColumns, KeepsAddressesApartFromNumbersBesideThem) {
     Tests::CDrawnPage page({1500, 800});

@@ -26,6 +26,25 @@ VObj::CArray<bool> FindInsets(const CPieces& pieces) {
     return areInsets;
 }
 
+/// What each piece takes of the width of its column. The legend right below a picture may reach out at its sides,
+/// closer to the next column than texts do.
+VObj::CArray<VObj::CInterval> FindWidths(const CPieces& pieces) {
+    constexpr double close = 0.7;
+    VObj::CArray<VObj::CInterval> widths;
+    for (const CPiece& piece : pieces) {
+        VObj::CInterval& width = widths.emplace_back(piece.rect.left, piece.rect.right);
+        const auto isAbove = [&](const CPiece& other) {
+            return other.thing && !other.isRule && AreAboveEachOther(other.rect, piece.rect) &&
+                   std::abs(piece.rect.top - other.rect.bottom) < close * piece.size;
+        };
+        const auto picture = IsText(piece) ? std::ranges::find_if(pieces, isAbove) : pieces.end();
+        if (picture != pieces.end()) {
+            width = {std::max(width.begin, picture->rect.left), std::min(width.end, picture->rect.right)};
+        }
+    }
+    return widths;
+}
+
 /// Free room between two columns.
 struct CGap {
     /// The middles of what crosses it next.
@@ -45,7 +64,8 @@ bool Crosses(const CPiece& piece, int32_t x) {
 }
 
 /// `insets` tells which pieces don't end the columns, though they reach into both.
-CGap MeasureGap(const CPieces& pieces, const VObj::CArray<bool>& insets, int32_t x, int32_t y) {
+CGap MeasureGap(const CPieces& pieces, const VObj::CArray<VObj::CInterval>& widths, const VObj::CArray<bool>& insets,
+                int32_t x, int32_t y) {
     CGap gap;
     gap.x = x;
     for (const CPiece& piece : pieces) {
@@ -55,6 +75,7 @@ CGap MeasureGap(const CPieces& pieces, const VObj::CArray<bool>& insets, int32_t
             edge = middle < y ? std::max(edge, middle) : std::min(edge, middle);
         }
     }
+    int32_t leftEnd = INT32_MIN / 2;
     int32_t rightBegin = INT32_MAX / 2;
     std::size_t leftCount = 0;
     std::size_t rightCount = 0;
@@ -66,24 +87,26 @@ CGap MeasureGap(const CPieces& pieces, const VObj::CArray<bool>& insets, int32_t
         if (MiddleOf(piece.rect).y <= gap.top || MiddleOf(piece.rect).y >= gap.bottom || isBetweenColumns) {
             continue;
         }
+        const VObj::CInterval& width = widths[static_cast<std::size_t>(&piece - pieces.data())];
         if (Crosses(piece, x)) {
             ++insetCount;
             insetLeft = std::max(insetLeft, piece.rect.left);
             insetRight = std::min(insetRight, piece.rect.right);
         } else if (piece.rect.right <= x) {
             gap.begin = std::max(gap.begin, piece.rect.right);
+            leftEnd = std::max(leftEnd, width.end);
             leftCount += piece.isRule ? 0 : 1;
         } else {
-            rightBegin = std::min(rightBegin, piece.rect.left);
+            rightBegin = std::min(rightBegin, width.begin);
             rightCount += piece.isRule ? 0 : 1;
         }
     }
     const std::size_t both = std::min(leftCount, rightCount);
     const bool reachIntoBoth = insetLeft < gap.begin && insetRight > rightBegin;
     if (insetCount > 0 && (insetCount * 3 > both || !reachIntoBoth)) {  // cells, or a column of their own
-        return MeasureGap(pieces, VObj::CArray<bool>(pieces.size()), x, y);
+        return MeasureGap(pieces, widths, VObj::CArray<bool>(pieces.size()), x, y);
     }
-    gap.width = rightBegin - gap.begin;
+    gap.width = rightBegin - leftEnd;
     gap.count = both > 0 ? both * pieces.size() + leftCount + rightCount : 0;
     return gap;
 }
@@ -105,6 +128,7 @@ CColumns DivideAt(const CGap& gap, const CPieces& pieces) {
 
 VObj::COptional<CColumns> FindColumns(const CPieces& pieces, const std::function<bool(const CColumns&)>& isWanted) {
     const VObj::CArray<bool> insets = FindInsets(pieces);
+    const VObj::CArray<VObj::CInterval> widths = FindWidths(pieces);
     CGap best;
     std::set<std::array<int32_t, 3>> refused;  // many texts have the same gap beside them, and the question takes long
     const auto isRefused = [&](const CGap& gap) {
@@ -132,7 +156,7 @@ VObj::COptional<CColumns> FindColumns(const CPieces& pieces, const std::function
         }
         for (const int32_t x :
              {(one.rect.right + next->rect.left) / 2, one.rect.right + 1, next->rect.left - 1, begin - 1}) {
-            const CGap gap = MeasureGap(pieces, insets, x, y);
+            const CGap gap = MeasureGap(pieces, widths, insets, x, y);
             if (gap.width >= least && gap.count > best.count && !isRefused(gap)) {
                 best = gap;
             }
