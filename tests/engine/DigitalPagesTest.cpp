@@ -427,6 +427,19 @@ TEST_F(DigitalPages, HaveARowForEachItemOfABill) {
     EXPECT_EQ(table->GetRowCount(), 4);
 }
 
+TEST_F(DigitalPages, HaveAmountsOfItemsApartFromTextsThatReachUpToThem) {
+    const auto item = [](const char* name, const char* sum, int y) { return Write(name, 40, y) + Write(sum, 400, y); };
+    Read({.content = item("Apples", "4.50", 180) + Write("3 boxes", 211, 180) + Write("1.50", 317, 180) +
+                     item("Old clocks", "2,345.50", 210) + Write("by the dozen $ 2,345.50", 222, 210) +
+                     item("Garden chairs", "87.50", 240) + Write("7", 211, 240) + Write("12.50", 310, 240) +
+                     item("Article", "Sum", 270) + Write("Pieces", 211, 270) + Write("Price", 313, 270),
+          .entries = Page});
+    ASSERT_EQ(layout->root->children.size(), 1u);
+    const auto table = VObj::As<ITableBlock>(layout->root->children.front());
+    ASSERT_TRUE(table);
+    EXPECT_EQ(table->GetCells().size(), 16u);
+}
+
 TEST_F(DigitalPages, HaveTheSecondLineOfTheOnlyItemOfABill) {
     for (const auto& [y, rest] : {std::pair(222, 0u), {205, 1u}}) {
         Read({.content = Write("Article", 40, 270) + Write("Pieces", 200, 270) + Write("Price", 280, 270) +

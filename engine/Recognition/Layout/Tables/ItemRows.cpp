@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <cmath>
 #include <ranges>
+#include <span>
 
 namespace Recognition {
 
@@ -25,6 +26,21 @@ bool AreNames(const CRow& line) {
            std::ranges::count_if(line, hasDigits) * 2 < std::ssize(line);
 }
 
+CPiece JoinAll(std::span<const CPiece> words) {
+    CPiece text = words.front();
+    std::ranges::for_each(words.subspan(1), [&](const CPiece& word) { Join(text, word); });
+    return text;
+}
+
+/// How many words stand before the amount at the end of a text, and before the sign of its currency; 0 without one.
+std::size_t CountBeforeAmount(const CPieces& words) {
+    if (words.size() < 2 || !IsNumber(words.back())) {
+        return 0;
+    }
+    const CPiece& sign = words[words.size() - 2];
+    return words.size() - (sign.letterCount == 1 && !IsNumber(sign) ? 2 : 1);
+}
+
 /// Names may stand as close to each other as words do. Where one of several words lies over two texts of an item, which
 /// has one more than there are names, it is two.
 void DivideNames(CRow& names, const CRow& item) {
@@ -37,13 +53,8 @@ void DivideNames(CRow& names, const CRow& item) {
             std::ranges::find_if(words, [&](const CPiece& word) { return word.rect.left >= item[i].rect.right; });
         if (next != words.begin() && next != words.end() && AreAboveEachOther(names[i].rect, item[i].rect) &&
             AreAboveEachOther(names[i].rect, item[i + 1].rect) && (next - 1)->rect.right <= item[i + 1].rect.left) {
-            const auto join = [](auto word, auto end) {
-                CPiece name = *word;
-                std::for_each(word + 1, end, [&](const CPiece& each) { Join(name, each); });
-                return name;
-            };
-            names[i] = join(words.begin(), next);
-            names.insert(names.begin() + static_cast<std::ptrdiff_t>(i) + 1, join(next, words.end()));
+            names[i] = JoinAll({words.begin(), next});
+            names.insert(names.begin() + static_cast<std::ptrdiff_t>(i) + 1, JoinAll({next, words.end()}));
             return;
         }
     }
@@ -88,6 +99,7 @@ private:
     CRow TakeNames();
     bool HasItem() const { return itemCount > 0; }
     VObj::COptional<std::size_t> FindColumn(const CPiece& part) const;
+    CRow DivideAtAmounts(const CRow& line) const;
     bool Add(const CRow& line);
     bool MayBeSum(const CLine& line, const CPiece& name) const;
     bool IsItem(const CLine& line) const;
@@ -136,6 +148,31 @@ VObj::COptional<std::size_t> CItemReader::FindColumn(const CPiece& part) const {
         }
     }
     return best;
+}
+
+/// Long texts of an item may reach as close to the amount in the next column as words do. It ends where its column
+/// does.
+CRow CItemReader::DivideAtAmounts(const CRow& line) const {
+    if (line.size() < FewestNames) {  // a sum with its name
+        return line;
+    }
+    CRow parts;
+    for (const CPiece& part : line) {
+        const std::size_t count = CountBeforeAmount(part.words);
+        const auto own = std::ranges::find_if(table.columns, [&](const VObj::CInterval& column) {
+            return AreFlush(column.end, part.rect.right, part.size);
+        });
+        const bool isOverTwo =
+            own != table.columns.end() && own != table.columns.begin() && part.rect.left < (own - 1)->end;
+        if (count > 0 && isOverTwo && part.words[count].rect.left >= (own - 1)->end) {
+            const std::span words = part.words;
+            parts.push_back(JoinAll(words.first(count)));
+            parts.push_back(JoinAll(words.subspan(count)));
+        } else {
+            parts.push_back(part);
+        }
+    }
+    return parts;
 }
 
 /// False where the texts of a line don't stand below the names.
@@ -207,7 +244,7 @@ std::size_t CItemReader::Read() {
         const double step = first.baseline - found.back().GetFirst().baseline;
         const double furthest = HasItem() ? furthestLine : furthestItem;
         const bool isClose = step < std::max(furthest * first.size, 1.1 * mostRoom);
-        if (!isClose || !Add(lines[i])) {
+        if (!isClose || !Add(DivideAtAmounts(lines[i]))) {
             break;
         }
         mostRoom = std::max(mostRoom, step);
