@@ -2376,6 +2376,16 @@ TEST_F(DigitalPages, HaveTheSignsOfFormulas) {
     }
 }
 
+TEST_F(DigitalPages, HaveLettersWhoseAccentsAreSignsOfTheirOwn) {
+    // One before its letter, one behind.
+    const VObj::CString words = "BT /F 12 Tf 60 150 Td [(Imi) -111 (\001) 444 (e sa) 445 (\001)] TJ ET ";
+    EXPECT_EQ(Read({.content = Write(Story, 60, 260) + words,
+                    .entries = Page,
+                    .font = "/Subtype /Type1 /BaseFont /Helvetica /Encoding << /BaseEncoding /WinAnsiEncoding "
+                            "/Differences [1 /ogonek] >>"}),
+              Story + "\nImi\u0119 s\u0105");
+}
+
 TEST_F(DigitalPages, HaveQuotationMarksThatAreTypedAsTwoSigns) {
     EXPECT_EQ(Read({.content = Write(Story + "\nWe call it ``old'' since 5'' are gone.", 60, 260), .entries = Page}),
               Story + "\nWe call it \u201Cold\u201D since 5\u2019\u2019 are gone.");
