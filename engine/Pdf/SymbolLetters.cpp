@@ -40,7 +40,12 @@ constexpr CSign Signs[] = {
     {"TeX-fey", U"e", U"\u20AC"},
     {"LCIRCLE", U"pqrstuvwxyz{|}~",
      U"\u25CF\u25CF\u25CF\u25CF\u25CF\u25CF\u25CF\u25CF\u25CF\u25CF\u25CF\u25CF\u25CF\u25CF\u25CF"},
-    {"ChemBats", U"egfs9(\u201A-", U"\u2264\u2265\u2192\u2014\u25A0\u00B1\u00B7\u2013"}};  // of journals
+    // Of journals.
+    {"ChemBats", U"egfs9(\u201A-", U"\u2264\u2265\u2192\u2014\u25A0\u00B1\u00B7\u2013"},
+    {"AdvMacMthSyN", U"\u00BC\u00FE\u00F0\u00DE", U"=+()"},
+    {"AdvTA42", U"&n", U"\u00A9\u2217"},
+    {"AdvEls-ent5", U"1", U"\u00B0"},
+    {"AdvPi1", U"m", U"\u00B5"}};
 
 const CSign* FindSigns(std::string_view fontName) {
     const auto* const found =

@@ -2368,11 +2368,13 @@ TEST_F(DigitalPages, HaveTheSignsOfFormulas) {
                     .font = "/Subtype /Type1 /BaseFont /ABCDEF+SymbolMT /ToUnicode 4 0 R"},
                    {"null", "<< /Length " + std::to_string(map.size()) + " >>\nstream\n" + map + "\nendstream"}),
               "\u03B1+\u03B2=\u03C7");
-    for (const auto& [font, signs] : {std::pair{"TeX-feymr10", "\u20AC"}, {"ChemBats", "\u2264"}}) {
-        EXPECT_EQ(Read({.content = Write("e", 60, 260),
+    params.recognizer.flags = {TRecognizerFlag::AlwaysTrustPdfText};
+    for (const auto& [font, letter, sign] :
+         {std::tuple{"TeX-feymr10", "e", "\u20AC"}, {"ChemBats", "e", "\u2264"}, {"AdvMacMthSyN", "\xFE", "+"}}) {
+        EXPECT_EQ(Read({.content = Write(letter, 60, 260),
                         .entries = Page,
-                        .font = "/Subtype /Type1 /BaseFont /ABCDEF+" + std::string(font)}),
-                  signs);
+                        .font = "/Subtype /Type1 /Encoding /WinAnsiEncoding /BaseFont /ABCDEF+" + std::string(font)}),
+                  sign);
     }
 }
 
