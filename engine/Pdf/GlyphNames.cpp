@@ -125,12 +125,59 @@ CCodeTable FindWideLigatures(QPDFObjectHandle font) {
     return missing;
 }
 
+constexpr int64_t FirstSeen = 33;
+
+/// Whether a table's codes were given to signs in the order of a text that has blanks, but none stands for a blank.
+bool LacksBlanks(const CCodeTable& table) {
+    constexpr int64_t fewest = 20;  // no text has so many signs, but no blank
+    const auto standsForItself = [](const auto& each) {
+        return each.second == std::string{0, static_cast<char>(each.first)};
+    };
+    const auto isBlank = [](const auto& each) {
+        return each.second == ToUtf16(u" ") || each.second == ToUtf16(u"\u00A0");
+    };
+    return std::ssize(table) >= fewest && table.begin()->first == FirstSeen &&
+           table.rbegin()->first == FirstSeen + std::ssize(table) - 1 && std::ranges::none_of(table, isBlank) &&
+           5 * std::ranges::count_if(table, standsForItself) < std::ssize(table);
+}
+
+/// Some programs number the signs of a font in the order of its text. Of glyphs that stand for two characters, as those
+/// of blanks and hyphens may, they only say that they are what has this number, as "#".
+CCodeTable FindNumberedBlanks(QPDFObjectHandle font) {
+    constexpr double widest = 360;  // of blanks and hyphens, in thousandths of their size
+    constexpr std::string_view narrow = "!\"'(),-./:;IJ[\\]`fijlrt{|}";
+    CCodeTable missing;
+    QPDFObjectHandle firstCode = font.isDictionary() ? font.getKey("/FirstChar") : QPDFObjectHandle::newNull();
+    const bool isNumbered = firstCode.isInteger() && firstCode.getIntValue() == FirstSeen;
+    const std::optional<CCodeTable> table = isNumbered ? ReadTable(font.getKey("/ToUnicode")) : std::nullopt;
+    if (!table || !LacksBlanks(*table)) {
+        return missing;
+    }
+    std::map<int64_t, double> widths = ReadWidths(font);
+    std::vector<int64_t> unknown;
+    for (const auto& [code, letter] : *table) {
+        if (letter == std::string{0, static_cast<char>(code)} && widths[code] > 0 && widths[code] < widest) {
+            unknown.push_back(code);
+        }
+    }
+    const auto blank = std::ranges::min_element(unknown, {}, [&](int64_t code) { return widths[code]; });
+    for (const int64_t code : unknown) {
+        if (code == *blank) {
+            missing[code] = ToUtf16(u" ");
+        } else if (narrow.find(static_cast<char>(code)) == narrow.npos) {
+            missing[code] = ToUtf16(u"-");
+        }
+    }
+    return missing;
+}
+
 /// What the names of a font's glyphs tell and its table doesn't.
 CCodeTable FindMissing(QPDFObjectHandle font, const CNumberedGlyphs& numbered) {
     if (IsComposite(font)) {
         return FindWideLigatures(font);
     }
     CCodeTable missing = numbered.Name(font);
+    missing.merge(FindNumberedBlanks(font));
     const auto names = font.isDictionary() ? ReadNames(font.getKey("/Encoding")) : std::map<int64_t, std::string>();
     const std::optional<CCodeTable> table = !names.empty() ? ReadTable(font.getKey("/ToUnicode")) : std::nullopt;
     for (const auto& [code, name] : names) {

@@ -2227,6 +2227,48 @@ TEST_F(PagesWithLetterMaps, HaveLigaturesThatOnlyTheirWidthTells) {
     }
 }
 
+TEST_F(PagesWithLetterMaps, HaveBlanksAndHyphensThatClaimToBeTheirNumbers) {
+    const std::string text = "Old-fashioned clocks of this village had stopped long before";
+    std::string signs;
+    std::string widths;
+    std::string map = "1 begincodespacerange <00> <ff> endcodespacerange ";
+    std::string codes;
+    const auto toHex = [](std::size_t number) {
+        constexpr std::string_view digits = "0123456789abcdef";
+        return std::string{digits[number / 16], digits[number % 16]};
+    };
+    for (const char letter : text) {
+        const std::size_t place = std::min(signs.find(letter), signs.size());
+        const std::string code = toHex(33 + place);
+        codes += code;
+        if (place == signs.size()) {
+            const bool isUnknown = letter == ' ' || letter == '-';
+            signs += letter;
+            widths += letter == ' ' ? "226 " : letter == '-' ? "306 " : "500 ";
+            map += "1 beginbfchar <" + code + "> <00" + (isUnknown ? code : toHex(static_cast<std::size_t>(letter))) +
+                   "> endbfchar ";
+        }
+    }
+    params.recognizer.flags = {TRecognizerFlag::AlwaysTrustPdfText};
+    const auto read = [&](const std::string& shown, const std::string& letters) {
+        return Read(
+            {.content = "BT /F 12 Tf 30 260 Td " + shown + " Tj ET",
+             .entries = Page,
+             .font = "/Subtype /TrueType /BaseFont /Helvetica /ToUnicode 4 0 R /FirstChar 33 /Widths [" + widths + "]"},
+            {"null", "<< /Length " + std::to_string(letters.size()) + " >>\nstream\n" + letters + "\nendstream"});
+    };
+    EXPECT_EQ(read("<" + codes + ">", map), text);
+    // Usual codes stand for themselves.
+    widths.clear();
+    for (char letter = '!'; letter <= 'z'; ++letter) {
+        widths += letter == 'l' ? "226 " : "500 ";
+    }
+    EXPECT_EQ(read("(village)",
+                   "1 begincodespacerange <00> <ff> endcodespacerange 1 beginbfrange <21> <7a> <0021> "
+                   "endbfrange"),
+              "village");
+}
+
 TEST_F(DigitalPages, HaveTheSignOfACopyrightThatIsALetterInACircle) {
     const VObj::CString circle = "BT /F 18 Tf 56.5 158 Td (\001) Tj ET ";
     std::string widths = "700";
