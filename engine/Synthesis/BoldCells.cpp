@@ -107,6 +107,16 @@ double FindLeastOfFigures(const CCells& cells, double usual) {
     return all.size() < 4 ? usual : std::clamp(TextLayout::MedianOf(std::move(all)) + 0.15, usual, usual + 0.15);
 }
 
+/// Whether none of the figures is between plain and bold, so that they tell it as surely as letters.
+bool AreFiguresSure(const CCells& cells, double least) {
+    constexpr double near = 0.05;
+    constexpr std::ptrdiff_t enough = 3;
+    const auto isFigure = [](const CCell& cell) { return cell.isFigure && cell.boldness > 0; };
+    const auto isPlain = [&](const CCell& cell) { return isFigure(cell) && cell.boldness < least; };
+    const auto isUnsure = [&](const CCell& cell) { return isFigure(cell) && std::abs(cell.boldness - least) < near; };
+    return std::ranges::count_if(cells, isPlain) >= enough && std::ranges::none_of(cells, isUnsure);
+}
+
 /// From where on the names of columns are bold: nearer to all of them than to the cells below, if all are bolder and of
 /// about one size.
 double FindLeastOfNames(const CCells& cells, double usual) {
@@ -158,7 +168,10 @@ bool IsBold(const CCells& cells, const CCell& own, double least, double leastOfF
     if (own.isFigure && !own.isFirst && count > 0 && ofRow > 0) {
         const auto isFigureInColumn = [&](const CCell& other) { return other.isFigure && isInColumn(other); };
         const bool isLikeColumn = FindMean(cells, enough, isFigureInColumn) > leastOfFigures;
-        return own.boldness > leastOfFigures + (isLikeColumn ? 0 : verySure);
+        const bool isLikeRow = std::ranges::all_of(cells, [&](const CCell& other) {
+            return !isInRow(other) || other.boldness == 0 || other.boldness > leastOfFigures;
+        });
+        return own.boldness > leastOfFigures + (isLikeColumn || isLikeRow ? 0 : verySure);
     }
     const double needed = own.isFigure ? leastOfFigures : least;
     if (own.isName && ofRow > 0 && std::abs(own.boldness - ofRow) < 2 * sure) {
@@ -212,11 +225,13 @@ std::map<std::size_t, bool> FindBoldCells(const CDocumentFacts& facts, const CLe
         const double usual = classes.GetLeastBoldness();
         const double least = classes.AreTyped() ? usual : FindLeast(cells, usual);
         const double leastOfFigures = FindLeastOfFigures(cells, least);
+        const bool areSure = AreFiguresSure(cells, least);
         const double leastOfNames = FindLeastOfNames(cells, usual);
         for (const CCell& cell : cells) {
             const double leastOfOwn = cell.isName ? leastOfNames : least;
             const double more = cell.isFigure && HasPlainName(cells, cell, least) ? 0.2 : 0;
-            found[cell.paragraph] = IsBold(cells, cell, leastOfOwn, leastOfFigures + more);
+            const double ofFigures = cell.isFigure && areSure ? least : leastOfFigures;
+            found[cell.paragraph] = IsBold(cells, cell, leastOfOwn, ofFigures + more);
         }
         AlignRepeated(facts, cells, found);
         begin += std::max<std::size_t>(cells.size(), 1);

@@ -1572,6 +1572,25 @@ TEST_F(Synthesis, FiguresInTablesAreAsBoldAsTheirRow) {
     }
 }
 
+/// Though most of them are bold, and hardly thicker than figures of some faces are where all are plain.
+TEST_F(Synthesis, FiguresOfBoldRowsAreBold) {
+    Tests::CComposedPage& page = document->AddPage();
+    int block = 0;
+    for (const double weight : {1.45, 1.0, 1.45, 1.45}) {
+        page.MoveTo(400 + 50 * (block / 4));
+        page.AddBlock(++block, u"Foxes and dogs", {.weight = weight});
+        for (int i = 0; i < 3; ++i) {
+            page.AddBlock(++block, u"62,567,000", {.weight = weight});
+        }
+    }
+    PutIntoTable(page, 4);
+    page.AddBlock(block + 1, Body);
+    Run();
+    for (int number = 1; number <= block; ++number) {
+        EXPECT_EQ(Paragraph(1, number).params.At(0).isBold, (number - 1) / 4 != 1) << number;
+    }
+}
+
 /// Two digits don't tell whether they are bold, nor do the name and the sum of their column.
 TEST_F(Synthesis, ShortFiguresInTablesLookLikeMostOthers) {
     Tests::CComposedPage& page = document->AddPage();
