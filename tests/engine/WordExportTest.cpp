@@ -2907,6 +2907,25 @@ TEST(WordExport, TextsAloneInOneLineAreThatLine) {
     EXPECT_EQ(lines, "The bill has two parts.;Total29.99 with a tab;Yours faithfully;");
 }
 
+TEST(WordExport, YearsAtTheEndsOfLinesAreInTheseLines) {
+    const auto document = VObj::Make<CExportedDocument>();
+    auto& page = document->AddPage({2480, 3508});
+    page.AddText(1, {{u"Gardener", 200, 600},
+                     {u"who cares for all flowers and trees in the parks of this town, and for those in its streets, "
+                      u"and sells what is left of them in the market hall",
+                      200, 700},
+                     {u"Postman", 200, 800},
+                     {u"in the same town", 200, 900}});
+    page.AddText(2, {{u"1994", 1300, 600}, {u"1987", 1300, 800}});
+    const CXmlElement docx = WriteDocx(*document);
+    EXPECT_TRUE(docx.FindAll("w:framePr").empty());
+    std::string lines;
+    for (const CXmlElement* const paragraph : docx.FindAll("w:p")) {
+        lines += paragraph->FindAll("w:tabs").empty() ? "" : paragraph->text + ";";
+    }
+    EXPECT_EQ(lines, "Gardener1994;Postman1987;");
+}
+
 TEST(WordExport, PicturesAtTheEndOfAPageStayOnIt) {
     const auto document = VObj::Make<CExportedDocument>();
     auto& page = document->AddPage({2480, 3508});

@@ -268,13 +268,22 @@ VObj::CArray<CTabStop> AddTabs(const CPage& page, CParagraph& paragraph, int32_t
     return tabs;
 }
 
+static bool IsSingleLine(const CParagraph& paragraph) {
+    return CanHaveGaps(paragraph) && paragraph.sideBar.IsEmpty();
+}
+
 /// The text of a column that is a single line; null for any other column.
 static const CBlock* FindSingleLine(const CBand::CColumn& column) {
     const CBlock* const block = column.blocks.size() == 1 ? column.blocks.front() : nullptr;
     return block != nullptr && IsPlainText(*block) && block->paragraphs.size() == 1 &&
-                   CanHaveGaps(block->paragraphs.front()) && block->paragraphs.front().sideBar.IsEmpty()
+                   IsSingleLine(block->paragraphs.front())
                ? block
                : nullptr;
+}
+
+static bool AreInOneLine(const CPage& page, const CParagraph& a, const CParagraph& b) {
+    const auto getBaseline = [](const CParagraph& text) { return text.lines.front().words.front().baseline; };
+    return std::abs(getBaseline(a) - getBaseline(b)) < page.resolution / 25;
 }
 
 static bool IsOneLine(const CPage& page, const CBand& band) {
@@ -282,11 +291,8 @@ static bool IsOneLine(const CPage& page, const CBand& band) {
     return first != nullptr && band.columns.size() > 1 &&
            std::ranges::all_of(band.columns, [&](const CBand::CColumn& column) {
                const CBlock* const block = FindSingleLine(column);
-               const auto getBaseline = [](const CBlock* text) {
-                   return text->paragraphs.front().lines.front().words.front().baseline;
-               };
                return block != nullptr && block->paragraphs.front().role == first->paragraphs.front().role &&
-                      std::abs(getBaseline(block) - getBaseline(first)) < page.resolution / 25;
+                      AreInOneLine(page, block->paragraphs.front(), first->paragraphs.front());
            });
 }
 
@@ -336,7 +342,50 @@ CParagraph CutOut(const CParagraph& paragraph, std::span<const CWord> words) {
     return cut;
 }
 
+struct CLinePlace {
+    CBlock* block = nullptr;
+    CParagraph* line = nullptr;
+};
+
+/// The line that a text stands at the end of, in a block that reaches around the text; empty without one.
+static CLinePlace FindLineBefore(CPage& page, const CBlock& block, const CParagraph& added) {
+    for (CBlock& other : page.blocks) {
+        if (&other == &block || !IsPlainText(other) || !Touches(other.rect, added.lines.front().rect)) {
+            continue;
+        }
+        for (CParagraph& each : other.paragraphs) {
+            if (IsSingleLine(each) && each.lines.front().rect.right < added.lines.front().rect.left &&
+                AreInOneLine(page, each, added)) {
+                return {&other, &each};
+            }
+        }
+    }
+    return {};
+}
+
+/// Texts may stand at the end of some lines of another one, as the years in a curriculum vitae do, while its other
+/// lines are as long. They become a part of these lines.
+static void JoinEndsOfLines(CPage& page) {
+    for (CBlock& block : page.blocks) {
+        VObj::CArray<CLinePlace> lines;
+        if (IsPlainText(block) && std::ranges::all_of(block.paragraphs, IsSingleLine)) {
+            std::ranges::transform(block.paragraphs, std::back_inserter(lines),
+                                   [&](const CParagraph& each) { return FindLineBefore(page, block, each); });
+        }
+        if (lines.empty() || std::ranges::find(lines, nullptr, &CLinePlace::block) != lines.end()) {
+            continue;
+        }
+        const VObj::CArray<CParagraph> added = std::exchange(block.paragraphs, {});
+        for (std::size_t i = 0; i < lines.size(); ++i) {
+            Append(*lines[i].line, added[i]);
+            FitToLines(*lines[i].block);
+        }
+    }
+    EraseEmptyTexts(page);
+}
+
 void JoinLines(CPage& page) {
+    JoinEndsOfLines(page);
     for (const CBand& band : FindBands(page)) {
         if (!IsOneLine(page, band)) {
             continue;

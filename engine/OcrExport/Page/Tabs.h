@@ -36,7 +36,8 @@ bool AreFarApart(const CPage& page, const CParagraph& paragraph, const CWord& wo
 /// Some words that follow each other in a paragraph of one line, as a paragraph of their own.
 CParagraph CutOut(const CParagraph& paragraph, std::span<const CWord> words);
 
-/// Texts that stand alone beside each other in one line become that line, so that tabs part them and no columns.
+/// Texts that stand alone beside each other in one line become that line, so that tabs part them and no columns. So do
+/// those that stand at the ends of another text's lines.
 void JoinLines(CPage& page);
 
 /// The same, or a tab in the place of dots that lead to a price or a page number, so that these end at the edge in any
