@@ -2926,6 +2926,21 @@ TEST(WordExport, YearsAtTheEndsOfLinesAreInTheseLines) {
     EXPECT_EQ(lines, "Gardener1994;Postman1987;");
 }
 
+TEST(WordExport, TextsFlowBelowSmallPicturesThatLieOnThem) {
+    const auto document = VObj::Make<CExportedDocument>();
+    auto& page = document->AddPage({2480, 3508});
+    page.picture = MakePicture(page.size);
+    page.AddText(1,
+                 RepeatLine(u"a long line of the text, which runs from one edge of the paper nearly to the other one "
+                            u"and has stickers on it",
+                            200, 300, 10));
+    page.AddPicture(2, {400, 350, 500, 450});
+    page.AddPicture(3, {800, 350, 900, 450});
+    const CXmlElement docx = WriteDocx(*document);
+    EXPECT_TRUE(docx.FindAll("w:framePr").empty());
+    EXPECT_EQ(docx.FindAll("wp:anchor").size(), 2u);
+}
+
 TEST(WordExport, PicturesAtTheEndOfAPageStayOnIt) {
     const auto document = VObj::Make<CExportedDocument>();
     auto& page = document->AddPage({2480, 3508});

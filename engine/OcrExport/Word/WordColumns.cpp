@@ -79,6 +79,27 @@ static VObj::CArray<CBlock> TakeBesideHeadings(CPage& page) {
     return taken;
 }
 
+static bool HasLongerColumn(const CPage& page) {
+    return std::ranges::any_of(FindBands(page), [&](const CBand& band) {
+        return std::ranges::any_of(band.columns, [&](const auto& column) { return IsLonger(page, column); });
+    });
+}
+
+/// Small pictures that are scattered over texts, as stickers are, keep their places, so that the texts can flow.
+static void TakeScattered(CPage& page) {
+    VObj::CArray<CBlock> others;
+    for (const CBlock& block : page.blocks) {
+        const auto isBeside = [&](const CBlock& other) {
+            return IsPlainText(other) && other.rect.top < block.rect.bottom && other.rect.bottom > block.rect.top;
+        };
+        const bool isScattered = block.content == EContent::Picture &&
+                                 8 * (block.rect.right - block.rect.left) < page.size.width &&
+                                 std::ranges::any_of(page.blocks, isBeside);
+        (isScattered ? page.logos : others).push_back(block);
+    }
+    page.blocks = std::move(others);
+}
+
 /// As little as printers can, so that what became a little longer still has room.
 static int32_t GetLowestMargin(const CPage& page) {
     constexpr int32_t usual = 360;
@@ -387,17 +408,17 @@ void CWordWriter::AddColumns(const CPage& writtenPage) {
     PutSideBySideIntoCells(page, GetGroundOfDoubts(params));
     JoinLines(page);
     const VObj::CArray<CBlock> beside = TakeBesideHeadings(page);
-    VObj::CArray<CBand> bands = FindBands(page);
-    const auto isLonger = [&](const CBand& band) {
-        return std::ranges::any_of(band.columns, [&](const auto& column) { return IsLonger(page, column); });
-    };
-    if (std::ranges::any_of(bands, isLonger)) {
+    if (frame.IsEmpty() && HasLongerColumn(page)) {  // lines around a page are finer where all keeps its place
+        TakeScattered(page);
+    }
+    if (HasLongerColumn(page)) {
         FinishTable();
         lastTable = nullptr;
         pageEnd = std::nullopt;
         AddPlaces(writtenPage);
         return;
     }
+    VObj::CArray<CBand> bands = FindBands(page);
     if (bands.empty()) {
         bands = {{0, page.size.height, {{0, page.size.width, {}}}}};
     } else {
