@@ -165,6 +165,19 @@ CBoldLabel FindBoldLabel(const VObj::CArray<CWord>& words, VObj::CUnicodeStringV
     return {};
 }
 
+/// A letter or two behind a bold label's colon don't tell their weight, and look as the text behind them does, as in
+/// "Present: B. Smart".
+void EndAtColons(VObj::CArray<CWord>& words, VObj::CUnicodeStringView text) {
+    constexpr int32_t enoughLetters = 3;
+    for (std::size_t i = words.size(); i-- > 2;) {
+        CEvidence& own = words[i - 1].bold;
+        const bool isBehindColon = text[static_cast<std::size_t>(words[i - 2].end) - 1] == u':';
+        if (isBehindColon && own.letterCount < enoughLetters && !words[i].bold.isMarked) {
+            own.isMarked = false;
+        }
+    }
+}
+
 /// Where the words hardly differ, all look as the paragraph does.
 void Even(VObj::CArray<CWord>& words, CEvidence CWord::*look, bool isUsual, double leastDifference) {
     if (!AreTwoLooks(words, look, leastDifference)) {
@@ -444,6 +457,7 @@ CWordLooks FindWordLooks(const TextLayout::CParagraph& paragraph, const CParagra
         const double least = std::min(classes.GetLeastBoldness(own.face), label.leastBoldness);
         DecideBold(words, own.isBold && usual > 0 ? std::min(least, usual - enough) : least, beginsBold);
     }
+    EndAtColons(words, paragraph.text);
     JoinLeaning(words, paragraph.text, classes.GetLeastSlant());
     JoinParted(words, paragraph.text);
     Decide(words, &CWord::italic, own.isItalic, 2);

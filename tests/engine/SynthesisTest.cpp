@@ -1892,6 +1892,16 @@ TEST_F(Synthesis, KeepsShortNamesBeforeColonsBold) {
     EXPECT_FALSE(paragraph.params.At(8).isBold);
 }
 
+TEST_F(Synthesis, ALetterBehindTheColonOfABoldNameIsNotBold) {
+    Tests::CComposedPage& page = document->AddPage();
+    page.AddBlock(1, Body);
+    page.AddBlock(2, u"*Present: B.* Smart and all of the foxes that live behind the village hall");
+    Run();
+    const CParagraph paragraph = Paragraph(1, 2);
+    EXPECT_TRUE(paragraph.params.At(0).isBold);
+    EXPECT_FALSE(paragraph.params.At(9).isBold);
+}
+
 TEST_F(Synthesis, FindsAShortBoldWordInASentence) {
     document->AddPage().AddBlock(1, u"Please do *not* feed the foxes that live behind the village hall.");
     Run();
