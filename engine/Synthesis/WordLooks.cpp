@@ -130,12 +130,23 @@ void DecideBold(VObj::CArray<CWord>& words, double leastBoldness, bool isExpecte
 /// From where on words are bold in a text with a label before it, such as "Keywords".
 struct CBoldLabel {
     double leastBoldness = HUGE_VAL;
-    bool hasColon = false;
+    /// Whether few letters are enough to tell it.
+    bool isSure = false;
 };
 
+/// Whether each of the first words is bolder than all behind them.
+bool AreApart(const VObj::CArray<CWord>& words, std::size_t count) {
+    constexpr double apart = 0.1;
+    const auto isThinner = [](const CWord& one, const CWord& other) { return one.bold.measured < other.bold.measured; };
+    const auto end = words.begin() + static_cast<std::ptrdiff_t>(count);
+    return std::min_element(words.begin(), end, isThinner)->bold.measured >
+           std::max_element(end, words.end(), isThinner)->bold.measured + apart;
+}
+
 /// Bold words are nearer to the label than to the rest. Nothing where the first ones don't all stand out. Few letters
-/// are enough before a colon.
-CBoldLabel FindBoldLabel(const VObj::CArray<CWord>& words, VObj::CUnicodeStringView text, double leastDifference) {
+/// are enough before a colon, and below a text that begins bold where all are much bolder, as in "Dec 3 Concert".
+CBoldLabel FindBoldLabel(const VObj::CArray<CWord>& words, VObj::CUnicodeStringView text, double leastDifference,
+                         bool isAfterBold) {
     constexpr std::size_t longest = 6;
     constexpr double leastOfLabel = 1.3;
     const auto measure = [&](std::size_t begin, std::size_t end) {
@@ -151,7 +162,8 @@ CBoldLabel FindBoldLabel(const VObj::CArray<CWord>& words, VObj::CUnicodeStringV
         const CEvidence label = measure(0, end);
         const CEvidence rest = measure(end, words.size());
         const bool hasColon = text[static_cast<std::size_t>(words[end - 1].end) - 1] == u':';
-        const int32_t fewestLetters = hasColon ? 3 : 5;
+        const bool isMuchBolder = label.measured - rest.measured > 0.3 && AreApart(words, end);
+        const int32_t fewestLetters = hasColon || (isAfterBold && isMuchBolder) ? 3 : 5;
         const double limit = 0.6 * label.measured + 0.4 * rest.measured;
         const auto standsOut = [=](const CWord& word) {
             return word.bold.letterCount == 0 || word.bold.measured > limit;
@@ -159,7 +171,7 @@ CBoldLabel FindBoldLabel(const VObj::CArray<CWord>& words, VObj::CUnicodeStringV
         if (std::min(label.letterCount, rest.letterCount) >= fewestLetters && label.measured > leastOfLabel &&
             label.measured - rest.measured > leastDifference && !standsOut(words[end]) &&
             std::all_of(words.begin(), words.begin() + static_cast<std::ptrdiff_t>(end), standsOut)) {
-            return {limit, hasColon};
+            return {limit, hasColon || isMuchBolder};
         }
     }
     return {};
@@ -447,8 +459,8 @@ CWordLooks FindWordLooks(const TextLayout::CParagraph& paragraph, const CParagra
     const double leastOfLabel = isAfterBold ? 0.15 : 0.22;
     const bool canBeBold = classes.GetLeastBoldness() < thickest;
     const CBoldLabel label =
-        own.isBold || !canBeBold ? CBoldLabel() : FindBoldLabel(words, paragraph.text, leastOfLabel);
-    const bool beginsBold = own.isBold || isAfterBold || label.hasColon;
+        own.isBold || !canBeBold ? CBoldLabel() : FindBoldLabel(words, paragraph.text, leastOfLabel, isAfterBold);
+    const bool beginsBold = own.isBold || isAfterBold || label.isSure;
     DecideBold(words, std::min(classes.GetLeastBoldness(), label.leastBoldness), beginsBold);
     if (own.isBold || std::ranges::any_of(words, [](const CWord& word) { return word.bold.isMarked; })) {
         // What is bold against the texts around it stays so.
