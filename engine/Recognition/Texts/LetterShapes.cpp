@@ -27,14 +27,19 @@ bool IsLoneLetter(char16_t unit) {
     return unit < firstHebrew && TextLayout::IsLetter(unit);
 }
 
+/// Whether a dictionary has the word around a letter.
+bool IsInKnownWord(const TextLayout::CRecognizedText& text, std::size_t position) {
+    const VObj::CUnicodeStringView word = GetWordAround(text, position);
+    return !word.empty() &&
+           std::ranges::binary_search(text.knownWords, static_cast<int32_t>(word.data() - text.text.data()));
+}
+
 /// Whether a letter surely is what it was read as.
 bool IsExample(const TextLayout::CRecognizedText& text, std::size_t position) {
-    const VObj::CUnicodeStringView word = GetWordAround(text, position);
     if (TextLayout::IsDigit(text.text[position])) {
-        return std::ranges::none_of(word, TextLayout::IsLetter);
+        return std::ranges::none_of(GetWordAround(text, position), TextLayout::IsLetter);
     }
-    return IsLoneLetter(text.text[position]) && !text.chars[position].isDoubtful && !word.empty() &&
-           std::ranges::binary_search(text.knownWords, static_cast<int32_t>(word.data() - text.text.data()));
+    return IsLoneLetter(text.text[position]) && !text.chars[position].isDoubtful && IsInKnownWord(text, position);
 }
 
 /// Whether the unit before or behind one is of some kind.
@@ -44,10 +49,12 @@ bool IsBeside(const TextLayout::CRecognizedText& text, std::size_t position, Fun
            (position + 1 < text.text.size() && isOfKind(text.text[position + 1]));
 }
 
-/// Whether a letter may be another one. Nothing but their looks tells that of figures.
+/// Whether a letter may be another one. Nothing but their looks tells that of figures. In a word that dictionaries
+/// have, two letters that touch each other may look like a third.
 bool MayBeWrong(const TextLayout::CRecognizedText& text, std::size_t position) {
     const char16_t unit = text.text[position];
-    return TextLayout::IsDigit(unit) || (IsLoneLetter(unit) && text.chars[position].isDoubtful) ||
+    return TextLayout::IsDigit(unit) ||
+           (IsLoneLetter(unit) && text.chars[position].isDoubtful && !IsInKnownWord(text, position)) ||
            (IsLetterO(unit) && IsBeside(text, position, TextLayout::IsDigit));
 }
 
@@ -132,11 +139,20 @@ void TellLettersByShape(std::span<TextLayout::CRecognizedText* const> texts, PIX
     }
     VObj::CArray<std::pair<const CDrawnLetter*, char16_t>> found;
     for (const CDrawnLetter& letter : letters) {
-        if (MayBeWrong(*letter.text, letter.position)) {
-            found.emplace_back(&letter, FindKind(letter, examples));
+        const char16_t kind = MayBeWrong(*letter.text, letter.position) ? FindKind(letter, examples) : letter.Get();
+        if (kind != letter.Get()) {
+            found.emplace_back(&letter, kind);
         }
     }
-    std::ranges::for_each(found, [](const auto& each) { each.first->Get() = each.second; });
+    const auto touchesNext = [](const auto& one, const auto& next) {  // "rn" looks like an "m" twice
+        return one.first->text == next.first->text && one.first->position + 1 == next.first->position;
+    };
+    for (std::size_t i = 0; i < found.size(); ++i) {
+        if ((i == 0 || !touchesNext(found[i - 1], found[i])) &&
+            (i + 1 == found.size() || !touchesNext(found[i], found[i + 1]))) {
+            found[i].first->Get() = found[i].second;
+        }
+    }
 }
 
 }  // namespace Recognition
