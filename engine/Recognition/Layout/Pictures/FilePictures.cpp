@@ -12,7 +12,6 @@ static bool IsScannedText(const CPagePix& page, int32_t paper, int32_t resolutio
     constexpr int32_t fewestLetters = 15;  // a logo has less
     constexpr int32_t fewestBesideSign = 40;
     constexpr int32_t shortestLine = 3;
-    constexpr int32_t fewestLines = 3;  // a name may have a motto below it
     const CPix ink = Cut(page.binary.get(), place);
     const CPix gray = Cut(page.gray.get(), place);
     if (ink == nullptr || gray == nullptr) {
@@ -29,13 +28,11 @@ static bool IsScannedText(const CPagePix& page, int32_t paper, int32_t resolutio
     const int32_t usual = TextLayout::MedianOf(heights);
     const bool hasSign = std::ranges::any_of(heights, [=](int32_t height) { return height > 2 * usual; });
     int32_t letters = 0;
-    int32_t lines = 0;
     for (const CShapeRow& row : hasLargeOnes ? VObj::CArray<CShapeRow>() : FindRows(std::move(shapes))) {
         letters += row.count >= shortestLine ? row.count : 0;
-        lines += row.count >= shortestLine ? 1 : 0;
     }
-    return lines >= fewestLines && letters >= (hasSign ? fewestBesideSign : fewestLetters) &&
-           letters * 10 >= count * 9 && GetBlackShare(tinted.get()) < GetBlackShare(ink.get()) + 0.05f;
+    return letters >= (hasSign ? fewestBesideSign : fewestLetters) && letters * 10 >= count * 9 &&
+           GetBlackShare(tinted.get()) < GetBlackShare(ink.get()) + 0.05f;
 }
 
 /// Whether something drawn along the head or foot of a page, from side to side, is only a coloured ground: nothing
