@@ -735,6 +735,7 @@ public:
         auto text = reader->Read(page, lines, reader->GetParamsId(English()), isCell, progress);
         for (const auto& [right, wrong] : misread) {
             const std::size_t place = text->text.find(right);
+            std::erase(text->knownWords, static_cast<int32_t>(place));
             for (std::size_t i = 0; place != text->text.npos && i < right.size(); ++i) {
                 text->text[place + i] = wrong[i];
                 text->chars[place + i].isDoubtful = right[i] != wrong[i];
