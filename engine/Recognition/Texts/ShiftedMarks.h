@@ -32,8 +32,8 @@ CPix DrawAlone(const VObj::CRect& sign, int32_t room, PIX* page, PIX* pale);
 /// Those among the shapes of a grey page that can be read. Thin strokes may only be seen on the pale ink.
 VObj::CArray<CShiftedMark> FindShiftedMarks(PIX* page, PIX* pale, VObj::CArray<VObj::CRect> shapes, int32_t resolution,
                                             const CReadMark& read);
-/// The letters of a cell that only has a dagger, which a note explains, or stars, for a value that nobody knows, with the
-/// point of a number as in "**.*". Empty if there is anything else.
+/// The letters of a cell that only has a dagger, which a note explains, or stars, for a value that nobody knows, with
+/// the point of a number as in "**.*". Empty if there is anything else.
 VObj::CArray<CReadLetter> ReadLoneMarks(PIX* page, VObj::CArray<VObj::CRect> shapes, const CReadMark& read);
 /// Puts back those that stood in a word or right behind it.
 void RestoreMarks(CReadWord& word, const VObj::CArray<CShiftedMark>& marks);
