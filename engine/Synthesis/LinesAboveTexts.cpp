@@ -121,7 +121,8 @@ int32_t FindClass(const CLineAboveText& own, std::span<const CLineAboveText> oth
             ++counts[other.letterClass];
             boldness += other.boldness * other.letterCount;
             letterCount += other.letterCount;
-            boldCounts[isBoldClass(other.letterClass) ? 1 : 0] += &other != &own && other.boldness < own.boldness + 0.05;
+            boldCounts[isBoldClass(other.letterClass) ? 1 : 0] +=
+                &other != &own && other.boldness < own.boldness + 0.05;
         }
     }
     const double usual = boldness / std::max(letterCount, 1);

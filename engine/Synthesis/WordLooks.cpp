@@ -76,7 +76,7 @@ void Decide(VObj::CArray<CWord>& words, CEvidence CWord::*look, bool isExpected,
     for (const CWord& word : words) {
         const auto [plain, marked] = contradicted;
         const double letters = (word.*look).letters;
-        before.push_back({marked + change < plain, plain + change > marked});
+        before.push_back({marked + change<plain, plain + change> marked});
         contradicted = {std::min(plain, marked + change) + std::max(letters, 0.0),
                         std::min(marked, plain + change) + std::max(-letters, 0.0)};
     }

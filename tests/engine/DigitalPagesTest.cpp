@@ -1785,8 +1785,8 @@ TEST_F(DrawingsOnDigitalPages, LeaveOutTextsBetweenAPhotoAndACurveThatTouchesIt)
     const VObj::CString text =
         "When the summer came to an end, a stranger with wheels\nknocked at the door of the tower, and nobody in the "
         "house\nknew how to open it before he had gone on to the square.";
-    const VObj::CArray<VObj::CRect> pictures =
-        FindPictures("q 50 0 0 275 5 20 cm /I Do Q 55 30 m 120 50 l 200 25 l S " + Write(text, 60, 190), {}, "\n" + text);
+    const VObj::CArray<VObj::CRect> pictures = FindPictures(
+        "q 50 0 0 275 5 20 cm /I Do Q 55 30 m 120 50 l 200 25 l S " + Write(text, 60, 190), {}, "\n" + text);
     ASSERT_EQ(pictures.size(), 1u);
     EXPECT_NEAR(pictures.front().right, 55, 3);
 }

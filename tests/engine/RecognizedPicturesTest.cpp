@@ -207,25 +207,23 @@ TEST(RecognizedPictures, KeepsStampsWholeBesideTheSumsOfATable) {
 
 TEST(RecognizedPictures, KeepsSignsThatLookLikeLetters) {
     using CDraw = std::function<void(Tests::CDrawnPage&)>;
-    const std::pair<const char*, CDraw> signs[] = {
-        {"a temple",
-         [](Tests::CDrawnPage& page) {
-             for (int i = 0; i < 40; ++i) {
-                 page.Fill({200 - 2 * i, 120 + i, 200 + 2 * i, 121 + i}, 0);
-             }
-             for (const int x : {130, 165, 215, 250}) {
-                 page.Fill({x, 175, x + 24, 245}, 0);
-             }
-             page.Fill({120, 255, 280, 275}, 0);
-         }},
-        {"two gates on a square",
-         [](Tests::CDrawnPage& page) {
-             page.Fill({120, 120, 280, 280}, 60);
-             for (const int x : {145, 210}) {
-                 page.Fill({x, 160, x + 45, 240}, 250);
-                 page.Fill({x + 10, 170, x + 35, 240}, 60);
-             }
-         }}};
+    const std::pair<const char*, CDraw> signs[] = {{"a temple",
+                                                    [](Tests::CDrawnPage& page) {
+                                                        for (int i = 0; i < 40; ++i) {
+                                                            page.Fill({200 - 2 * i, 120 + i, 200 + 2 * i, 121 + i}, 0);
+                                                        }
+                                                        for (const int x : {130, 165, 215, 250}) {
+                                                            page.Fill({x, 175, x + 24, 245}, 0);
+                                                        }
+                                                        page.Fill({120, 255, 280, 275}, 0);
+                                                    }},
+                                                   {"two gates on a square", [](Tests::CDrawnPage& page) {
+                                                        page.Fill({120, 120, 280, 280}, 60);
+                                                        for (const int x : {145, 210}) {
+                                                            page.Fill({x, 160, x + 45, 240}, 250);
+                                                            page.Fill({x + 10, 170, x + 35, 240}, 60);
+                                                        }
+                                                    }}};
     for (const auto& [name, sign] : signs) {
         SCOPED_TRACE(name);
         Tests::CDrawnPage page({1500, 1000});

@@ -2131,8 +2131,14 @@ TEST(RecognizedTables, KeepsFormsWhoseRowsHaveFieldsOfTheirOwn) {
     page.Fill({450, 400, 453, 503}, 0);
     page.Fill({350, 370, 600, 373}, 0);
     page.Fill({1000, 470, 1200, 473}, 0);
-    for (const VObj::CPoint place :
-         {VObj::CPoint{170, 245}, {770, 245}, {170, 345}, {770, 345}, {1070, 345}, {170, 445}, {470, 445}, {770, 445}}) {
+    for (const VObj::CPoint place : {VObj::CPoint{170, 245},
+                                     {770, 245},
+                                     {170, 345},
+                                     {770, 345},
+                                     {1070, 345},
+                                     {170, 445},
+                                     {470, 445},
+                                     {770, 445}}) {
         page.Write("Kirkby", place.x, place.y);
     }
     CWork work(page);
