@@ -441,7 +441,6 @@ bool CPictureFinder::IsLogoOfBoxes(const std::vector<CDrawnShape>& group, const 
     });
 }
 
-/// Texts have lines and coloured boxes around them, too, but nothing that is slanted or round, nor boxes without text.
 /// Those of a group that is no drawing itself, as what decorates a page behind its texts. Each has its frame.
 void CPictureFinder::AddPhotos(const std::vector<CDrawnShape>& group) {
     constexpr double thickestFrame = 4;
@@ -460,6 +459,7 @@ void CPictureFinder::AddPhotos(const std::vector<CDrawnShape>& group) {
     }
 }
 
+/// Texts have lines and coloured boxes around them, too, but nothing that is slanted or round, nor boxes without text.
 void CPictureFinder::AddDrawing(const std::vector<CDrawnShape>& group) {
     constexpr std::size_t fewestBars = 3;
     CPlace whole = group.front().place;

@@ -76,7 +76,9 @@ void Decide(VObj::CArray<CWord>& words, CEvidence CWord::*look, bool isExpected,
     for (const CWord& word : words) {
         const auto [plain, marked] = contradicted;
         const double letters = (word.*look).letters;
-        before.push_back({marked + change<plain, plain + change> marked});
+        const bool fromMarked = marked + change < plain;
+        const bool fromPlain = marked < plain + change;
+        before.push_back({fromMarked, fromPlain});
         contradicted = {std::min(plain, marked + change) + std::max(letters, 0.0),
                         std::min(marked, plain + change) + std::max(-letters, 0.0)};
     }

@@ -374,8 +374,8 @@ CParagraph CWordWriter::Scale(CParagraph paragraph, double scale) const {
 
 /// Where a page's letters are narrower than those of the font, they become so, too. Texts would else take more lines.
 CParagraph CWordWriter::Condense(const CPage& page, const CParagraph& paragraph, VObj::COptional<int32_t> room) {
-    constexpr double narrowest =
-        0.33;  // nobody could read them, and a cell of another width than on the page is better
+    // Nobody could read narrower ones, and a cell of another width than on the page is better.
+    constexpr double narrowest = 0.33;
     const double scale = std::min(fitter.FindScale(page, paragraph, room), fitter.FindScaleBeforeGaps(page, paragraph));
     return Scale(paragraph, std::max(scale, narrowest));
 }
