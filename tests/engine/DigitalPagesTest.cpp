@@ -1237,6 +1237,13 @@ TEST_F(DigitalPages, HaveTheDotsThatAreDrawnBeforePrices) {
                 testing::ContainsRegex("Soup ?\\.{20,} ?4.50\nBread with butter ?\\.{20,} ?2.20"));
 }
 
+TEST_F(DigitalPages, HaveTheLinesThatAreDrawnToWriteOnInTexts) {
+    const VObj::CString content = Write("We shall answer within", 60, 200) + Write("days after your letter", 260, 200) +
+                                  Write("was received by us, unless it is lost on its way here.", 60, 186) +
+                                  "180 199 74 .5 re f " + Write(Story, 60, 150);
+    EXPECT_THAT(Read({.content = content, .entries = Page}), testing::ContainsRegex("within _{8,} days after"));
+}
+
 TEST_F(DigitalPages, HaveSmallDrawingsInTheLinesOfTheirNames) {
     const VObj::CString dots =
         ".1 .5 .5 rg 103 200 m 109 200 l 112 204 l 106 209 l 100 205 l h f "
@@ -2282,6 +2289,21 @@ TEST_F(DigitalPages, HaveTheSignOfACopyrightThatIsALetterInACircle) {
                             "] /Encoding << /BaseEncoding /WinAnsiEncoding /Differences [1 /circlecopyrt] >>"},
                    {MakeNote(note)}),
               Story + "\n\u00A9 2009\nlI1O0-S5B8");
+}
+
+TEST_F(PagesWithLetterMaps, HaveWholeWordsWhereHyphensAreSoftAndHaveNoWidth) {
+    VObj::CString widths;
+    for (int code = 32; code < 256; ++code) {
+        widths += code == 0xAD ? "0 " : "500 ";
+    }
+    const std::string map = "1 beginbfrange <20> <7e> <0020> endbfrange 1 beginbfchar <AD> <00AD> endbfchar";
+    EXPECT_EQ(Read({.content = Write("The tower stands be\\255\nside the old village.", 60, 200),
+                    .entries = Page,
+                    .font = "/Subtype /Type1 /BaseFont /Helvetica /ToUnicode 4 0 R /Encoding /WinAnsiEncoding "
+                            "/FirstChar 32 /LastChar 255 /Widths [" +
+                            widths + "]"},
+                   {"null", "<< /Length " + std::to_string(map.size()) + " >>\nstream\n" + map + "\nendstream"}),
+              "The tower stands be\u00AD\nside the old village.");
 }
 
 TEST_F(PagesWithLetterMaps, HaveTheCapitalsThatOneSees) {
