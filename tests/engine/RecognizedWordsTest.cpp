@@ -1431,6 +1431,19 @@ TEST(RecognizedWords, TellsDashesByTheirLength) {
                           "The wheel\u2014nobody knew"));
 }
 
+TEST(RecognizedWords, LosesNoLongDashBesideAHyphen) {
+    Tests::CDrawnPage page({1500, 1100});
+    page.Write(Story, 150, 150);
+    page.Write("The settings", 150, 680);
+    const int begin = 147 + page.Measure("The settings");  // it touches the letters
+    page.Fill({begin, 667, begin + 44, 670}, 0);
+    page.Write("well-known wheels", begin + 41, 680);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_THAT(work.GetText(), testing::EndsWith("The settings\u2014well-known wheels"));
+}
+
 TEST(RecognizedWords, TellsWhatStandsBetweenWordsByItsShape) {
     struct CSign {
         int width;

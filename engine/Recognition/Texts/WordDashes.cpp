@@ -36,10 +36,18 @@ static VObj::CInterval FindDash(const CReadWord& word, int32_t left, int32_t rig
     return FindStroke(word, left, right, {word.baseline - height * 4 / 5, word.baseline - height / 4});
 }
 
+static bool IsDash(const CReadLetter& letter) {
+    return letter.IsOneOf(u"-\u2013\u2014");
+}
+
 /// The engine loses dashes between words that touch their letters.
 static void AddLostDash(CReadWord& word) {
     VObj::CArray<CReadLetter>& letters = word.letters;
     const VObj::CInterval dash = FindDash(word, word.rect.left, word.rect.right);
+    const auto isThere = [&](const CReadLetter& letter) {
+        const VObj::CRect& place = letter.found.rect;
+        return letter.text == u"_" || (IsDash(letter) && place.left < dash.end && place.right > dash.begin);
+    };
     const auto narrow = static_cast<int32_t>(word.smallLetterHeight) / 4;  // the frames of letters are not exact
     const auto next = std::ranges::find_if(letters, [&](const CReadLetter& letter) {
         return letter.found.rect.left + letter.found.rect.right > dash.begin + dash.end;
@@ -48,13 +56,10 @@ static void AddLostDash(CReadWord& word) {
         return letter.text[0] >= u'\u0590' && TextLayout::IsLetter(letter.text[0]);
     };
     if (IsLonger(dash.end - dash.begin, word, 1.7f) && next != letters.begin() && next != letters.end() &&
-        dash.end + narrow < word.rect.right && std::ranges::none_of(letters, mayBeDash)) {
+        dash.end + narrow < word.rect.right && std::ranges::none_of(letters, mayBeDash) &&
+        std::ranges::none_of(letters, isThere)) {
         letters.insert(next, MakeSeenLetter(u"\u2014", {dash.begin, word.rect.top, dash.end, word.rect.bottom}));
     }
-}
-
-static bool IsDash(const CReadLetter& letter) {
-    return letter.IsOneOf(u"-\u2013\u2014");
 }
 
 /// Whether a shape is one that stands in the middle of small letters.
@@ -63,10 +68,18 @@ static bool IsDashOf(const CReadWord& word, const VObj::CRect& shape) {
     return Width(shape) > 2 * Height(shape) && IsLonger(Width(shape), word, 0.4f) && rise > 0.3f && rise < 0.8f;
 }
 
+/// Whether a shape is a dash beside a figure. Of "- 2 -" alone, the engine takes the dashes for what stands on the
+/// line.
+static bool IsDashBeside(const CReadWord& word, const VObj::CRect& shape, const VObj::CRect& figure) {
+    const int32_t rise = figure.bottom - MiddleOf(shape).y;
+    return Width(shape) > 2 * Height(shape) && IsLonger(Width(shape), word, 0.4f) && rise * 3 > Height(figure) &&
+           rise * 5 < 3 * Height(figure);
+}
+
 /// The minus of "-18.60" is taken for a part of the figure behind it.
 static void AddFirstDash(CReadWord& word) {
     if (word.shapes.size() == word.letters.size() + 1 && IsFigure(word.letters.front()) &&
-        IsDashOf(word, word.shapes.front())) {
+        (IsDashOf(word, word.shapes.front()) || IsDashBeside(word, word.shapes.front(), word.shapes[1]))) {
         word.letters.insert(word.letters.begin(), MakeSeenLetter(u"-", word.shapes.front()));
         PlaceLetters(word);
     }
@@ -248,10 +261,7 @@ void TellDashes(CReadWord& word) {
     VObj::CArray<CReadLetter>& letters = word.letters;
     CountDashes(word);
     TellLongDashes(word);
-    if (std::ranges::none_of(letters,
-                             [](const CReadLetter& letter) { return IsDash(letter) || letter.text == u"_"; })) {
-        AddLostDash(word);
-    }
+    AddLostDash(word);
     for (std::size_t i = 1; i + 1 < letters.size(); ++i) {
         if (letters[i].text == u"-" && (IsFigure(letters[i - 1]) || IsRangeOfNames(letters, i))) {
             letters[i].text = IsWideDash(word, letters[i - 1].found.rect, letters[i + 1].found.rect) ? u"\u2013" : u"-";
