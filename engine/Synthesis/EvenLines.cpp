@@ -39,12 +39,14 @@ void AlignShortLines(const CDocumentFacts& facts, const CLetterClasses& classes,
         for (auto own = lines.begin(); own != lines.end(); ++own) {
             const CParagraphFacts& line = facts.paragraphs[*own];
             const double pixel = facts.pages[static_cast<std::size_t>(line.page)].scale;
-            const auto longer = std::find_if(lines.begin(), own, [&](std::size_t other) {
+            const std::span longer(lines.begin(), own);
+            const auto isAlike = [&](std::size_t other) { return classOf[other] == classOf[*own]; };
+            const auto found = std::ranges::find_if(longer, [&](std::size_t other) {
                 return DifferOnlyInSize(*classes.Find(*own), *classes.Find(other)) &&
                        AreAsHigh(line, facts.paragraphs[other], pixel);
             });
-            if (line.letters.count < many && longer != own) {
-                classOf[*own] = classOf[*longer];
+            if (line.letters.count < many && found != longer.end() && std::ranges::none_of(longer, isAlike)) {
+                classOf[*own] = classOf[*found];
             }
         }
     }

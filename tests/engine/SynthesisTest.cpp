@@ -1529,6 +1529,17 @@ TEST_F(Synthesis, LettersOfWhichPartsAreWornAwayAreAsLargeAsTheirCapitals) {
     EXPECT_NEAR(Paragraph(1, 1).params.At(0).size, 220, 20);
 }
 
+TEST_F(Synthesis, ShortLinesStayAsLargeAsALongerOneOfTheirText) {
+    Tests::CComposedPage& page = document->AddPage();
+    page.BeginBlock(1);
+    page.AddParagraph(Body, {.size = 5.3});
+    page.AddParagraph(u"The foxes of the town of Haarlem and all their friends", {.size = 5.8});
+    page.AddParagraph(u"Long Lane, near the lake", {.size = 5.8});
+    page.EndBlock();
+    Run();
+    EXPECT_EQ(Paragraph(1, 1, 1).params.At(0).size, Paragraph(1, 1, 2).params.At(0).size);
+}
+
 TEST_F(Synthesis, HeadingsAsWideAsOthersAreAsLarge) {
     Tests::CComposedPage& page = document->AddPage();
     int block = 0;
