@@ -1,5 +1,7 @@
 #include "Synthesis/WordLooks.h"
 
+#include "Synthesis/LinesAboveTexts.h"
+
 #include <TextLayout/Letters.h>
 
 #include <cmath>
@@ -11,6 +13,16 @@ namespace {
 
 using TextLayout::CRecognizedText;
 using TextLayout::CRecognizedWord;
+
+/// How thick the strokes of a word would be in small letters: with serifs, those of capitals are thicker.
+double GetStrokeAmongSmall(const CRecognizedText& text, const CRecognizedWord& word) {
+    constexpr double ofCapitals = 1.12;
+    constexpr int32_t leastFeet = 120;
+    const auto letters = VObj::CUnicodeStringView(text.text).substr(static_cast<std::size_t>(word.begin),
+                                                                    static_cast<std::size_t>(word.end - word.begin));
+    const bool areThicker = word.look.feet >= leastFeet && IsInCapitals(letters);
+    return TextLayout::GetStroke(text, word) / (areThicker ? ofCapitals : 1);
+}
 
 /// What a word says of one look.
 struct CEvidence {
@@ -428,6 +440,7 @@ CWordLooks FindWordLooks(const TextLayout::CParagraph& paragraph, const CParagra
                          const CLetterClasses& classes, int32_t letterClass, double scale, bool isAfterBold) {
     constexpr double thickest = 2;  // what is thicker is badly measured
     const CLetterClass& own = classes.Get()[static_cast<std::size_t>(letterClass)];
+    const bool areAllCapitals = IsInCapitals(paragraph.text);
     VObj::CArray<CWord> words;
     ForEachWord(paragraph, [&](const CRecognizedText& text, const CRecognizedWord& word, int32_t begin, int32_t end) {
         const auto letters = VObj::CUnicodeStringView(paragraph.text)
@@ -435,8 +448,8 @@ CWordLooks FindWordLooks(const TextLayout::CParagraph& paragraph, const CParagra
         const auto count = static_cast<int32_t>(
             std::ranges::count_if(letters, [](char16_t letter) { return !TextLayout::IsMark(letter); }));
         const int32_t uprights = TextLayout::CountUprights(letters);
-        const double boldness =
-            classes.GetBoldness(TextLayout::GetStroke(text, word) * scale, own.GetSeenSize(), own.face, facts.page);
+        const double stroke = areAllCapitals ? TextLayout::GetStroke(text, word) : GetStrokeAmongSmall(text, word);
+        const double boldness = classes.GetBoldness(stroke * scale, own.GetSeenSize(), own.face, facts.page);
         const int32_t slant = TextLayout::GetSlant(text, word);
         const double steeper = (slant - classes.GetLeastSlant() - 1) / 4.0;
         // The raised mark of a note makes a word seem to lean, which says nothing unless others beside it do.

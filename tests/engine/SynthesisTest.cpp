@@ -1913,6 +1913,17 @@ TEST_F(Synthesis, ALetterBehindTheColonOfABoldNameIsNotBold) {
     EXPECT_FALSE(paragraph.params.At(9).isBold);
 }
 
+TEST_F(Synthesis, CapitalsInASentenceAreNotBoldForTheirThickerStrokes) {
+    const Tests::CSetting setting{.boldWeight = 0.17, .hasFeet = true};
+    Tests::CComposedPage& page = document->AddPage();
+    page.AddBlock(1, Body, setting);
+    page.AddBlock(2, u"*Tempo* may be given as beats for each minute that a bar of the song takes.", setting);
+    page.AddBlock(3, u"*TEMPO* may be given as beats for each minute that a bar of the song takes.", setting);
+    Run();
+    EXPECT_TRUE(Paragraph(1, 2).params.At(0).isBold);
+    EXPECT_FALSE(Paragraph(1, 3).params.At(0).isBold);
+}
+
 TEST_F(Synthesis, FindsAShortBoldWordInASentence) {
     document->AddPage().AddBlock(1, u"Please do *not* feed the foxes that live behind the village hall.");
     Run();
