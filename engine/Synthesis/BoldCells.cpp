@@ -28,11 +28,14 @@ using CCells = VObj::CArray<CCell>;
 CCells FindCells(const CDocumentFacts& facts, const CLetterClasses& classes, std::size_t begin) {
     CCells cells;
     double row = -HUGE_VAL;
+    double bottom = 0;
     for (std::size_t i = begin; i < facts.paragraphs.size(); ++i) {
         const CParagraphFacts& own = facts.paragraphs[i];
         const CTextFacts& text = facts.TextOf(own);
         const bool isName = text.place == ETextPlace::FirstRow;
-        const bool isNextTable = isName && i > begin && !cells.back().isName;
+        const bool isNextRow = i > begin && own.GetTop() > bottom && std::lround(text.left) <= cells.front().column;
+        const bool isNextTable = isName && i > begin && (!cells.back().isName || isNextRow);
+        bottom = std::max(bottom, own.GetBottom());
         if (own.letters.fileSize != 0 || !IsInTable(text.place) || own.page != facts.paragraphs[begin].page ||
             isNextTable) {
             break;

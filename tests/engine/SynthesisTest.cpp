@@ -966,10 +966,12 @@ TEST_F(Synthesis, KnowsTheClausesOfContracts) {
 }
 
 /// All blocks, from left to right and from above to below.
-static void PutIntoTable(Tests::CComposedPage& page, int32_t columnCount) {
+/// The blocks behind those of earlier tables.
+static void PutIntoTable(Tests::CComposedPage& page, int32_t columnCount, std::ptrdiff_t earlierCount = 0) {
     const auto table = VObj::CreateObject<DocumentProcessing::ITableBlock>(u"DocumentProcessing.TableBlock");
     table->region->SetRect({300, 400, 300 + 250 * columnCount, 600});
-    auto& blocks = page.layout->root->children;
+    auto& children = page.layout->root->children;
+    const std::span blocks(children.begin() + earlierCount, children.end());
     for (int32_t column = 1; column < columnCount; ++column) {
         table->AddColumnLine(300 + 250 * column);
     }
@@ -983,7 +985,8 @@ static void PutIntoTable(Tests::CComposedPage& page, int32_t columnCount) {
     for (const DocumentProcessing::CTableCell& cell : table->GetCells()) {
         cell.content->region->SetRect(table->GetCellRect(cell));
     }
-    blocks = {table};
+    children.erase(children.begin() + earlierCount, children.end());
+    children.push_back(table);
 }
 
 TEST_F(Synthesis, ShortWordsAboveColumnsLookLikeTheOthersThere) {
@@ -1643,15 +1646,18 @@ TEST_F(Synthesis, ABoldTextDoesNotMakeTheFiguresOfItsRowBold) {
     }
 }
 
-/// As on scans where some of them are hardly bolder than the cells below.
+/// As on scans where some of them are hardly bolder than the cells below, whatever a table above them has.
 TEST_F(Synthesis, NamesOfColumnsAreBoldTogether) {
     Tests::CComposedPage& page = document->AddPage();
+    page.MoveTo(300);
+    page.AddBlock(20, u"Foxes and dogs");
+    PutIntoTable(page, 1);
     int block = 0;
     for (const double weight : {1.6, 1.25, 1.3, 1.0, 1.0, 1.0, 1.0, 1.0, 1.0, 1.0, 1.0, 1.0}) {
         page.MoveTo(400 + 50 * (block / 3));
         page.AddBlock(++block, u"Foxes and dogs", {.weight = weight});
     }
-    PutIntoTable(page, 3);
+    PutIntoTable(page, 3, 1);
     page.AddBlock(block + 1, Body);
     Run();
     for (int number = 1; number <= block; ++number) {
