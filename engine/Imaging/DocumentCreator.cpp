@@ -23,8 +23,9 @@ using Image::EColorType;
 
 namespace {
 
-/// How high the largest pages are, in inches.
+/// How long the largest pages are and the smallest, in inches.
 constexpr double Newspaper = 24;
+constexpr double Card = 3.4;
 
 /// As the analysis of pages counts turns.
 EPageTurn ToPageTurn(DocumentProcessing::ETurn turn) {
@@ -135,6 +136,7 @@ private:
     const Recognizer::CRecognizerParams& GetRecognizerParams() const;
     VObj::CArray<CPage> Divide(const VObj::CArray<CDocumentPtr>& parts) const;
     int32_t GetLongerSide() const { return std::max(document->GetSize().width, document->GetSize().height); }
+    bool IsResolutionTrusted() const;
     int32_t GuessResolution() const;
     int32_t GuessByLetters() const;
     bool HasSmallLetters() const;
@@ -292,6 +294,13 @@ CDocumentPtr CPage::RemoveGarbage() const {
     return clean ? MakeRecolored(*document, clean) : document;
 }
 
+bool CPage::IsResolutionTrusted() const {
+    const auto* const correction = settings.Find(settings.params.resolutionCorrection);
+    const int32_t told = document->GetResolution();
+    return correction != nullptr && correction->trustedResolutions && told >= correction->trustedResolutions->begin &&
+           told <= correction->trustedResolutions->end;
+}
+
 /// By the size that most documents have. A resolution that makes a page larger than a newspaper is none.
 int32_t CPage::GuessResolution() const {
     constexpr double usualPage = 11.69;
@@ -303,10 +312,7 @@ int32_t CPage::GuessResolution() const {
         const double inches = std::max((*shape)->width, (*shape)->height) / millimetres;
         return std::max(static_cast<int32_t>(std::lround(longest / inches)), 1);
     }
-    const auto* const correction = settings.Find(settings.params.resolutionCorrection);
-    const bool isTrusted = correction != nullptr && correction->trustedResolutions &&
-                           told >= correction->trustedResolutions->begin && told <= correction->trustedResolutions->end;
-    if (isTrusted || (told >= 40 && told <= 1200 && (told > 100 || longest < Newspaper * told))) {
+    if (IsResolutionTrusted() || (told >= 40 && told <= 1200 && (told > 100 || longest < Newspaper * told))) {
         return told;
     }
     return std::clamp(static_cast<int32_t>(std::lround(longest / usualPage)), 40, 1200);
@@ -319,19 +325,18 @@ bool CPage::HasSmallLetters() const {
     return resolution < enough && GetLongerSide() < Newspaper * resolution;
 }
 
-/// The resolution of a picture that tells none. One with more pixels than a sheet of paper may be that of a small sheet
-/// that was scanned finely: its words would seem as far apart as columns are. One that would be smaller than a card is
-/// a part of a screen: its letters would be too small to read.
+/// The resolution of a picture that tells none, or one that makes it smaller than a card. One with more pixels than a
+/// sheet of paper may be that of a small sheet that was scanned finely: its words would seem as far apart as columns
+/// are. One that would be smaller than a card is a part of a screen: its letters would be too small to read.
 int32_t CPage::GuessByLetters() const {
-    constexpr double card = 3.4;  // in inches
     constexpr double longestSheet = 12.3;
     const int32_t assumed = GuessResolution();
     const double length = static_cast<double>(GetLongerSide()) / assumed;
-    if (length >= card && length < longestSheet) {
+    if (length >= Card && length < longestSheet) {
         return assumed;
     }
     const int32_t seen = Analyze()->EvaluateImageOperation({}, {}, nullptr);
-    const bool isOther = length < card ? seen > 0 && 3 * seen <= 2 * assumed : seen >= 2 * assumed;
+    const bool isOther = length < Card ? seen > 0 && 3 * seen <= 2 * assumed : seen >= 2 * assumed;
     return isOther ? seen : assumed;
 }
 
@@ -340,8 +345,9 @@ void CPage::CorrectResolution(const Image::IImageInfo& source) {
         Take(EPreprocessing::CorrectResolution, editor.SetResolution(document, std::max(chosen->x, chosen->y)));
     } else {
         constexpr int32_t mostOfScreens = 100;  // programs write that of a screen into files that have none
-        const bool isUntold =
-            source.GetMetadata(u"hasNoResolution").has_value() || document->GetResolution() <= mostOfScreens;
+        const int32_t told = document->GetResolution();
+        const bool isUntold = source.GetMetadata(u"hasNoResolution").has_value() || told <= mostOfScreens ||
+                              (!IsResolutionTrusted() && GetLongerSide() < Card * told);
         Try(EPreprocessing::CorrectResolution,
             [&] { return editor.SetResolution(document, isUntold ? GuessByLetters() : GuessResolution()); });
     }

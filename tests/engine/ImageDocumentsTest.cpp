@@ -192,14 +192,14 @@ TEST_F(ImageDocuments, PreparedAsWanted) {
     EXPECT_FALSE(editor->Rotate(known, {90, 1}, Kavari::WhiteColor)->GetReport().isUpright);
 }
 
-/// Programs that know no resolution write that of a screen.
+/// Programs that know no resolution write that of a screen, and some one that leaves letters nobody could read.
 TEST_F(ImageDocuments, PicturesWithoutResolutionHaveThatOfTheirLetters) {
     const struct {
         int32_t told;
         float scale;
         int32_t least;
         int32_t most;
-    } cases[] = {{0, 3, 600, 1200}, {300, 3, 300, 300}, {72, 1, 200, 400}, {0, 0.6F, 100, 200}};
+    } cases[] = {{0, 3, 600, 1200}, {300, 3, 300, 300}, {1200, 1, 200, 400}, {72, 1, 200, 400}, {0, 0.6F, 100, 200}};
     for (const auto& [told, scale, least, most] : cases) {
         Tests::CDrawnPage page({1300, 600});
         page.Write(Tests::Story, 60, 100);

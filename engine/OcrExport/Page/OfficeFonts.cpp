@@ -15,6 +15,7 @@ struct COfficeFont {
 /// Those that office programs have.
 constexpr COfficeFont OfficeFonts[] = {{u"Aptos", u"Arial"},
                                        {u"Arial Narrow", u"Arial Narrow;Times New Roman", {u"Arial", 82, 82}},
+                                       {u"Arial Unicode", u"Arial"},
                                        {u"Arial"},
                                        {u"Bahnschrift", u"Arial"},
                                        {u"Book Antiqua", u"Times New Roman"},
