@@ -859,6 +859,38 @@ void DrawRows(Tests::CDrawnPage& page, std::span<const uint64_t> rows, int x, in
     }
 }
 
+/// Writes quotations whose marks have such strokes, with round ends if these are wider.
+void WriteQuotations(Tests::CDrawnPage& page, int width, int end, int gap) {
+    const auto draw = [&](int x, int y) {
+        for (const int stroke : {x, x + std::max(width, end) + gap}) {
+            page.Fill({stroke, y - 30, stroke + width, y - 17}, 0);
+            if (end > width) {
+                page.DrawRing({stroke, y - 17 - end, stroke + end, y - 17}, end / 2.0);
+            }
+        }
+        return x + 2 * std::max(width, end) + gap + 3;
+    };
+    int y = 640;
+    for (const VObj::CString text : {"I see the wheels,", "Even if it is,", "There are wheels."}) {
+        const int begin = draw(150, y);
+        page.Write(text, begin, y);
+        page.Write("he said", draw(begin + page.Measure(text) + 3, y) + 10, y);
+        y += 70;
+    }
+}
+
+/// The engine takes their strokes for marks of their own.
+TEST(RecognizedWords, CountsTheStrokesOfQuotationMarks) {
+    Tests::CDrawnPage page({1500, 1000});
+    page.Write(Story, 150, 150);
+    WriteQuotations(page, 7, 0, 8);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_THAT(work.GetText(), testing::EndsWith("\n\"I see the wheels,\" he said\n"
+                                                  "\"Even if it is,\" he said\n\"There are wheels.\" he said"));
+}
+
 /// As scanned at a low resolution: the strokes of the quotation mark touch each other, like those of a small figure.
 TEST(RecognizedWords, TakesNoQuotationMarkForANote) {
     constexpr uint64_t end[] = {0x420,

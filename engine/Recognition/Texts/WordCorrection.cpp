@@ -3,6 +3,7 @@
 #include "Recognition/Page/Shapes.h"
 #include "Recognition/Texts/LetterPlaces.h"
 #include "Recognition/Texts/Punctuation.h"
+#include "Recognition/Texts/QuotationMarks.h"
 #include "Recognition/Texts/ReadText.h"
 #include "Recognition/Texts/Stems.h"
 #include "Recognition/Texts/WordDashes.h"
@@ -917,6 +918,7 @@ void CorrectWord(CReadWord& word, bool isTypewritten) {
     if (DropEchoes(word)) {
         PlaceLetters(word);
     }
+    TellQuotationMarks(word);
     TellPlus(word);
     TellInnerPlus(word);
     TellTimeZone(word);
