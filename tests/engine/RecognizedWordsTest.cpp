@@ -891,6 +891,20 @@ TEST(RecognizedWords, CountsTheStrokesOfQuotationMarks) {
                                                   "\"Even if it is,\" he said\n\"There are wheels.\" he said"));
 }
 
+/// Of small ones, some seem to be straight.
+TEST(RecognizedWords, BothMarksOfAQuotationAreAlike) {
+    Tests::CDrawnPage page({1500, 1000});
+    page.Write(Story, 150, 150);
+    WriteQuotations(page, 3, 8, 3);
+    page.Scale(0.6f);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_THAT(work.GetText(),
+                testing::EndsWith("\n\u201CI see the wheels,\u201D he said\n\u201CEven if it is,\u201D he said\n"
+                                  "\u201CThere are wheels.\u201D he said"));
+}
+
 /// As scanned at a low resolution: the strokes of the quotation mark touch each other, like those of a small figure.
 TEST(RecognizedWords, TakesNoQuotationMarkForANote) {
     constexpr uint64_t end[] = {0x420,

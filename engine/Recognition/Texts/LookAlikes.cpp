@@ -134,6 +134,44 @@ void TellQuotationMarks(CTexts texts) {
     }
 }
 
+/// Whether the next letter or sign belongs to a mark, which opens a quotation then.
+bool IsOpening(VObj::CUnicodeStringView text, std::size_t mark) {
+    return mark + 1 < text.size() && text[mark + 1] > u' ' && (mark == 0 || !TextLayout::IsLetter(text[mark - 1]));
+}
+
+/// Small marks seem to be straight, though the other one of their quotation is curved. On a typewritten page, some seem
+/// to be curved. Those of inches are straight anyway.
+void MakeQuotationMarksAlike(CTexts texts) {
+    constexpr VObj::CUnicodeStringView marks = u"\"\u201C\u201D\u201E";
+    int32_t straight = 0;
+    int32_t curved = 0;
+    VObj::CArray<std::pair<char16_t*, char16_t*>> quotations;
+    for (TextLayout::CRecognizedText* const text : texts) {
+        VObj::CUnicodeString& all = text->text;
+        char16_t* first = nullptr;
+        for (std::size_t i = all.find_first_of(marks); i != all.npos; i = all.find_first_of(marks, i + 1)) {
+            if (all[i] == u'"' && i > 0 && TextLayout::IsDigit(all[i - 1])) {
+                continue;
+            }
+            ++(all[i] == u'"' ? straight : curved);
+            if (IsOpening(all, i)) {
+                first = &all[i];
+            } else if (first != nullptr) {
+                quotations.emplace_back(std::exchange(first, nullptr), &all[i]);
+            }
+        }
+    }
+    for (const auto& [first, last] : quotations) {
+        if (straight >= 2 * curved && *first != u'\u201E') {
+            *first = *last = u'"';
+        } else if (*first == u'"' && *last == u'\u201D') {
+            *first = u'\u201C';
+        } else if (*first != u'"' && *last == u'"') {
+            *last = *first == u'\u201E' ? u'\u201C' : u'\u201D';
+        }
+    }
+}
+
 /// Whether a sign stands as that of "40 x 60" does.
 bool IsBetweenNumbers(VObj::CUnicodeStringView text, std::size_t position) {
     const std::size_t before = text.find_last_not_of(u' ', position - 1);
@@ -231,6 +269,7 @@ void TellLookAlikes(CTexts texts) {
     TellNumbersOfContents(texts);
     TellWordsI(texts);
     TellQuotationMarks(texts);
+    MakeQuotationMarksAlike(texts);
     MakeTimesSignsAlike(texts);
     CPageWords(texts).Restore(texts);
 }
