@@ -121,16 +121,18 @@ bool AreFiguresSure(const CCells& cells, double least) {
 }
 
 /// From where on the names of columns are bold: nearer to all of them than to the cells below, if all are bolder and of
-/// about one size.
+/// about one size. Where they are much bolder, a few cells or none say enough.
 double FindLeastOfNames(const CCells& cells, double usual) {
     constexpr std::size_t enough = 3;
     constexpr double hardlyBold = 1.12;
-    const double below = FindBelowNames(cells, 7, 0.5);
+    const double surelyBold = std::max(1.29, usual - 0.2);
     const auto isName = [](const CCell& cell) { return cell.isName && !cell.isFigure && cell.boldness > 0; };
+    const double names = FindMean(cells, enough, isName);
+    const double below =
+        names > surelyBold ? std::max(FindBelowNames(cells, 1, 0.5), 1.0) : FindBelowNames(cells, 7, 0.5);
     const auto isLikeHead = [&](const CCell& cell) {
         return cell.boldness > below + 0.05 && std::abs(cell.size / cells.front().size - 1) < 0.3;
     };
-    const double names = FindMean(cells, enough, isName);
     const bool areBolder =
         below > 0 && names > std::max(hardlyBold, below + 0.15) &&
         std::ranges::all_of(cells, [&](const CCell& cell) { return !isName(cell) || isLikeHead(cell); });

@@ -1665,6 +1665,25 @@ TEST_F(Synthesis, NamesOfColumnsAreBoldTogether) {
     }
 }
 
+TEST_F(Synthesis, NamesOfColumnsAreBoldAboveFewOtherCells) {
+    for (const auto* const below : {u"Foxes and dogs", u"1"}) {
+        document->pages.clear();
+        Tests::CComposedPage& page = document->AddPage();
+        int block = 0;
+        for (const double weight : {1.45, 1.45, 1.45, 1.0, 1.0, 1.0}) {
+            page.MoveTo(400 + 50 * (block / 3));
+            page.AddBlock(block + 1, block < 3 ? u"Foxes and dogs" : below, {.weight = weight});
+            ++block;
+        }
+        PutIntoTable(page, 3);
+        page.AddBlock(block + 1, Body);
+        Run();
+        for (int number = 1; number <= block; ++number) {
+            EXPECT_EQ(Paragraph(1, number).params.At(0).isBold, number <= 3) << number;
+        }
+    }
+}
+
 /// A sign stands higher than the figures of its row, and two letters don't tell whether they are bold.
 TEST_F(Synthesis, SignsAndShortWordsInTablesLookLikeOthers) {
     struct CRow {
