@@ -204,6 +204,21 @@ bool IsBold(const CCells& cells, const CCell& own, double least, double leastOfF
     return count * own.boldness + few * beside > (count + few) * needed;
 }
 
+/// Whether a cell and the name or the figure beside it are both thicker than plain ones, as in "Net pay 1,570.39": that
+/// hardly happens by chance.
+bool AreBoldTogether(const CCells& cells, const CCell& own, double usual) {
+    const double least = std::max(1.35, usual - 0.15);
+    const auto isThick = [=](const CCell& cell) {
+        constexpr int32_t enough = 5;
+        return cell.letterCount >= enough && cell.boldness > least;
+    };
+    const auto isBeside = [&](const CCell& other) {
+        return std::abs(&other - &own) == 1 && other.row == own.row && other.isFigure != own.isFigure;
+    };
+    return isThick(own) &&
+           std::ranges::any_of(cells, [&](const CCell& other) { return isBeside(other) && isThick(other); });
+}
+
 /// Words that are too short to tell their weight, such as those to choose from, look as most of the same ones below
 /// each other.
 void AlignRepeated(const CDocumentFacts& facts, const CCells& cells, std::map<std::size_t, bool>& isBold) {
@@ -236,7 +251,8 @@ std::map<std::size_t, bool> FindBoldCells(const CDocumentFacts& facts, const CLe
             const double leastOfOwn = cell.isName ? leastOfNames : least;
             const double more = cell.isFigure && HasPlainName(cells, cell, least) ? 0.2 : 0;
             const double ofFigures = cell.isFigure && areSure ? least : leastOfFigures;
-            found[cell.paragraph] = IsBold(cells, cell, leastOfOwn, ofFigures + more);
+            found[cell.paragraph] =
+                AreBoldTogether(cells, cell, usual) || IsBold(cells, cell, leastOfOwn, ofFigures + more);
         }
         AlignRepeated(facts, cells, found);
         begin += std::max<std::size_t>(cells.size(), 1);

@@ -1684,6 +1684,25 @@ TEST_F(Synthesis, NamesOfColumnsAreBoldAboveFewOtherCells) {
     }
 }
 
+/// As the last of several sums that stand side by side with their names.
+TEST_F(Synthesis, FiguresAreBoldBesideTheirBoldName) {
+    constexpr std::array texts{u"Days of holiday left", u"100,570.39", u"Net pay", u"1,570.39"};
+    Tests::CComposedPage& page = document->AddPage();
+    int block = 0;
+    for (const double weight : {1.0, 1.0, 1.5}) {
+        for (std::size_t i = 0; i < texts.size(); ++i) {
+            page.MoveTo(400 + 50 * (block / 4));
+            page.AddBlock(++block, texts[i], {.weight = i < 2 ? 1 : weight});
+        }
+    }
+    PutIntoTable(page, 4);
+    page.AddBlock(block + 1, Body);
+    Run();
+    for (int number = 1; number <= block; ++number) {
+        EXPECT_EQ(Paragraph(1, number).params.At(0).isBold, number > 10) << number;
+    }
+}
+
 /// A sign stands higher than the figures of its row, and two letters don't tell whether they are bold.
 TEST_F(Synthesis, SignsAndShortWordsInTablesLookLikeOthers) {
     struct CRow {
