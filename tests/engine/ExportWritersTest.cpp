@@ -845,8 +845,8 @@ TEST(ExportWriters, ColumnsOnAGroundAreFilledFromTopToBottom) {
     auto& page = document->AddPage({1200, 1600});
     page.AddText(1, {{u"Address", 60, 200}, {u"2 Quay Street", 60, 240}});
     page.AddText(2, {{u"I have worked in mills and on farms", 500, 200}, {u"since I left school", 500, 240}});
-    Paint(page, [](int32_t x, int32_t) {  // with a shadow along the right edge
-        return static_cast<uint8_t>(x < 400 ? 100 : 250 - std::max(x - 1000, 0) / 2);
+    Paint(page, [](int32_t x, int32_t) {  // with a shadow along the right edge, and what lies beside the paper
+        return static_cast<uint8_t>(x < 400 ? 100 : x < 1130 ? 250 - std::max(x - 1000, 0) / 2 : 0);
     });
     const struct {
         EFormat format;
@@ -862,6 +862,7 @@ TEST(ExportWriters, ColumnsOnAGroundAreFilledFromTopToBottom) {
         EXPECT_THAT(text, HasSubstr(test.ground));
         EXPECT_EQ(text.find(test.ground), text.rfind(test.ground));
     }
+    EXPECT_EQ(WriteDocx(*document).FindAll("wp:extent").size(), 1u);
 }
 
 TEST(ExportWriters, BarsAcrossThePaperStayWholeBehindAPictureAndItsTitle) {

@@ -29,7 +29,9 @@ public:
             }
             last = own;
         }
-        std::erase_if(sides, [&](CPageGround& side) { return !FitEdges(side) || HoldsPicture(side.rect); });
+        std::erase_if(sides, [&](CPageGround& side) {
+            return !FitEdges(side) || HoldsPicture(side.rect) || IsBesidePaper(side);
+        });
         for (CPageGround& side : sides) {
             side.color = SeeOnWhite(side.color, paper);
         }
@@ -95,6 +97,14 @@ private:
             }
         }
         return std::ssize(ends) * 3 > count * 2 ? TextLayout::MedianOf(std::move(ends)) : -1;
+    }
+
+    /// Black or grey without any text is what scans have around the paper.
+    bool IsBesidePaper(const CPageGround& side) const {
+        constexpr int32_t leastTint = 40;
+        return TextLayout::GetTint(side.color) < leastTint &&
+               (side.rect.left == 0 || side.rect.right == page.size.width) &&
+               std::ranges::none_of(page.blocks, [&](const CBlock& block) { return Touches(block.rect, side.rect); });
     }
 
     /// Whether most of it is one.
