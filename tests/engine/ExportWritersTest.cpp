@@ -896,6 +896,18 @@ TEST(ExportWriters, SlidesHaveTheGroundOfTheirPage) {
     EXPECT_THAT(slide, testing::Not(HasSubstr("<a:highlight>")));
 }
 
+TEST(ExportWriters, PhotographedSheetsHaveNoGroundOfTheirDesk) {
+    const auto document = VObj::Make<CExportedDocument>();
+    auto& page = document->AddPage({1200, 1600});
+    page.AddText(1, {{u"I have moved to another town", 400, 600}, {u"and ask for my letters", 400, 640}});
+    Paint(page, [](int32_t x, int32_t y) {
+        return static_cast<uint8_t>(x > 350 && x < 1100 && y > 500 && y < 1100 ? 250 : 40);
+    });
+    const std::string slide =
+        Write(EFormat::Pptx, MakeParams<Export::CSlideParams>(), *document)["ppt/slides/slide1.xml"];
+    EXPECT_THAT(slide, testing::Not(HasSubstr("<p:bg>")));
+}
+
 TEST(ExportWriters, SlidesAreAsLargeAsTheLargestPage) {
     const auto document = VObj::Make<CExportedDocument>();
     document->AddPage({1500, 3000}).AddParagraph(1, {{u"small", 300, 600}});

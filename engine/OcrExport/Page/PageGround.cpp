@@ -41,6 +41,15 @@ private:
     TextLayout::CColorCounts counts;
 };
 
+/// Whether it is what a photographed sheet lies on: nearly all of the place with the texts is of another colour.
+bool IsDesk(CBlockColor ground, const CPage& page, int32_t tolerated) {
+    CRect texts;
+    ForEachText(page.blocks, [&](const CBlock& text) { Unite(texts, text.rect); });
+    CSeenPaper sheet(page);
+    sheet.Look(texts, 60, 80);
+    return !texts.IsEmpty() && !sheet.IsMostly(ground, 15, tolerated);
+}
+
 bool IsFromFile(const CPage& page) {
     bool isFromFile = false;
     ForEachText(page.blocks, [&](const CBlock& text) { isFromFile = isFromFile || text.hasFileFonts; });
@@ -72,7 +81,7 @@ CBlockColor FindPageGround(const CPage& page) {
     }
     CSeenPaper all(page);
     all.Look({0, 0, width, height}, 60, 80);
-    return all.IsMostly(ground, 50, tolerated) ? ground : Kavari::NoColor;
+    return all.IsMostly(ground, 50, tolerated) && !IsDesk(ground, page, tolerated) ? ground : Kavari::NoColor;
 }
 
 }  // namespace OcrExport
