@@ -64,13 +64,36 @@ static bool IsLinked(VObj::CUnicodeStringView first, VObj::CUnicodeStringView se
            std::ranges::find(prefixes, first) == std::end(prefixes);
 }
 
-bool CDocumentWords::IsOnlyAtLineEnd(VObj::CUnicodeStringView before, VObj::CUnicodeStringView after) const {
+/// Whether English words end so, and none is only that, as in "breath-ing" and "ques-tions".
+static bool IsOnlyEnding(VObj::CUnicodeStringView second) {
+    constexpr VObj::CUnicodeStringView endings[] = {u"ance", u"cies", u"ence",  u"ing",  u"ings",  u"ment", u"ments",
+                                                    u"ness", u"sion", u"sions", u"tion", u"tions", u"tive", u"ture"};
+    return std::ranges::find(endings, second) != std::end(endings);
+}
+
+/// Whether other words go on over the place of a hyphen as its own word would: "version" does so for "ver-sions".
+bool CDocumentWords::HasWordAcross(VObj::CUnicodeStringView first, VObj::CUnicodeStringView second) const {
+    constexpr std::size_t fewest = 3;
+    const VObj::CUnicodeString beginning = VObj::CUnicodeString(first) + VObj::CUnicodeString(second.substr(0, fewest));
+    const auto word = words.lower_bound(beginning);
+    return first.size() >= fewest && second.size() >= fewest && word != words.end() && word->starts_with(beginning);
+}
+
+std::pair<VObj::CUnicodeString, VObj::CUnicodeString> CDocumentWords::FindHalves(VObj::CUnicodeStringView before,
+                                                                                 VObj::CUnicodeStringView after) {
     const auto firstOf = [](auto begin, auto end) { return std::find_if_not(begin, end, IsInWord); };
-    const VObj::CUnicodeString first =
-        TextLayout::ToSmallLetters({firstOf(before.rbegin(), before.rend()).base(), before.end()});
-    const VObj::CUnicodeString second =
-        TextLayout::ToSmallLetters({after.begin(), firstOf(after.begin(), after.end())});
-    if (words.contains(first + second)) {
+    return {TextLayout::ToSmallLetters({firstOf(before.rbegin(), before.rend()).base(), before.end()}),
+            TextLayout::ToSmallLetters({after.begin(), firstOf(after.begin(), after.end())})};
+}
+
+bool CDocumentWords::HasJoined(VObj::CUnicodeStringView before, VObj::CUnicodeStringView after) const {
+    const auto [first, second] = FindHalves(before, after);
+    return words.contains(first + second);
+}
+
+bool CDocumentWords::IsOnlyAtLineEnd(VObj::CUnicodeStringView before, VObj::CUnicodeStringView after) const {
+    const auto [first, second] = FindHalves(before, after);
+    if (words.contains(first + second) || IsOnlyEnding(second) || HasWordAcross(first, second)) {
         return true;
     }
     // Who breaks words breaks several. But a half of two letters is a syllable.

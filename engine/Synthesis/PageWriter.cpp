@@ -51,11 +51,11 @@ CParagraphFormat SnapTo(const CParagraphFormat& style, CParagraphFormat format, 
     return format;
 }
 
-/// Whether a hyphen was read there that follows a small letter.
+/// Whether a hyphen was read there that follows a letter.
 bool IsHyphen(const CParagraph& paragraph, std::size_t index) {
     const CRecognizedPlace place = paragraph.places.At(static_cast<int32_t>(index));
     return index > 0 && (paragraph.text[index] == u'-' || paragraph.text[index] == u'\u00AC') &&
-           IsSmallLetter(paragraph.text[index - 1]) && place.text != nullptr &&
+           TextLayout::IsLetter(paragraph.text[index - 1]) && place.text != nullptr &&
            place.text->text[static_cast<std::size_t>(place.position)] == u'-';
 }
 
@@ -323,9 +323,13 @@ void CPageWriter::MarkBreaks(CParagraph& paragraph, std::size_t index) const {
         }
         const VObj::CUnicodeStringView after =
             isAtEnd ? VObj::CUnicodeStringView(facts.paragraphs[next].beginning) : text.substr(i + 2);
-        if (!after.empty() && IsSmallLetter(after.front())) {
-            const bool isOnlyAtEnd = !(isAtEnd && facts.TextOf(facts.paragraphs[index]).endsWithWord) &&
-                                     facts.words.IsOnlyAtLineEnd(text.substr(0, i), after);
+        const bool isSmall = IsSmallLetter(text[i - 1]);
+        if (!after.empty() && TextLayout::IsLetter(after.front()) && isSmall == IsSmallLetter(after.front())) {
+            // Among capitals, abbreviations are linked, too.
+            const VObj::CUnicodeStringView before = text.substr(0, i);
+            const bool isOnlyAtEnd =
+                !(isAtEnd && facts.TextOf(facts.paragraphs[index]).endsWithWord) &&
+                (isSmall ? facts.words.IsOnlyAtLineEnd(before, after) : facts.words.HasJoined(before, after));
             paragraph.text[i] = isOnlyAtEnd ? u'\u00AC' : u'-';
         }
     }

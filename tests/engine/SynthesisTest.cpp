@@ -2357,6 +2357,7 @@ TEST_F(Synthesis, TellsHyphensOfWordsFromThoseOfLines) {
     page.AddParagraph(u"They wrote all that in a hundred and twenty-four very long e-\nmails.");
     page.AddParagraph(u"A half-year later they did it once more in the half-\nterm.");
     page.AddParagraph(u"His mother-in-law has never seen the house of her own mother-in-\nlaw.");
+    page.AddParagraph(u"THEY SAY THAT MACHINES COM-\nPILE WHATEVER THE FAA-\nSACO WRITES");
     page.EndBlock();
     Run();
     EXPECT_NE(Paragraph(1, 1).text.find(u"com\u00AC\npile"), VObj::CUnicodeString::npos);
@@ -2365,6 +2366,8 @@ TEST_F(Synthesis, TellsHyphensOfWordsFromThoseOfLines) {
     EXPECT_NE(Paragraph(1, 1, 2).text.find(u"e-\nmails"), VObj::CUnicodeString::npos);
     EXPECT_NE(Paragraph(1, 1, 3).text.find(u"half-\nterm"), VObj::CUnicodeString::npos);
     EXPECT_NE(Paragraph(1, 1, 4).text.find(u"in-\nlaw"), VObj::CUnicodeString::npos);
+    EXPECT_NE(Paragraph(1, 1, 5).text.find(u"COM\u00AC\nPILE"), VObj::CUnicodeString::npos);
+    EXPECT_NE(Paragraph(1, 1, 5).text.find(u"FAA-\nSACO"), VObj::CUnicodeString::npos);
     const auto stored = GetStored();
     Run();
     EXPECT_EQ(GetStored(), stored);
@@ -2400,6 +2403,24 @@ TEST_F(Synthesis, KeepsTheOnlyHyphenAtALineEnd) {
         u"who live next door to you.");
     Run();
     EXPECT_NE(Paragraph(1, 1).text.find(u"kilowatt-\nhours"), VObj::CUnicodeString::npos);
+}
+
+TEST_F(Synthesis, DropsTheOnlyHyphenBeforeWhatIsNoWord) {
+    document->AddPage().AddBlock(1,
+                                 u"We have looked at your roof and\nat all your bills of last year.\nThe new panels "
+                                 u"will give you a\nfifth more than you need, and breath-\ning will be easier than it "
+                                 u"was,\nand you can sell what is left to\nthose who live next door to you.");
+    Run();
+    EXPECT_NE(Paragraph(1, 1).text.find(u"breath\u00AC\ning"), VObj::CUnicodeString::npos);
+}
+
+TEST_F(Synthesis, DropsTheOnlyHyphenOfAWordThatThePageHas) {
+    document->AddPage().AddBlock(1,
+                                 u"We have looked at your roof and\nat all your bills of last year.\nNeutrality is "
+                                 u"what you want, but\nthe new panels will never be neu-\ntral, as you have to buy "
+                                 u"them first,\nand you can sell what is left to\nthose who live next door to you.");
+    Run();
+    EXPECT_NE(Paragraph(1, 1).text.find(u"neu\u00AC\ntral"), VObj::CUnicodeString::npos);
 }
 
 TEST_F(Synthesis, JoinsWordsThatBeginASentenceElsewhere) {
