@@ -146,6 +146,8 @@ struct CBoldLabel {
     double leastBoldness = HUGE_VAL;
     /// Whether few letters are enough to tell it.
     bool isSure = false;
+    /// Whether each of its words is much bolder than all behind it, however these differ.
+    bool isApart = false;
 };
 
 /// Whether each of the first words is bolder than all behind them.
@@ -185,7 +187,7 @@ CBoldLabel FindBoldLabel(const VObj::CArray<CWord>& words, VObj::CUnicodeStringV
         if (std::min(label.letterCount, rest.letterCount) >= fewestLetters && label.measured > leastOfLabel &&
             label.measured - rest.measured > leastDifference && !standsOut(words[end]) &&
             std::all_of(words.begin(), words.begin() + static_cast<std::ptrdiff_t>(end), standsOut)) {
-            return {limit, hasColon || isMuchBolder};
+            return {limit, hasColon || isMuchBolder, isMuchBolder};
         }
     }
     return {};
@@ -488,7 +490,7 @@ CWordLooks FindWordLooks(const TextLayout::CParagraph& paragraph, const CParagra
     JoinLeaning(words, paragraph.text, classes.GetLeastSlant());
     JoinParted(words, paragraph.text);
     Decide(words, &CWord::italic, own.isItalic, 2);
-    if (facts.letters.stroke > 0) {
+    if (facts.letters.stroke > 0 && !label.isApart) {
         const bool isAllBold =
             words.size() > 1 && std::ranges::all_of(words, [](const CWord& word) { return word.bold.isMarked; });
         Even(words, &CWord::bold, own.isBold || isAllBold, label.leastBoldness < HUGE_VAL ? leastOfLabel : 0.25);

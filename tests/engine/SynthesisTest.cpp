@@ -1968,6 +1968,16 @@ TEST_F(Synthesis, CapitalsInASentenceAreNotBoldForTheirThickerStrokes) {
     EXPECT_FALSE(Paragraph(1, 3).params.At(0).isBold);
 }
 
+TEST_F(Synthesis, BeginningsOfWornTextsStayBoldWhereAllTheirWordsStandOut) {
+    Tests::CComposedPage& page = document->AddPage();
+    page.AddBlock(1, Body);
+    page.AddBlock(2, u"*Anything wrong?* Call the foxes that live behind the village hall on any day but Sunday",
+                  {.wear = 0.25});
+    Run();
+    EXPECT_TRUE(Paragraph(1, 2).params.At(0).isBold);
+    EXPECT_FALSE(Paragraph(1, 2).params.At(18).isBold);
+}
+
 TEST_F(Synthesis, FindsAShortBoldWordInASentence) {
     document->AddPage().AddBlock(1, u"Please do *not* feed the foxes that live behind the village hall.");
     Run();
