@@ -219,6 +219,22 @@ TEST(RecognizedColumns, KeepsPaleLinesBetweenTheLinesOfALetterhead) {
                                                     "(picture); Your letter of 4 May; The old clock"));
 }
 
+TEST(RecognizedColumns, KeepsPaleLinesBetweenATableAndTheFoot) {
+    Tests::CDrawnPage page({1700, 1100});
+    page.Write(Story, 150, 200);
+    for (int row = 0; row < 4; ++row) {
+        page.Write("Clocks", 150, 750 + 50 * row);
+        page.Write("12", 900, 750 + 50 * row);
+        page.Write("240", 1460, 750 + 50 * row);
+    }
+    page.Fill({150, 1020, 1530, 1022}, 215);
+    page.Write("Harbour Office of Ashford", 150, 1060);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_THAT(Describe(work), testing::EndsWith("Clocks|12|240; (picture); Harbour Office of Ashford"));
+}
+
 /// They are closer to each other than the words of some lines.
 TEST(RecognizedColumns, ReadsColumnsBetweenPaleLines) {
     Tests::CDrawnPage page({1700, 1000});

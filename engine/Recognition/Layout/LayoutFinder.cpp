@@ -1062,7 +1062,7 @@ VObj::CArray<VObj::CRect> CLayoutFinder::FindTablesWith(const VObj::CArray<VObj:
 }
 
 /// Long level lines that are too pale to be ink, as below a letterhead or around texts. Rows of dots have more of it,
-/// and those as wide as a table near them divide other rows of it.
+/// and those as wide as a table that they lie in divide its rows.
 VObj::CArray<VObj::CRect> CLayoutFinder::FindFaintRules(const VObj::CArray<CDividedBlock>& divided) const {
     if (params.page.prohibitSeparatorDetection || IsForTextsOnly()) {  // or photos would have some
         return {};
@@ -1078,7 +1078,7 @@ VObj::CArray<VObj::CRect> CLayoutFinder::FindFaintRules(const VObj::CArray<CDivi
     const VObj::CArray<VObj::CRect> tables = FindTablesWith(lines, divided);
     std::erase_if(lines, [&, near = straight.resolution / 10](const VObj::CRect& line) {
         return std::ranges::any_of(tables, [&](const VObj::CRect& table) {
-            return !Common(Widened(table, 0, straight.resolution), line).IsEmpty() &&
+            return !Common(Widened(table, 0, edge), line).IsEmpty() &&
                    std::abs(table.left - line.left) < near && std::abs(table.right - line.right) < near;
         });
     });
