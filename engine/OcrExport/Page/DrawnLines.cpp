@@ -1066,8 +1066,10 @@ CRect TakeFrames(CPage& page, bool colorsCells, CBlockColor groundOfDoubts) {
             ofPage = frame;
         }
         EraseLines(page, frame);
-        for (CBlock& block : page.blocks) {  // titles stand outside
-            block.isRunningTitle = block.isRunningTitle && !IsInside(frame, block.rect);
+        for (CBlock& block : page.blocks) {  // titles stand outside, and nothing else
+            const bool isOutside = block.rect.top > frame.bottom || block.rect.bottom < frame.top;
+            block.isRunningTitle = (block.isRunningTitle && !IsInside(frame, block.rect)) ||
+                                   (block.content == EContent::Text && isOutside);
         }
         return true;
     };
