@@ -1966,14 +1966,17 @@ TEST(WordExport, FramedPagesBeginWithBoxes) {
     draw({300, 200, 1500, 400});
     page.AddParagraph(1, {{u"a notice", 340, 280}});
     draw({300, 600, 1500, 700});  // to fill in
+    draw({300, 716, 1500, 816});  // close below
     page.AddParagraph(2, {{u"Form 7", 2100, 3480}});
     page.picture = drawn.MakeDocument();
     const CXmlElement docx = WriteDocx(*document);
     EXPECT_THAT(GetTexts(docx.FindAll("w:t")), Not(testing::Contains("Form 7")));  // else it would begin another page
     ASSERT_EQ(docx.FindAll("w:pgBorders").size(), 1u);
     EXPECT_EQ(docx.FindAll("w:pgBorders")[0]->FindAll("w:top").at(0)->Get("w:val"), "double");
-    ASSERT_EQ(docx.FindAll("w:pBdr").size(), 2u);
-    EXPECT_EQ(docx.FindAll("w:pBdr")[0]->children.size(), 4u);
+    ASSERT_EQ(docx.FindAll("w:pBdr").size(), 3u);
+    for (const CXmlElement* const box : docx.FindAll("w:pBdr")) {
+        EXPECT_EQ(box->children.size(), 4u);
+    }
 }
 
 TEST(WordExport, BoxesKeepPaleGroundsWithinTheirLines) {

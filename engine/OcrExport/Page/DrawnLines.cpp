@@ -535,9 +535,10 @@ bool IsLineOf(const CPage& page, const CRect& frame, const CBlock& block) {
                               ? std::min(std::abs(rect.top - frame.top), std::abs(rect.bottom - frame.bottom)) <= near
                               : std::min(std::abs(rect.left - frame.left), std::abs(rect.right - frame.right)) <= near;
     const int32_t apart = page.resolution / 40;
-    const bool isOfNext =  // boxes may stand that close, and double lines are as long
-        block.IsLevelLine() && (rect.bottom < frame.top - apart || rect.top > frame.bottom + apart) &&
-        5 * Width(rect) < 4 * Width(frame);
+    // Boxes may stand that close. The outer one of double lines is longer by the room between them.
+    const bool isAsLong = std::abs(rect.left - frame.left) < apart && std::abs(rect.right - frame.right) < apart;
+    const bool isOfNext = block.IsLevelLine() && (rect.bottom < frame.top - apart || rect.top > frame.bottom + apart) &&
+                          (isAsLong || 5 * Width(rect) < 4 * Width(frame));
     return block.content == EContent::Separator && !block.IsBox() && isAtEdge && !isOfNext &&
            rect.left >= frame.left - near && rect.right <= frame.right + near && rect.top >= frame.top - near &&
            rect.bottom <= frame.bottom + near;
