@@ -395,9 +395,6 @@ static CRect FindNotes(const CPage& page) {
 void CWordWriter::AddColumns(const CPage& writtenPage) {
     CPage wholePage = writtenPage;
     const CRect frame = PrepareForColumns(wholePage);
-    for (CBlock& block : wholePage.blocks) {  // the number of a form, below the lines around its page
-        block.isRunningTitle |= !frame.IsEmpty() && IsPlainText(block) && block.rect.top >= frame.bottom;
-    }
     TakeTitlePictures(wholePage);
     ReleaseInnerTitles(wholePage);
     TakeTitleSeparators(wholePage);
