@@ -397,6 +397,29 @@ TEST(WordExport, LongColumnsComeWholeBeforeShorterOnes) {
     EXPECT_LT(docx.find("It is long"), docx.find("The second"));
 }
 
+/// As on a fold of the paper.
+TEST(WordExport, LinesThatWereReadAcrossColumnsBelongToTheirTexts) {
+    const auto document = VObj::Make<CExportedDocument>();
+    auto& page = document->AddPage();
+    const auto addText = [&](int number, int left, int top, const char16_t* first) {
+        std::vector<Tests::CSampleLine> lines{{first, left, top}};
+        for (int y = top + 30; y < top + 300; y += 30) {
+            lines.push_back({u"a line that is as long as its column is wide", left, y});
+        }
+        page.AddParagraph(number, lines);
+    };
+    addText(1, 200, 600, u"The first column begins here, as all others do");
+    addText(2, 200, 930, u"and goes on below the fold");
+    addText(3, 700, 600, u"The second column begins here, and runs on");
+    addText(4, 700, 930, u"and ends");
+    page.AddParagraph(
+        5, {{u"a line on a fold is as long as others here        and its neighbour in the other column", 200, 900}});
+    const std::string docx = Write(EFormat::Docx, MakeWordParams(Word::Columns), *document)["word/document.xml"];
+    EXPECT_LT(docx.find("a line on a fold"), docx.find("and goes on"));
+    EXPECT_LT(docx.find("and goes on"), docx.find("The second column"));
+    EXPECT_LT(docx.find("The second column"), docx.find("and its neighbour"));
+}
+
 /// They are narrower than what a scan may add to a text.
 TEST(WordExport, SingleFiguresBelowEachOtherAreOneColumn) {
     const auto document = VObj::Make<CExportedDocument>();

@@ -2,6 +2,7 @@
 
 #include "OcrExport/Page/FlowingText.h"
 #include "OcrExport/Page/Lists.h"
+#include "OcrExport/Page/TextColumns.h"
 
 #include <algorithm>
 
@@ -24,11 +25,6 @@ int32_t GetBottom(const CBlock* block) {
     return block->rect.bottom;
 }
 using GetEdge = int32_t (*)(const CBlock*);
-
-/// What scans and recognition leave between a text and its neighbour, or take from it.
-int32_t GetTolerance(const CPage& page) {
-    return page.resolution / 12;
-}
 
 /// Blocks that lie side by side in one direction follow each other there; those that overlap make one group.
 VObj::CArray<CBlocks> GroupBlocks(CBlocks blocks, int32_t tolerated, GetEdge getStart, GetEdge getEnd) {

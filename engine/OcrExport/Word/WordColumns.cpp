@@ -1,6 +1,7 @@
 #include "OcrExport/Page/Cards.h"
 #include "OcrExport/Page/Directions.h"
 #include "OcrExport/Page/Grounds.h"
+#include "OcrExport/Page/JoinedLines.h"
 #include "OcrExport/Page/NamedEntries.h"
 #include "OcrExport/Page/Paper.h"
 #include "OcrExport/Page/SideBySide.h"
@@ -398,6 +399,9 @@ void CWordWriter::AddColumns(const CPage& writtenPage) {
     TakeTitlePictures(wholePage);
     ReleaseInnerTitles(wholePage);
     TakeTitleSeparators(wholePage);
+    if (frame.IsEmpty()) {
+        SeparateJoinedLines(wholePage);
+    }
     CPage page = WithoutTitles(wholePage);
     const CRect notes = FindNotes(page);
     TakeNotes(page);
