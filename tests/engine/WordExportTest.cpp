@@ -420,6 +420,48 @@ TEST(WordExport, LinesThatWereReadAcrossColumnsBelongToTheirTexts) {
     EXPECT_LT(docx.find("The second column"), docx.find("and its neighbour"));
 }
 
+/// Two columns, each with a text that runs around what stands between the heights.
+static void AddCutColumns(Tests::CExportedPage& page, int top, int bottom) {
+    for (const int column : {0, 1}) {
+        std::vector<Tests::CSampleLine> lines;
+        for (int y = 600; y < 2000; y += 50) {
+            const bool isCut = y > top && y < bottom;
+            lines.push_back({isCut ? u"a shorter line that runs on beside it"
+                                   : u"a line that is as long as its column is wide, which runs on and",
+                             column == 1 ? (isCut ? 1160 : 900) : 200, y});
+        }
+        page.AddParagraph(column + 1, lines);
+    }
+}
+
+/// A quotation with its author, or a photo.
+TEST(WordExport, TextsOfColumnsRunAroundWhatCutsIntoThem) {
+    for (const bool isPicture : {false, true}) {
+        const auto document = VObj::Make<CExportedDocument>();
+        auto& page = document->AddPage();
+        AddCutColumns(page, 1000, 1400);
+        if (isPicture) {
+            page.picture = MakePicture(page.size);
+            page.AddPicture(3, {600, 1010, 1130, 1390});
+        } else {
+            page.AddText(
+                3, {{u"A quotation that stands in both of the two columns", 610, 1100}, {u"Its author", 800, 1300}});
+        }
+        const CXmlElement docx = WriteDocx(*document);
+        EXPECT_EQ(docx.FindAll("w:col").size(), 2u);
+        const auto frames = docx.FindAll("w:framePr");
+        EXPECT_EQ(frames.size(), isPicture ? 0u : 2u);
+        EXPECT_EQ(docx.FindAll("wp:wrapSquare").size(), isPicture ? 1u : 0u);
+        for (const CXmlElement* const frame : frames) {  // one for both paragraphs
+            EXPECT_EQ(frame->Get("w:y"), frames.front()->Get("w:y"));
+        }
+        if (!isPicture) {
+            const std::string odt = Write(EFormat::Odt, MakeWordParams(Word::Columns), *document)["content.xml"];
+            EXPECT_EQ(Tests::ReadXml(odt).FindAll("draw:frame").size(), 1u);
+        }
+    }
+}
+
 /// They are narrower than what a scan may add to a text.
 TEST(WordExport, SingleFiguresBelowEachOtherAreOneColumn) {
     const auto document = VObj::Make<CExportedDocument>();

@@ -82,6 +82,44 @@ bool BeginsWithPictures(const CBand& above, const CBand& below) {
            });
 }
 
+/// A row of blocks that all stand in the columns that other things cut into; nothing for any other. One of them may
+/// have no block there.
+VObj::COptional<CBand> DivideByTextColumns(const CPage& page, const CBlocks& row) {
+    if (page.textColumns.empty()) {
+        return std::nullopt;
+    }
+    CBand band{GetTop(row.front()), GetBottom(*std::ranges::max_element(row, {}, GetBottom)), {}};
+    for (const VObj::CInterval& column : page.textColumns) {
+        band.columns.push_back({column.begin, column.end, {}});
+    }
+    for (const CBlock* const block : row) {
+        const VObj::CInterval* const column = FindTextColumn(page, page.textColumns, *block);
+        if (column == nullptr) {
+            return std::nullopt;
+        }
+        CBand::CColumn& own = band.columns[static_cast<std::size_t>(column - page.textColumns.data())];
+        own.left = std::min(own.left, block->rect.left);
+        own.right = std::max(own.right, block->rect.right);
+        own.blocks.push_back(block);
+    }
+    return band;
+}
+
+/// A row of any other blocks: those that overlap stand in one column.
+CBand DivideByGaps(const CBlocks& row, int32_t tolerated) {
+    CBand band{GetTop(row.front()), GetBottom(*std::ranges::max_element(row, {}, GetBottom)), {}};
+    int32_t narrowest = 2 * tolerated;  // such as a single figure
+    for (const CBlock* const block : row) {
+        narrowest = std::min(narrowest, GetRight(block) - GetLeft(block));
+    }
+    for (CBlocks& column : GroupBlocks(row, narrowest / 2, GetLeft, GetRight)) {
+        std::ranges::stable_sort(column, {}, GetTop);
+        band.columns.push_back({GetLeft(*std::ranges::min_element(column, {}, GetLeft)),
+                                GetRight(*std::ranges::max_element(column, {}, GetRight)), std::move(column)});
+    }
+    return band;
+}
+
 /// The place of the column that the first one below goes on with; nothing when the lower band is one of its own. All
 /// columns may go on, or a single one that is longer than the others: the text below stands close to it, and no other
 /// column is read before that text.
@@ -227,25 +265,27 @@ VObj::CArray<CBand> FindBands(const CPage& page) {
         blocks.push_back(&block);
     }
     VObj::CArray<CBand> bands;
+    bool isInTextColumns = false;
     for (const CBlocks& row : GroupBlocks(std::move(blocks), tolerated, GetTop, GetBottom)) {
-        CBand band{GetTop(row.front()), GetBottom(*std::ranges::max_element(row, {}, GetBottom)), {}};
-        int32_t narrowest = 2 * tolerated;  // such as a single figure
-        for (const CBlock* const block : row) {
-            narrowest = std::min(narrowest, GetRight(block) - GetLeft(block));
+        VObj::COptional<CBand> cut = DivideByTextColumns(page, row);
+        const bool isBelowTextColumns = std::exchange(isInTextColumns, cut.has_value());
+        if (cut && isBelowTextColumns) {
+            Append(bands.back(), *cut, 0);
+            continue;
         }
-        for (CBlocks& column : GroupBlocks(row, narrowest / 2, GetLeft, GetRight)) {
-            std::ranges::stable_sort(column, {}, GetTop);
-            band.columns.push_back({GetLeft(*std::ranges::min_element(column, {}, GetLeft)),
-                                    GetRight(*std::ranges::max_element(column, {}, GetRight)), std::move(column)});
-        }
-        const bool isApart = bands.empty() || (bands.back().columns.size() > 1 &&
-                                               IsBarAcross(page, *band.columns.front().blocks.front()));
+        CBand band = cut ? std::move(*cut) : DivideByGaps(row, tolerated);
+        const bool isApart =
+            bands.empty() || cut || isBelowTextColumns ||
+            (bands.back().columns.size() > 1 && IsBarAcross(page, *band.columns.front().blocks.front()));
         const auto continued = isApart ? std::nullopt : FindContinued(bands.back(), band, close, tolerated);
         if (continued) {
             Append(bands.back(), band, *continued);
         } else {
             bands.push_back(std::move(band));
         }
+    }
+    for (CBand& band : bands) {
+        std::erase_if(band.columns, [](const CBand::CColumn& column) { return column.blocks.empty(); });
     }
     return bands;
 }

@@ -89,6 +89,7 @@ void Join(CParagraph& paragraph, const CParagraph& next) {
     }
     paragraph.lines.insert(paragraph.lines.end(), next.lines.begin(), next.lines.end());
     paragraph.breaksWord = next.breaksWord;
+    paragraph.isCut = paragraph.isCut || next.isCut;
 }
 
 /// How far below a paragraph the next one may begin that goes on with it: where a line may have found no room, or as

@@ -91,6 +91,8 @@ struct CParagraph {
     bool breaksWord = false;
     /// As the block says.
     bool isAside = false;
+    /// Whether something cuts into its column that programs let it run around, so that its lines don't tell its width.
+    bool isCut = false;
     /// The upright line at its left, as beside letterheads and quotations; mostly empty.
     VObj::CRect sideBar;
 
@@ -225,6 +227,10 @@ struct CPage {
     VObj::CArray<CBackdrop> backdrops;
     /// Pictures in the margins and over the edges of bars that became tables, which no text makes room for.
     VObj::CArray<CBlock> logos;
+    /// What the texts of columns run around, wherever they begin (CutColumns.h), from top to bottom.
+    VObj::CArray<CBlock> floating;
+    /// Where those texts stand; empty for a page on which nothing floats.
+    VObj::CArray<VObj::CInterval> textColumns;
 
     /// Whether something is printed from one side of the paper to the other, so that no text begins where it does.
     bool IsAcross(const VObj::CRect& rect) const {

@@ -219,6 +219,9 @@ void COdtWriter::AddParagraph(const CParagraph& paragraph, const CParagraphLooks
     if (GoOn(paragraph)) {
         return;
     }
+    if (!looks.place && isInColumns && !frames.empty()) {  // whose text runs around them
+        AddThinParagraph(std::exchange(frames, {}));
+    }
     const bool isRightToLeft = IsRightToLeft(paragraph);
     std::string attributes = GetParent(looks);
     std::string properties = MakeParagraphProperties(looks, isRightToLeft) + MakeGround(looks.ground);
@@ -253,7 +256,11 @@ void COdtWriter::AddParagraph(const CParagraph& paragraph, const CParagraphLooks
     if (looks.item) {
         written = AddToList(*looks.item, std::move(written));
     }
-    if (looks.place) {
+    constexpr std::string_view frameEnd = "</draw:text-box></draw:frame>";
+    if (looks.place && looks.place == lastPlace && frames.ends_with(frameEnd)) {
+        frames.insert(frames.size() - frameEnd.size(), written);
+    } else if (looks.place) {
+        lastPlace = looks.place;
         frames += MakeFrame(*looks.place, Markup("<draw:text-box>", written, "</draw:text-box>"));
     } else {
         text += written;

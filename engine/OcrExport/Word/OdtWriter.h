@@ -29,6 +29,8 @@ private:
     std::string text;
     /// What stands at places of the open page. It belongs to the page's one paragraph that flows.
     std::string frames;
+    /// That of the last paragraph with one. Those that follow with the same stand below it.
+    CPlace lastPlace;
     /// Styles of the content by what they say, and those that pages have.
     std::map<std::string, int32_t> looksStyles;
     struct CPageStyle {

@@ -151,10 +151,10 @@ void CWordWriter::AddColumnBlock(const CPage& page, const CBlock& block, const C
     const CBand::CColumn beside = FindRoomBesidePictures(block, column);
     for (const CParagraph& own : block.paragraphs) {
         KeepGap(page, own, bottom);
-        CParagraph paragraph =
-            HasRoomBehind(page, own, column, fitter.FindWidth(own)) && fitter.FindScaleBeforeGaps(page, own) == 1
-                ? Scale(own, fitter.FindUsualScale(own))
-                : Condense(page, own);
+        CParagraph paragraph = own.isCut || (HasRoomBehind(page, own, column, fitter.FindWidth(own)) &&
+                                             fitter.FindScaleBeforeGaps(page, own) == 1)
+                                   ? Scale(own, fitter.FindUsualScale(own))
+                                   : Condense(page, own);
         const CRect first = own.lines.front().rect;
         const bool isBeside = first.left >= beside.left && first.right <= beside.right;
         for (CLine& line : paragraph.lines) {

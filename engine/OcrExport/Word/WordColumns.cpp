@@ -1,4 +1,5 @@
 #include "OcrExport/Page/Cards.h"
+#include "OcrExport/Page/CutColumns.h"
 #include "OcrExport/Page/Directions.h"
 #include "OcrExport/Page/Grounds.h"
 #include "OcrExport/Page/JoinedLines.h"
@@ -401,6 +402,7 @@ void CWordWriter::AddColumns(const CPage& writtenPage) {
     TakeTitleSeparators(wholePage);
     if (frame.IsEmpty()) {
         SeparateJoinedLines(wholePage);
+        TakeFromColumns(wholePage);
     }
     CPage page = WithoutTitles(wholePage);
     const CRect notes = FindNotes(page);
@@ -438,7 +440,7 @@ void CWordWriter::AddColumns(const CPage& writtenPage) {
     }
     const int32_t pageTop = looks.margins.top;
     const bool isAlone = !frame.IsEmpty() || !page.grounds.empty() || !page.logos.empty() || !beside.empty() ||
-                         std::ranges::any_of(writtenPage.blocks, &CBlock::IsSideways);
+                         !page.floating.empty() || std::ranges::any_of(writtenPage.blocks, &CBlock::IsSideways);
     const int32_t top = GoOnWithSection(page, notes, isAlone, bands, looks);
     const int32_t bottom = AddBands(writtenPage, page, beside, bands, looks, top);
     if (looks.canGrow) {
@@ -452,6 +454,7 @@ void CWordWriter::AddColumns(const CPage& writtenPage) {
 int32_t CWordWriter::AddBands(const CPage& writtenPage, const CPage& page, std::span<const CBlock> beside,
                               std::span<const CBand> bands, CSectionLooks& looks, int32_t bottom) {
     int32_t lastColumnBottom = bottom;
+    std::span<const CBlock> floating = page.floating;
     for (const CBand& band : bands) {
         looks.columns = MeasureColumns(page, band);
         if (!looks.columns.empty() && !looks.beginsPage) {
@@ -469,7 +472,61 @@ int32_t CWordWriter::AddBands(const CPage& writtenPage, const CPage& page, std::
         for (; !beside.empty() && (isLast || beside.front().rect.top < band.bottom); beside = beside.subspan(1)) {
             AddPlacedText(page, beside.front());
         }
+        for (; !floating.empty() && (isLast || floating.front().rect.top < band.bottom);
+             floating = floating.subspan(1)) {
+            AddFloating(writtenPage, page, floating.front(), bottom);
+        }
         lastColumnBottom = AddBand(page, band, bottom);
+    }
+    return bottom;
+}
+
+/// Where a text has to begin, so that no line of the columns comes between it and the photo right above it.
+static int32_t FindFloatingTop(const CPage& page, const CBlock& text) {
+    const int32_t near = page.resolution / 4;
+    int32_t top = text.rect.top;
+    for (const CBlock& other : page.floating) {
+        const CRect place = GetPlace(other);
+        const bool isAbove = place.bottom <= text.rect.top && place.bottom > text.rect.top - near &&
+                             place.left < text.rect.right && place.right > text.rect.left;
+        top = isAbove ? std::min(top, place.bottom) : top;
+    }
+    return top;
+}
+
+/// What the text of columns runs around. `bottom` is where the last line above ended.
+void CWordWriter::AddFloating(const CPage& writtenPage, const CPage& page, const CBlock& block, int32_t bottom) {
+    CPosition position{page.ToTwips(block.rect)};
+    if (!block.frame.IsEmpty() && !block.IsBox()) {
+        AddPlacedText(page, block);
+    } else if (block.content != EContent::Text) {
+        position.isInText = block.content == EContent::Picture;
+        position.fromText = position.place->top - bottom;
+        AddNonText(writtenPage, block, 0, position);
+    } else if (!block.paragraphs.empty()) {
+        CRect place = page.ToTwips(block.rect);
+        place.top = std::min(GetTextTop(page, block), page.ToTwips(FindFloatingTop(page, block)));
+        Widen(place, block.paragraphs.front());
+        const CBand::CColumn column{page.ToPixels(place.left), page.ToPixels(place.right), {}};
+        floatingPlace = place;
+        int32_t lastBottom = place.top;
+        for (const CParagraph& paragraph : block.paragraphs) {
+            AddColumnParagraph(page, Condense(page, paragraph), column, lastBottom);
+        }
+        floatingPlace = std::nullopt;
+    }
+}
+
+/// Below what leaves a column no room for letters, if that stands right below a height: programs go on there by
+/// themselves.
+static int32_t PassFloating(const CPage& page, const CBand::CColumn& column, int32_t bottom) {
+    const int32_t least = page.resolution * 4 / 5;
+    const int32_t near = page.resolution / 6;
+    for (const CBlock& block : page.floating) {
+        const CRect place = GetPlace(block);
+        const bool isFull = place.left < column.left + least && place.right > column.right - least;
+        bottom =
+            isFull && page.ToTwips(place.top - near) < bottom ? std::max(bottom, page.ToTwips(place.bottom)) : bottom;
     }
     return bottom;
 }
@@ -483,7 +540,7 @@ int32_t CWordWriter::AddBand(const CPage& page, const CBand& band, int32_t& bott
         if (&column != &band.columns.front()) {
             AddBreak(EBreak::Column);
         }
-        columnBottom = top;
+        columnBottom = PassFloating(page, column, top);
         if (band.columns.size() > 1 && &column == &band.columns.front()) {
             // Some programs would move the other columns down, too, also by the room in a box.
             constexpr int32_t thin = 40;
@@ -491,6 +548,7 @@ int32_t CWordWriter::AddBand(const CPage& page, const CBand& band, int32_t& bott
             AddGap(std::max(GetTop(page, first), first.frame.IsEmpty() ? 0 : columnBottom + thin), columnBottom, true);
         }
         for (const CBlock* const block : column.blocks) {
+            columnBottom = PassFloating(page, column, columnBottom);
             AddColumnBlock(page, *block, column, columnBottom);
         }
         bottom = std::max(bottom, columnBottom);

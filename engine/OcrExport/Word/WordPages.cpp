@@ -19,6 +19,7 @@ constexpr int32_t MuchLower = 600;
 
 static void MovePage(CPage& page, int32_t x) {
     MoveBlocks(page.blocks, x, 0);
+    MoveBlocks(page.floating, x, 0);
     page.pictureRect.left += x;
     page.pictureRect.right += x;
 }

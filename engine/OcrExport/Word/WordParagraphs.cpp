@@ -256,8 +256,9 @@ void CWordWriter::KeepLineBreaks(const CLineRoom& column, CParagraph& paragraph,
     }
     CParagraph belowInitial = paragraph;  // the lines beside one tell nothing of the column
     belowInitial.lines.erase(belowInitial.lines.begin(), belowInitial.lines.begin() + looks.initialLines);
-    const auto widths =
-        belowInitial.lines.empty() ? std::nullopt : fitter.FindRoom(belowInitial, firstLineIndent, markerLength);
+    const auto widths = belowInitial.lines.empty() || paragraph.isCut
+                            ? std::nullopt
+                            : fitter.FindRoom(belowInitial, firstLineIndent, markerLength);
     const int32_t width = column.GetWidth() + further - looks.indent;
     const int32_t own = width - looks.endIndent;
     if (looks.isJustified) {
@@ -358,6 +359,7 @@ void CWordWriter::AddColumnParagraph(const CPage& page, CParagraph paragraph, co
         LowerLine(paragraph, bottom, measures, lineShare);
     }
     CParagraphLooks looks = GetLooks(paragraph);
+    looks.place = floatingPlace;
     looks.tabs = std::move(tabs);
     if (initial) {
         AddGap(measures.top, bottom);  // a paragraph's own would part it from its initial

@@ -95,6 +95,7 @@ struct CSectionLooks {
 using CPlace = VObj::COptional<VObj::CRect>;
 
 struct CParagraphLooks {
+    /// Paragraphs that follow each other with the same one stand below each other there.
     CPlace place;
     /// `Left` is where lines begin: at the right in a text that is read from there. So are the indents.
     TextLayout::EAlignment alignment = TextLayout::EAlignment::Left;
@@ -347,6 +348,8 @@ private:
         bool isCentred = false;
     };
     VObj::COptional<CBox> box;
+    /// While a text is written that others run around: that of its frame.
+    CPlace floatingPlace;
     /// Whether the next one is to differ a little, as every other does.
     bool isOtherBox = false;
 
@@ -384,6 +387,7 @@ private:
     void AddPlaces(const CPage& writtenPage);
     int32_t AddBands(const CPage& writtenPage, const CPage& page, std::span<const CBlock> beside,
                      std::span<const CBand> bands, CSectionLooks& looks, int32_t bottom);
+    void AddFloating(const CPage& writtenPage, const CPage& page, const CBlock& block, int32_t bottom);
     int32_t AddBand(const CPage& page, const CBand& band, int32_t& bottom);
     void AddColumnBlock(const CPage& page, const CBlock& block, const CBand::CColumn& column, int32_t& bottom);
     const CLineLooks* FindLinesOverleaf(const CLineRoom& room, const CParagraph& paragraph) const;
