@@ -358,10 +358,12 @@ void CBlockReader::CompareTexts() {
         return;  // a file has told all
     }
     const CStraightPage& straight = page.GetStraight(jobs.front().block->recognizerParams);
+    const Ocr::CDictionary dictionary =
+        page.GetRecognizer().GetDictionary(jobs.front().paramsId, jobs.front().script);
     const auto compare = [&](std::span<TextLayout::CRecognizedText* const> some) {
         const auto toPage = [&](const VObj::CRect& rect) { return straight.placement.FromPicture(rect); };
         TellSignsByShape(some, straight.pix.normalized.get(), toPage);
-        TellLettersByShape(some, straight.pix.normalized.get(), toPage);
+        TellLettersByShape(some, straight.pix.normalized.get(), toPage, dictionary);
         RestoreAmounts(some);
         TellLookAlikes(some);
     };

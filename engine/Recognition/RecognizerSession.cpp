@@ -383,6 +383,16 @@ void CRecognizerSession::ClearWordForms(uint32_t id) {
     params.readings.clear();
 }
 
+Ocr::CDictionary CRecognizerSession::GetDictionary(uint32_t id, int32_t script) {
+    return [setup = Prepare(id, script).setup,
+            engine = std::shared_ptr<CEngineLease>()](VObj::CUnicodeStringView word) mutable {
+        if (engine == nullptr) {
+            engine = std::make_shared<CEngineLease>(setup);
+        }
+        return (*engine)->Knows(word);
+    };
+}
+
 CRecognizerSession::CParams& CRecognizerSession::GetParams(uint32_t id) {
     VObj::Verify(id < knownParams.size());
     return *knownParams[id];

@@ -25,6 +25,8 @@ public:
     void ReleaseParams(uint32_t) override {}
     void AddWordForms(uint32_t id, Morphology::IEnumWordForms& words) override;
     void ClearWordForms(uint32_t id) override;
+    /// Borrows an engine when it is first asked.
+    Ocr::CDictionary GetDictionary(uint32_t id, int32_t script) override;
     int32_t GetThreadCount() const override { return threadCount; }
 
     VObj::CArray<Ocr::CCharacterCandidate> ReadCharacter(const Image::IImage& image, int32_t resolution,

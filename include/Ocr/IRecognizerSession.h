@@ -12,6 +12,9 @@ namespace Ocr {
 /// Hears how much is done, from 0 to 100, or is only asked with -1; false to stop. What it throws reaches the caller.
 using CProgress = std::function<bool(int32_t percent)>;
 
+/// Whether a language has a word.
+using CDictionary = std::function<bool(VObj::CUnicodeStringView)>;
+
 /// One reading of a single character.
 struct CCharacterCandidate {
     char32_t code = 0;
@@ -68,6 +71,8 @@ public:
     /// Adds to the words that are known beside the dictionaries of the languages.
     virtual void AddWordForms(uint32_t id, Morphology::IEnumWordForms& words) = 0;
     virtual void ClearWordForms(uint32_t id) = 0;
+    /// That of the first language that texts of a script, or of any with -1, are read in. For one thread.
+    virtual CDictionary GetDictionary(uint32_t id, int32_t script) = 0;
 
     /// How many threads may read at once.
     virtual int32_t GetThreadCount() const = 0;

@@ -724,21 +724,24 @@ TEST(RecognizedWords, TellsSignsByOthersOfTheirPage) {
     EXPECT_EQ(work.GetText(), text);
 }
 
-/// Takes some letters for others, and isn't sure of them.
+/// Takes some letters for others, and isn't sure of them but for the last one.
 class CMisreader final : public Tests::CBlindRecognizer {
 public:
+    Ocr::CDictionary GetDictionary(uint32_t, int32_t script) override {
+        return reader->GetDictionary(reader->GetParamsId(English()), script);
+    }
     VObj::COptional<TextLayout::CRecognizedText> Read(const Ocr::CPreparedPixels& page,
                                                       const VObj::CArray<VObj::CRect>& lines, uint32_t, bool isCell,
                                                       const Ocr::CProgress& progress) override {
         constexpr std::array<VObj::CUnicodeStringView, 2> misread[] = {
-            {u"hot", u"hor"}, {u"1930", u"193O"}, {u"1932", u"1952"}};
+            {u"hot", u"hor"}, {u"1930", u"193O"}, {u"1932", u"1952"}, {u"litres", u"litnes"}};
         auto text = reader->Read(page, lines, reader->GetParamsId(English()), isCell, progress);
         for (const auto& [right, wrong] : misread) {
             const std::size_t place = text->text.find(right);
             std::erase(text->knownWords, static_cast<int32_t>(place));
             for (std::size_t i = 0; place != text->text.npos && i < right.size(); ++i) {
                 text->text[place + i] = wrong[i];
-                text->chars[place + i].isDoubtful = right[i] != wrong[i];
+                text->chars[place + i].isDoubtful = right[i] != wrong[i] && right != u"litres";
             }
         }
         return text;
@@ -971,9 +974,9 @@ TEST(RecognizedWords, TellsLettersThatLookAlikeByTheirSurroundings) {
     page.Write(Story, 150, 150);
     int y = 700;
     for (const char* const line :
-         {"I. Wash the apples", "2. Can 1 help you with 1 of them", "He wrote refleq and refleq,", "and then refleg",
-          "The Garden ................... 12", "The House ................... IS", "The Street ................... 17",
-          "The *garden\" is green"}) {
+         {"I. Wash the apples", "2. Can 1 help you with 1 of them", "He wrote refleq and refleq,",
+          "and then refleg", "The Garden ................... 12", "The House ................... IS",
+          "The Street ................... 17", "The *garden\" is green"}) {
         page.Write(line, 150, y);
         y += 70;
     }

@@ -12,6 +12,9 @@ public:
     void ReleaseParams(uint32_t) override {}
     void AddWordForms(uint32_t, Morphology::IEnumWordForms&) override {}
     void ClearWordForms(uint32_t) override {}
+    Ocr::CDictionary GetDictionary(uint32_t, int32_t) override {
+        return [](VObj::CUnicodeStringView) { return false; };
+    }
     int32_t GetThreadCount() const override { return 1; }
     VObj::CArray<Ocr::CCharacterCandidate> ReadCharacter(const Image::IImage&, int32_t, uint32_t) override {
         return {};

@@ -1,5 +1,7 @@
 #include "Recognition/Texts/LetterShapes.h"
 
+#include "Recognition/Texts/UnknownWords.h"
+
 #include <TextLayout/Letters.h>
 
 #include <algorithm>
@@ -58,6 +60,11 @@ bool MayBeWrong(const TextLayout::CRecognizedText& text, std::size_t position) {
            (IsLetterO(unit) && IsBeside(text, position, TextLayout::IsDigit));
 }
 
+/// Whether a letter may be another one in a word that no dictionary has.
+bool MayBeMisspelt(const TextLayout::CRecognizedText& text, std::size_t position) {
+    return IsLoneLetter(text.text[position]) && !IsInKnownWord(text, position);
+}
+
 /// How the examples of a kind look beside a letter.
 struct CLikeness {
     int32_t count = 0;
@@ -90,25 +97,64 @@ bool MayStand(char16_t kind, const CDrawnLetter& letter) {
     return isInWord && !isBeside([=](char16_t unit) { return unit == kind; });
 }
 
-/// What a letter is: the kind that it is much more like than its own.
-char16_t FindKind(const CDrawnLetter& letter, const VObj::CArray<const CDrawnLetter*>& examples) {
-    constexpr float alike = 0.03f;
-    constexpr float unlike = 0.03f;
-    constexpr float nearer = 3;
-    constexpr float muchNearer = 10;  // where few of its own kind are known
-    constexpr int32_t enough = 3;
-    VObj::CMap<char16_t, CLikeness> kinds;
+/// Beside each kind of letters and figures.
+using CLikenesses = VObj::CMap<char16_t, CLikeness>;
+
+CLikenesses CompareWith(const VObj::CArray<const CDrawnLetter*>& examples, const CDrawnLetter& letter) {
+    CLikenesses kinds;
     for (const CDrawnLetter* const example : examples) {
         if (example != &letter) {
             kinds[example->Get()].Add(GetDistance(letter.look, example->look));
         }
     }
+    return kinds;
+}
+
+constexpr int32_t EnoughToTell = 3;
+
+/// What a letter is: the kind that it is much more like than its own.
+char16_t FindKind(const CDrawnLetter& letter, CLikenesses kinds) {
+    constexpr float alike = 0.03f;
+    constexpr float unlike = 0.03f;
+    constexpr float nearer = 3;
+    constexpr float muchNearer = 10;  // where few of its own kind are known
     const CLikeness own = kinds[letter.Get()];
     const auto& [kind, found] =
         *std::ranges::min_element(kinds, {}, [](const auto& each) { return each.second.nearest; });
-    const float least = std::max(unlike, found.second * (own.count < enough ? muchNearer : nearer));
-    const bool isLikeIt = own.count > 0 && found.count >= enough && found.nearest < alike && own.nearest > least;
+    const float least = std::max(unlike, found.second * (own.count < EnoughToTell ? muchNearer : nearer));
+    const bool isLikeIt = own.count > 0 && found.count >= EnoughToTell && found.nearest < alike && own.nearest > least;
     return isLikeIt && MayStand(kind, letter) ? kind : letter.Get();
+}
+
+/// The letters around one, which has another in its place.
+VObj::CUnicodeString SpellWith(char16_t kind, const CDrawnLetter& letter) {
+    const VObj::CUnicodeString& text = letter.text->text;
+    const auto own = text.begin() + static_cast<std::ptrdiff_t>(letter.position);
+    const auto begin = std::find_if_not(std::reverse_iterator(own), text.rend(), TextLayout::IsLetter).base();
+    VObj::CUnicodeString word(begin, std::find_if_not(own, text.end(), TextLayout::IsLetter));
+    word[static_cast<std::size_t>(own - begin)] = kind;
+    return word;
+}
+
+/// The kind that a letter is as much like as its own, and that makes a known word of an unknown one.
+char16_t FindSpelling(const CDrawnLetter& letter, CLikenesses kinds, const CDictionary& dictionary) {
+    constexpr float alike = 0.04f;
+    constexpr float asNear = 1.1f;
+    constexpr std::size_t fewest = 4;  // shorter ones are abbreviations
+    const char16_t unit = letter.Get();
+    const CLikeness own = kinds[unit];
+    std::erase_if(kinds, [&](const auto& each) {
+        return each.second.count < EnoughToTell || each.second.nearest > std::min(alike, asNear * own.nearest) ||
+               !TextLayout::IsLetter(each.first) || (unit > u'z' && each.first <= u'z');  // its accent was seen
+    });
+    const VObj::CUnicodeString word = SpellWith(unit, letter);
+    if (own.count == 0 || kinds.empty() || word.size() < fewest || IsKnownInAnyCase(word, dictionary)) {
+        return unit;
+    }
+    std::erase_if(kinds,
+                  [&](const auto& each) { return !IsKnownInAnyCase(SpellWith(each.first, letter), dictionary); });
+    const auto nearest = std::ranges::min_element(kinds, {}, [](const auto& each) { return each.second.nearest; });
+    return nearest != kinds.end() ? nearest->first : unit;
 }
 
 /// Takes so many examples of each kind as are needed, and no more.
@@ -125,10 +171,11 @@ private:
 
 }  // namespace
 
-void TellLettersByShape(std::span<TextLayout::CRecognizedText* const> texts, PIX* gray, const CToPage& toPage) {
+void TellLettersByShape(std::span<TextLayout::CRecognizedText* const> texts, PIX* gray, const CToPage& toPage,
+                        const CDictionary& dictionary) {
     CEnoughExamples drawn;
     const VObj::CArray<CDrawnLetter> letters = DrawLetters(texts, gray, toPage, [&](const auto& text, std::size_t i) {
-        return MayBeWrong(text, i) || drawn.Takes(text, i);
+        return MayBeWrong(text, i) || MayBeMisspelt(text, i) || drawn.Takes(text, i);
     });
     CEnoughExamples taken;
     VObj::CArray<const CDrawnLetter*> examples;
@@ -139,7 +186,16 @@ void TellLettersByShape(std::span<TextLayout::CRecognizedText* const> texts, PIX
     }
     VObj::CArray<std::pair<const CDrawnLetter*, char16_t>> found;
     for (const CDrawnLetter& letter : letters) {
-        const char16_t kind = MayBeWrong(*letter.text, letter.position) ? FindKind(letter, examples) : letter.Get();
+        const bool mayBeWrong = MayBeWrong(*letter.text, letter.position);
+        const bool mayBeMisspelt = MayBeMisspelt(*letter.text, letter.position);
+        if (!mayBeWrong && !mayBeMisspelt) {
+            continue;
+        }
+        const CLikenesses kinds = CompareWith(examples, letter);
+        char16_t kind = mayBeWrong ? FindKind(letter, kinds) : letter.Get();
+        if (kind == letter.Get() && mayBeMisspelt) {
+            kind = FindSpelling(letter, kinds, dictionary);
+        }
         if (kind != letter.Get()) {
             found.emplace_back(&letter, kind);
         }

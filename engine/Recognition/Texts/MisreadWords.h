@@ -2,12 +2,11 @@
 
 #include "Recognition/Texts/ReadWord.h"
 
-#include <functional>
+#include <Ocr/IRecognizerSession.h>
 
 namespace Recognition {
 
-/// Whether an engine's dictionary has a word.
-using CDictionary = std::function<bool(VObj::CUnicodeStringView)>;
+using Ocr::CDictionary;
 
 /// Gives a word that no dictionary has another letter, where that makes it the only known one of those that the engine
 /// finds possible: "shces" is "shoes" then, and "tumed" is "turned".

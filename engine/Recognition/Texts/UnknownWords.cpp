@@ -37,8 +37,7 @@ static VObj::CUnicodeString GetText(const TextLayout::CRecognizedText& text, con
     return text.text.substr(static_cast<std::size_t>(part.begin), static_cast<std::size_t>(part.end - part.begin));
 }
 
-/// Whatever is written with capitals because of where it stands.
-static bool IsKnown(const VObj::CUnicodeString& word, const CDictionary& dictionary) {
+bool IsKnownInAnyCase(VObj::CUnicodeStringView word, const CDictionary& dictionary) {
     const VObj::CUnicodeString small = TextLayout::ToSmallLetters(word);
     return dictionary(word) || (small != word && dictionary(small));
 }
@@ -53,7 +52,7 @@ static VObj::CUnicodeString FindOnlyKnown(const VObj::CUnicodeString& word, cons
     bool areSeveral = word.size() < fewest;
     const auto tryWith = [&](std::size_t begin, std::size_t count, VObj::CUnicodeStringView letters) {
         const VObj::CUnicodeString other = VObj::CUnicodeString(word).replace(begin, count, letters);
-        if (!areSeveral && other != word && other != only && IsKnown(other, dictionary)) {
+        if (!areSeveral && other != word && other != only && IsKnownInAnyCase(other, dictionary)) {
             areSeveral = !only.empty();
             only = other;
         }
@@ -84,7 +83,7 @@ CUnknownWords FindUnknownWords(const TextLayout::CRecognizedText& text, const CD
         const VObj::CUnicodeString word = GetText(text, FindLetters(text, each));
         count += word.empty() ? 0 : 1;
         if (!word.empty() && (unknown.contains(word) || (!std::ranges::binary_search(text.knownWords, each.begin) &&
-                                                         !IsKnown(word, dictionary)))) {
+                                                         !IsKnownInAnyCase(word, dictionary)))) {
             unknown.emplace(word, VObj::CUnicodeString());
             ++unknownCount;
         }

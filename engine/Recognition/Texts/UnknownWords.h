@@ -11,6 +11,9 @@ namespace Recognition {
 /// there is just one.
 using CUnknownWords = VObj::CMap<VObj::CUnicodeString, VObj::CUnicodeString>;
 
+/// Whether a dictionary has a word, which may have capitals only because of where it stands.
+bool IsKnownInAnyCase(VObj::CUnicodeStringView word, const CDictionary& dictionary);
+
 /// Those of three letters or more. Parts of words that are divided at the end of a line are none, nor are any where
 /// most words are unknown: they are of another language.
 CUnknownWords FindUnknownWords(const TextLayout::CRecognizedText& text, const CDictionary& dictionary);
