@@ -12,6 +12,7 @@
 #include "Recognition/Texts/FormFields.h"
 #include "Recognition/Texts/IllegibleWords.h"
 #include "Recognition/Texts/LetterShapes.h"
+#include "Recognition/Texts/LinesReadTwice.h"
 #include "Recognition/Texts/LoneLetters.h"
 #include "Recognition/Texts/LookAlikes.h"
 #include "Recognition/Texts/ReadText.h"
@@ -293,6 +294,7 @@ void CBlockReader::Read() {
     report.BeginStage(100);
     ReadJobs();
     JoinLettersInBoxes();
+    DropRepeatedLines();
     CompareTexts();
 }
 
@@ -314,6 +316,20 @@ void CBlockReader::JoinLettersInBoxes() {
             JoinLettersInCells(Width(placement.ToPicture(boxes->rect)) / boxes->count, *job.text, job.fonts);
         }
     }
+}
+
+/// But for the labels of pictures, which are told apart from texts.
+void CBlockReader::DropRepeatedLines() {
+    VObj::CArray<CTextOfRegion> texts;
+    VObj::CArray<CTextOfRegion> pictured;
+    for (CJob& job : jobs) {
+        if (job.text && job.fonts.empty() && !job.isLabel) {
+            texts.push_back({&*job.text, job.block->region.Get()});
+            pictured.push_back({job.pictured ? &*job.pictured : &*job.text, job.block->region.Get()});
+        }
+    }
+    DropLinesReadTwice(pictured);
+    DropLinesReadTwice(texts);
 }
 
 /// Of the picture; none where a file has told all texts.
@@ -358,8 +374,7 @@ void CBlockReader::CompareTexts() {
         return;  // a file has told all
     }
     const CStraightPage& straight = page.GetStraight(jobs.front().block->recognizerParams);
-    const Ocr::CDictionary dictionary =
-        page.GetRecognizer().GetDictionary(jobs.front().paramsId, jobs.front().script);
+    const Ocr::CDictionary dictionary = page.GetRecognizer().GetDictionary(jobs.front().paramsId, jobs.front().script);
     const auto compare = [&](std::span<TextLayout::CRecognizedText* const> some) {
         const auto toPage = [&](const VObj::CRect& rect) { return straight.placement.FromPicture(rect); };
         TellSignsByShape(some, straight.pix.normalized.get(), toPage);

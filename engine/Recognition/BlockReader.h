@@ -86,6 +86,7 @@ private:
     const CLetterBoxes* FindLetterBoxes(const CJob& job) const;
     void JoinLettersInBoxes();
     VObj::CArray<CTickBox> FindTickCircles() const;
+    void DropRepeatedLines();
     void CompareTexts();
     void ReadWithThreads(int32_t threadCount, const VObj::CArray<CJob*>& open);
     static VObj::CRect GetPlace(const CJob& job, const CStraightPage& straight, const VObj::CRect& part);

@@ -768,6 +768,19 @@ TEST(RecognizedWords, TellsLettersAndFiguresByOthersOfTheirPage) {
     EXPECT_EQ(work.GetText(), text);
 }
 
+/// The second block begins in the last line of the first one.
+TEST(RecognizedWords, ReadsLinesOfTwoBlocksOnce) {
+    Tests::CDrawnPage page({1500, 900});
+    const VObj::CString text = "Nobody went out before\nthe sun was over the roofs\nof the other houses.";
+    page.Write(text, 200, 250);
+    CWork work(page, VObj::Make<CMisreader>());
+    for (const VObj::CRect& place : {VObj::CRect{150, 200, 1450, 325}, VObj::CRect{150, 280, 1450, 400}}) {
+        work.layout->root->children.push_back(MakeBlock<ITextBlock>(u"DocumentProcessing.TextBlock", place));
+    }
+    work.Recognize();
+    EXPECT_EQ(work.GetText(), text);
+}
+
 TEST(RecognizedWords, ReadsSmallSignsOnceAndWhole) {
     const auto read = [](float scale) {
         Tests::CDrawnPage page({1500, 1400});
