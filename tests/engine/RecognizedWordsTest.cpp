@@ -987,7 +987,7 @@ TEST(RecognizedWords, TellsLettersThatLookAlikeByTheirSurroundings) {
     page.Write(Story, 150, 150);
     int y = 700;
     for (const char* const line :
-         {"I. Wash the apples", "2. Can 1 help you with 1 of them", "He wrote refleq and refleq,",
+         {"I. Wash the apples", "2. Can 1 help you with 1 of them. 1 agree", "He wrote refleq and refleq,",
           "and then refleg", "The Garden ................... 12", "The House ................... IS",
           "The Street ................... 17", "The *garden\" is green"}) {
         page.Write(line, 150, y);
@@ -997,7 +997,7 @@ TEST(RecognizedWords, TellsLettersThatLookAlikeByTheirSurroundings) {
     work.Analyze();
     work.Recognize();
     EXPECT_THAT(work.GetText(),
-                testing::EndsWith("\n1. Wash the apples\n2. Can I help you with 1 of them\n"
+                testing::EndsWith("\n1. Wash the apples\n2. Can I help you with 1 of them. I agree\n"
                                   "He wrote refleq and refleq,\nand then refleq\nThe Garden ................... 12\n"
                                   "The House ................... 15\nThe Street ................... 17\n"
                                   "The \"garden\" is green"));

@@ -96,21 +96,30 @@ void TellNumbersOfContents(CTexts texts) {
     }
 }
 
-/// The word of "Can I help?" is taken for a number.
+/// The word of "Can I help?" and "I agree" is taken for a number.
 void TellWordsI(CTexts texts) {
     constexpr VObj::CUnicodeStringView before[] = {u"can",  u"could", u"did",    u"do",    u"may", u"might",
                                                    u"must", u"shall", u"should", u"would", u"will"};
     constexpr VObj::CUnicodeStringView behindNumber[] = {u"and", u"for", u"in", u"of", u"or", u"to"};
+    constexpr VObj::CUnicodeStringView behind[] = {u"agree",   u"authorize", u"certify",
+                                                   u"declare", u"hereby",    u"understand"};
+    const auto isOneOf = [](auto&& some, VObj::CUnicodeStringView word) {
+        return std::ranges::find(some, word) != std::end(some);
+    };
     ForEachLine(texts, [&](std::span<char16_t> line) {
         const VObj::CUnicodeStringView all(line.data(), line.size());
-        for (std::size_t i = all.find(u" 1 "); i != all.npos; i = all.find(u" 1 ", i + 1)) {
-            const std::size_t begin = i > 0 ? all.rfind(u' ', i - 1) + 1 : 0;
-            const VObj::CUnicodeString word = TextLayout::ToSmallLetters(all.substr(begin, i - begin));
-            const VObj::CUnicodeStringView rest = all.substr(i + 3);
+        for (std::size_t i = all.find(u"1 "); i != all.npos; i = all.find(u"1 ", i + 1)) {
+            if (i > 0 && all[i - 1] != u' ') {
+                continue;
+            }
+            const std::size_t end = i > 0 ? i - 1 : 0;
+            const std::size_t begin = end > 0 ? all.rfind(u' ', end - 1) + 1 : 0;
+            const VObj::CUnicodeString word = TextLayout::ToSmallLetters(all.substr(begin, end - begin));
+            const VObj::CUnicodeStringView rest = all.substr(i + 2);
             const VObj::CUnicodeStringView next = rest.substr(0, rest.find(u' '));
-            if (std::ranges::find(before, word) != std::end(before) && next.size() > 1 &&
-                TextLayout::IsSmallLetter(next[0]) && std::ranges::find(behindNumber, next) == std::end(behindNumber)) {
-                line[i + 1] = u'I';
+            if (isOneOf(behind, next) || (isOneOf(before, word) && next.size() > 1 &&
+                                          TextLayout::IsSmallLetter(next[0]) && !isOneOf(behindNumber, next))) {
+                line[i] = u'I';
             }
         }
     });
