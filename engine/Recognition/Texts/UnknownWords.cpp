@@ -39,7 +39,9 @@ static VObj::CUnicodeString GetText(const TextLayout::CRecognizedText& text, con
 
 bool IsKnownInAnyCase(VObj::CUnicodeStringView word, const CDictionary& dictionary) {
     const VObj::CUnicodeString small = TextLayout::ToSmallLetters(word);
-    return dictionary(word) || (small != word && dictionary(small));
+    const bool isAbbreviation = word.substr(0, 1) != small.substr(0, 1) && word.substr(1) != small.substr(1) &&
+                                std::ranges::any_of(word, TextLayout::IsSmallLetter);  // "RfD"
+    return !isAbbreviation && (dictionary(word) || (small != word && dictionary(small)));
 }
 
 static VObj::CUnicodeString FindOnlyKnown(const VObj::CUnicodeString& word, const CDictionary& dictionary) {
@@ -111,6 +113,22 @@ VObj::CRect GetPlace(const TextLayout::CRecognizedText& text, std::size_t word) 
     return place;
 }
 
+bool LosesStrokes(const VObj::CUnicodeString& found, const VObj::CUnicodeString& word) {
+    return std::ranges::equal(found, word, [](char16_t seen, char16_t own) {
+        return seen == own || (seen <= u'z' && own > u'z') || (seen == u'O' && own == u'Q');
+    });
+}
+
+bool MayBeSpelt(const VObj::CUnicodeString& found, const VObj::CUnicodeString& word) {
+    constexpr std::size_t fewest = 4;
+    constexpr double alike = 0.6;
+    constexpr VObj::CUnicodeStringView signs = u"/'\u00B5\u2019";
+    const auto isLetter = [=](char16_t unit) { return TextLayout::IsLetter(unit) || signs.find(unit) != signs.npos; };
+    return found.size() >= fewest && found.size() + 1 >= word.size() && std::ranges::all_of(found, isLetter) &&
+           std::ranges::find(word, u'-') == word.end() && GetCommonShare(word, found) >= alike &&
+           !LosesStrokes(found, word);
+}
+
 /// What a word is read as by itself, at several sizes: a known word, or itself where that is what stands there. Empty
 /// when that isn't clear, nothing when it was stopped.
 static VObj::COptional<VObj::CUnicodeString> ReadAlone(const VObj::CUnicodeString& word, const VObj::CRect& place,
@@ -122,6 +140,7 @@ static VObj::COptional<VObj::CUnicodeString> ReadAlone(const VObj::CUnicodeStrin
     VObj::CUnicodeString best;
     int32_t confidence = 0;
     bool isAlwaysAlike = true;
+    VObj::CMap<VObj::CUnicodeString, int32_t> others;
     for (const int32_t scale : {2, 3, 1}) {
         const VObj::COptional<CLoneReading> reading = read(place, scale);
         if (!reading) {
@@ -140,12 +159,14 @@ static VObj::COptional<VObj::CUnicodeString> ReadAlone(const VObj::CUnicodeStrin
             best = found;
             confidence = reading->confidence;
         }
-        if (isAlike && reading->confidence >= sure) {
+        if (isAlike && reading->confidence >= sure && (!best.empty() || found == word)) {
             return best.empty() ? word : best;
         }
         isAlwaysAlike &= found == word;
+        others[found] += reading->confidence >= sure && MayBeSpelt(found, word) ? 1 : 0;
     }
-    return isAlwaysAlike ? word : best;
+    const auto other = std::ranges::find_if(others, [](const auto& each) { return each.second > 1; });
+    return isAlwaysAlike ? word : best.empty() && other != others.end() ? other->first : best;
 }
 
 bool ReadUnknownWords(CUnknownWords unknown, const CReadAlone& read, TextLayout::CRecognizedText& text) {

@@ -32,8 +32,15 @@ struct CLoneReading {
 /// Reads a place by itself, so many times as large; nothing when it was stopped.
 using CReadAlone = std::function<VObj::COptional<CLoneReading>(const VObj::CRect& place, int32_t scale)>;
 
+/// Whether a word only seems to be another one by itself, where accents and the tail of a "Q" are lost.
+bool LosesStrokes(const VObj::CUnicodeString& found, const VObj::CUnicodeString& word);
+
+/// Whether a word that the engine reads by itself may be what stands in the place of another, though no dictionary has
+/// it: most of the letters are the same.
+bool MayBeSpelt(const VObj::CUnicodeString& found, const VObj::CUnicodeString& word);
+
 /// Has them read again. One that the engine reads alike by itself is a name; others become the known word that they are
-/// read as, or that is behind them. False when it was stopped.
+/// read as, or that is behind them, or else what they surely are at two sizes. False when it was stopped.
 bool ReadUnknownWords(CUnknownWords unknown, const CReadAlone& read, TextLayout::CRecognizedText& text);
 
 /// Has numbers in italics read again, as "(10\u201314)", whose figures the engine loses or takes for others among

@@ -5,7 +5,6 @@
 #include <TextLayout/Letters.h>
 
 #include <algorithm>
-#include <span>
 
 namespace Recognition {
 
@@ -16,7 +15,7 @@ constexpr int32_t Unsure = 88;
 /// A word without the brackets and marks around it; empty where it is nothing else.
 VObj::CInterval FindInside(const TextLayout::CRecognizedText& text, const TextLayout::CRecognizedWord& word) {
     constexpr VObj::CUnicodeStringView marks =
-        u"()[]{}<>.,;:!?|*-\"'\u2013\u2014\u2018\u2019\u201A\u201C\u201D\u201E\u00AB\u00BB";
+        u"()[]{}<>.,;:!?|*-\"'\u2013\u2014\u2018\u2019\u201A\u2026\u201C\u201D\u201E\u00AB\u00BB";
     return FindBetweenMarks(text, word, marks);
 }
 
@@ -24,19 +23,6 @@ VObj::CUnicodeString GetInside(const TextLayout::CRecognizedText& text, const Te
     const VObj::CInterval inside = FindInside(text, word);
     return text.text.substr(static_cast<std::size_t>(inside.begin),
                             static_cast<std::size_t>(inside.end - inside.begin));
-}
-
-/// Alike for texts that only their line tells apart: large and small letters, plain strokes, and the marks in numbers.
-/// Thin strokes are lost by themselves, too, so that the "e" of a known word may look like a "c".
-VObj::CUnicodeString GetShapes(const VObj::CUnicodeString& word, bool isKnown) {
-    constexpr std::pair<char16_t, char16_t> alike[] = {{u'l', u'i'}, {u'1', u'i'},      {u'|', u'i'}, {u'0', u'o'},
-                                                       {u',', u'.'}, {u'\u2013', u'-'}, {u'e', u'c'}, {u'o', u'c'}};
-    constexpr std::size_t alwaysAlike = 6;
-    VObj::CUnicodeString shapes = TextLayout::ToSmallLetters(word);
-    for (const auto& [from, to] : std::span(alike).first(isKnown ? std::size(alike) : alwaysAlike)) {
-        std::ranges::replace(shapes, from, to);
-    }
-    return shapes;
 }
 
 /// Whether the engine tells what it knows and what it doesn't: most letters beside each other are an abbreviation.
@@ -79,8 +65,22 @@ VObj::COptional<COtherWord> ReadOther(const VObj::CRect& place, int32_t scale, c
                  : COtherWord();
 }
 
+/// Whether a letter may be what is seen in its place by itself: only its line tells apart large and small letters,
+/// plain strokes, and the marks in numbers. Thin strokes are lost there, so that the "e" of a known word may look like
+/// a "c", but what is seen as an "e" is no "c".
+bool IsAlike(char16_t own, char16_t seen, bool isKnown) {
+    constexpr VObj::CUnicodeStringView alike[] = {u"Il1|", u"0OQo", u",.", u"-\u2013"};
+    constexpr VObj::CUnicodeStringView round = u"ceo";
+    const auto areBoth = [=](VObj::CUnicodeStringView some) {
+        return some.find(own) != some.npos && some.find(seen) != some.npos;
+    };
+    return TextLayout::ToSmallLetter(own) == TextLayout::ToSmallLetter(seen) || std::ranges::any_of(alike, areBoth) ||
+           (isKnown && areBoth(round) && !(own == u'c' && seen == u'e'));
+}
+
 bool AreAlike(const COtherWord& word, const COtherWord& other) {
-    return GetShapes(word.text, word.isKnown) == GetShapes(other.text, word.isKnown);
+    return std::ranges::equal(word.text, other.text,
+                              [&](char16_t own, char16_t seen) { return IsAlike(own, seen, word.isKnown); });
 }
 
 /// Whether a word is legible that was read alike once. Single letters and signs are easily alike.
@@ -97,6 +97,9 @@ VObj::COptional<bool> IsReadAlikeAgain(const COtherWord& word, const VObj::CRect
 VObj::COptional<COtherWord> ReadAtSeveralSizes(const COtherWord& word, const VObj::CRect& place,
                                                const CReadAlone& read) {
     constexpr int32_t sure = 86;
+    constexpr int32_t clearlySurer = 10;
+    constexpr int32_t legible = 35;
+    constexpr int32_t legibleAsKnown = 70;
     VObj::COptional<COtherWord> found = ReadOther(place, 2, read);
     if (!found) {
         return found;
@@ -108,27 +111,40 @@ VObj::COptional<COtherWord> ReadAtSeveralSizes(const COtherWord& word, const VOb
                                {word.text, *isLegible ? std::max(found->confidence, Likely) : 0, word.isKnown})
                          : std::nullopt;
     }
-    if (found->confidence < std::max(Likely, word.confidence + 1) || !found->isKnown || found->text.empty() ||
-        word.text.find(found->text) != word.text.npos) {
+    const bool isLikely = found->isKnown && found->confidence >= std::max(Likely, word.confidence + 1) &&
+                          !LosesStrokes(found->text, word.text);
+    // Among others, letters at the end of a word get lost, and hardly legible ones are doubled.
+    const bool isLonger = found->text.size() > word.text.size();
+    const bool mayBeName =
+        (word.isKnown ? found->text.starts_with(word.text) : isLonger || word.confidence < Unsure / 2) &&
+        MayBeSpelt(found->text, word.text);
+    if ((!isLikely && !mayBeName) || found->text.empty() || word.text.find(found->text) != word.text.npos) {
         return COtherWord();
     }
     int32_t count = 1;
+    const int32_t surer = isLikely ? std::max(Likely, word.confidence + 1) : word.confidence + 1;
+    int32_t surerCount = found->confidence >= surer ? 1 : 0;
     for (const int32_t scale : {3, 1}) {
         const VObj::COptional<COtherWord> other = ReadOther(place, scale, read);
         if (!other) {
             return std::nullopt;
         }
-        if (other->text == found->text && other->confidence >= std::max(Likely, word.confidence + 1)) {
+        if (other->text == found->text && other->confidence >= (isLikely ? legibleAsKnown : legible)) {
             ++count;
+            surerCount += other->confidence >= surer ? 1 : 0;
             found->confidence = std::max(found->confidence, other->confidence);
         }
         const int32_t enough = word.isKnown ? 3 : 2;  // a known word is rarely another one
-        if (count >= enough && found->confidence >= sure && MayBeInDictionary(found->text)) {
+        if (isLikely && count >= enough && surerCount > 1 && found->confidence >= sure &&
+            MayBeInDictionary(found->text)) {
             return found;
         }
     }
     const bool isWhole = found->text.size() >= std::max<std::size_t>(word.text.size(), 2);
-    return count == 3 && isWhole ? found : COtherWord();
+    const bool isAlwaysAlike = count == 3 && surerCount > 1;
+    const bool isName = mayBeName && found->confidence >= word.confidence + clearlySurer &&
+                        (isAlwaysAlike || (surerCount > 1 && isLonger && !word.isKnown));
+    return isName || (isLikely && isAlwaysAlike && isWhole) ? found : COtherWord();
 }
 
 }  // namespace
