@@ -172,6 +172,33 @@ TEST(RecognizedPictures, KeepsSolidSignsWithTheLettersDrawnCloseToThem) {
     ExpectPicture(page, Story, {152, 110, 430, 270});
 }
 
+TEST(RecognizedPictures, KeepsSignsWithTheNamesThatWereMadeForThem) {
+    const std::pair<const char*, std::function<VObj::CRect(Tests::CDrawnPage&)>> logos[] = {
+        {"alone and as close as a letter",
+         [](Tests::CDrawnPage& page) {
+             page.Fill({150, 130, 290, 270}, 160);
+             page.DrawRing({170, 150, 270, 250}, 12);
+             page.Write("TREES", 296, 212);
+             return VObj::CRect{155, 135, 296 + page.Measure("TREE"), 265};
+         }},
+        {"printed in colour",
+         [](Tests::CDrawnPage& page) {
+             page.DrawRing({300, 130, 400, 230}, 16);
+             page.Write("Garden Trees", 230, 272);
+             const VObj::CRect logo{230, 130, 230 + page.Measure("Garden Trees"), 275};
+             page.Color(logo, Kavari::CBlockColor::FromChannels(40, 60, 200));
+             return VObj::CRect{235, 135, logo.right - 10, 270};
+         }},
+    };
+    for (const auto& [name, draw] : logos) {
+        SCOPED_TRACE(name);
+        Tests::CDrawnPage page({1500, 1000});
+        const VObj::CRect logo = draw(page);
+        page.Write(Story, 150, 450);
+        ExpectPicture(page, Story, logo);
+    }
+}
+
 TEST(RecognizedPictures, KeepsSmallDarkSigns) {
     Tests::CDrawnPage page({1500, 1000});
     page.Write(Story, 150, 200);

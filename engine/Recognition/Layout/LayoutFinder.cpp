@@ -438,17 +438,28 @@ VObj::CArray<VObj::CRect> CLayoutFinder::FindSeenPictures(CKnownPlaces known, CL
     return pictures;
 }
 
-/// The coloured parts of a logo seemed to be a stamp over its black ones.
+/// What is printed in colour around a sign, or so close beside it that they touch, is one logo with it. The coloured
+/// parts of some seemed to be a stamp over the black ones.
 void CLayoutFinder::AddInkOfLogos(VObj::CArray<VObj::CRect>& pictures) const {
-    for (const VObj::CRect& stamp : page.GetStamps()) {
-        const VObj::CRect place = straight.placement.FromPicture(stamp);
+    VObj::CArray<VObj::CRect> inks = page.GetStamps();
+    std::ranges::copy(page.GetMarks(), std::back_inserter(inks));
+    for (const VObj::CRect& ink : inks) {
+        const VObj::CRect place = straight.placement.FromPicture(ink);
+        VObj::CRect whole = place;
+        for (const VObj::CRect& shape : shapes) {  // what is a little paler, as the small print below a name
+            const bool isLetter = std::max(Width(shape), Height(shape)) * 4 < straight.resolution;
+            whole = isLetter && !Common(place, shape).IsEmpty() ? Joined(whole, shape) : whole;
+        }
         for (VObj::CRect& picture : pictures) {
-            picture = CoversMost(place, picture) ? Joined(picture, place) : picture;
+            const VObj::CRect common = Common(place, picture);
+            const bool isBeside = !common.IsEmpty() && 2 * Height(common) > Height(place);
+            picture = CoversMost(place, picture) || isBeside ? Joined(picture, whole) : picture;
         }
     }
 }
 
-/// What stands beside the words of a title, as large as they are, and can't be read at all is the sign of a logo.
+/// What stands beside the words of a title, as large as they are, and can't be read at all is the sign of a logo. Some
+/// look like a letter, but not enough.
 void CLayoutFinder::AddSigns(const VObj::CArray<VObj::CRect>& titles, VObj::CArray<VObj::CRect>& pictures) const {
     constexpr int32_t mostParts = 3;
     const int32_t smallest = straight.resolution / 12;
@@ -460,7 +471,8 @@ void CLayoutFinder::AddSigns(const VObj::CArray<VObj::CRect>& titles, VObj::CArr
             };
             const bool isNumberOfPage = 2 * Height(word.rect) > 3 * word.size;  // beside the lines of a footer
             return word.letterCount <= mostParts && !isNumberOfPage && std::ranges::any_of(shapes, isLargePart) &&
-                   reader.MeasureReading(word.rect, 0) == 0 && reader.CountSureLetters(word.rect) == 0;
+                   reader.MeasureReading(word.rect, 0) == 0 &&
+                   (reader.CountSureLetters(word.rect) == 0 || reader.IsNoLetter(word.rect));
         };
         const auto signs = std::ranges::stable_partition(words, std::not_fn(isIllegible));
         if (!signs.empty() && reader.HasSureWord({title})) {

@@ -80,7 +80,8 @@ bool CPlaceReader::IsNoLetter(const VObj::CRect& sign) const {
         return false;
     }
     const CPix pale = Checked(pixConvertTo1(part.get(), palest));
-    return MeasurePicture(DrawAlone(BoundsOf(part.get()), 0, part.get(), pale.get()).get()) >= sure;
+    return !FindInked(pale.get(), BoundsOf(pale.get())).IsEmpty() &&
+           MeasurePicture(DrawAlone(BoundsOf(part.get()), 0, part.get(), pale.get()).get()) >= sure;
 }
 
 double CPlaceReader::MeasureReading(const VObj::CRect& place, int32_t quarters) const {

@@ -238,6 +238,11 @@ VObj::CArray<VObj::CRect> FindPictures(const CStraightPage& page, const VObj::CA
                              : VObj::CArray<VObj::CRect>();
 }
 
+bool HasSidesOf(const VObj::CRect& name, const VObj::CRect& sign) {
+    return std::max(std::abs(sign.left - name.left), std::abs(sign.right - name.right)) * 4 < Height(name) &&
+           !Common(Widened(sign, 0, Height(name) / 3), name).IsEmpty();
+}
+
 void AddNames(VObj::CArray<VObj::CRect>& signs, VObj::CArray<VObj::CRect> titles) {
     constexpr int32_t longest = 8;  // times the size of its letters
     constexpr int32_t largestSign = 4;
@@ -247,7 +252,8 @@ void AddNames(VObj::CArray<VObj::CRect>& signs, VObj::CArray<VObj::CRect> titles
         const bool isInside = std::ranges::any_of(signs, isOver);
         const auto isApart = [&](const VObj::CRect& sign) {
             return std::min(Width(sign), Height(sign)) >= largestSign * size ||
-                   (isInside ? !isOver(sign) : Common(Widened(sign, size / 3, size / 8), title).IsEmpty());
+                   (isInside ? !isOver(sign)
+                             : Common(Widened(sign, size / 3, size / 8), title).IsEmpty() && !HasSidesOf(title, sign));
         };
         const auto own = std::ranges::stable_partition(signs, isApart);
         if (own.empty() || Width(title) >= longest * size) {

@@ -47,6 +47,9 @@ CKnownPlaces FindPhotos(const CStraightPage& page);
 VObj::CArray<VObj::CRect> FindPictures(const CStraightPage& page, const VObj::CArray<VObj::CRect>& shapes,
                                        CKnownPlaces& known);
 
+/// Whether a name was made as wide as the sign right above or below it.
+bool HasSidesOf(const VObj::CRect& name, const VObj::CRect& sign);
+
 /// Gives signs the large letters of their logos, which are drawn close to them or to each other. All else beside one is
 /// a text.
 void AddNames(VObj::CArray<VObj::CRect>& signs, VObj::CArray<VObj::CRect> titles);

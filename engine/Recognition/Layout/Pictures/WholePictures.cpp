@@ -1,6 +1,7 @@
 #include "Recognition/Layout/Pictures/WholePictures.h"
 
 #include "Recognition/Layout/Pictures/LettersInLine.h"
+#include "Recognition/Layout/Pictures/Pictures.h"
 #include "Recognition/Layout/Words/JoinedWords.h"
 #include "Recognition/Layout/Words/SeenWords.h"
 #include "Recognition/Page/Shapes.h"
@@ -16,23 +17,43 @@ static bool Touches(const VObj::CRect& word, const VObj::CRect& picture) {
            !CoversMost(picture, word);
 }
 
+/// Whether a line stands beside a sign that is higher, as close to it as letters are to each other, and no other does.
+static bool IsNameBeside(const VObj::CRect& line, const VObj::CRect& sign, const CPieces& lines) {
+    const VObj::CRect near = Widened(sign, Height(line) / 3, 0);
+    const VObj::CRect logo = Widened(Joined(line, sign), 0, Height(line) / 2);
+    return 2 * Height(sign) > 3 * Height(line) && !Common(near, line).IsEmpty() && !CoversMost(sign, line) &&
+           std::abs(MiddleOf(line).y - MiddleOf(sign).y) * 3 < Height(sign) &&
+           std::ranges::none_of(lines, [&](const CPiece& other) {
+               return other.rect != line && !CoversMost(sign, other.rect) && !Common(logo, other.rect).IsEmpty();
+           });
+}
+
 VObj::CArray<VObj::CRect> FindCloseNames(const VObj::CArray<VObj::CRect>& pictures,
                                          const VObj::CArray<VObj::CRect>& shapes, int32_t resolution) {
     const int32_t largest = 3 * resolution / 2;
     VObj::CArray<VObj::CRect> names;
     for (const VObj::CRect& picture : pictures) {
-        const auto isClose = [&](const VObj::CRect& shape) {
+        const auto touches = [&](const VObj::CRect& shape) {
             return Height(shape) >= LeastLetterHeight(resolution) && Touches(shape, picture);
         };
-        if (std::max(Width(picture), Height(picture)) > largest || std::ranges::none_of(shapes, isClose)) {
+        const auto isNear = [&](const VObj::CRect& shape) {
+            const int32_t near = Height(shape) / 2;
+            return Height(shape) >= LeastLetterHeight(resolution) && !CoversMost(picture, shape) &&
+                   !Common(Widened(picture, near, near), shape).IsEmpty();
+        };
+        const bool isTouched = std::ranges::any_of(shapes, touches);
+        if (std::max(Width(picture), Height(picture)) > largest ||
+            (!isTouched && std::ranges::none_of(shapes, isNear))) {
             continue;
         }
         VObj::CArray<VObj::CRect> beside = shapes;
         std::erase_if(beside, [&](const VObj::CRect& shape) {
             return CoversMost(picture, shape) || Common(Widened(picture, largest, largest), shape).IsEmpty();
         });
-        for (const CPiece& line : JoinRows(FindSeenWords(std::move(beside), resolution))) {
-            if (Touches(line.rect, picture)) {
+        const CPieces lines = JoinRows(FindSeenWords(std::move(beside), resolution));
+        for (const CPiece& line : lines) {
+            if ((isTouched && Touches(line.rect, picture)) || HasSidesOf(line.rect, picture) ||
+                IsNameBeside(line.rect, picture, lines)) {
                 names.push_back(line.rect);
             }
         }
