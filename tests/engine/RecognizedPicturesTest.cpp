@@ -199,6 +199,18 @@ TEST(RecognizedPictures, KeepsSignsWithTheNamesThatWereMadeForThem) {
     }
 }
 
+TEST(RecognizedPictures, KeepsThePalePointsAroundSigns) {
+    Tests::CDrawnPage page({1500, 1000});
+    page.Fill({400, 170, 540, 250}, 110);
+    page.Fill({430, 190, 510, 230}, 230);
+    for (const VObj::CPoint& point :
+         {VObj::CPoint{500, 135}, {540, 145}, {565, 175}, {574, 210}, {560, 250}, {530, 275}}) {
+        page.Fill({point.x, point.y, point.x + 12, point.y + 12}, 190);
+    }
+    page.Write(Story, 150, 450);
+    ExpectPicture(page, Story, {402, 140, 580, 282});
+}
+
 TEST(RecognizedPictures, KeepsSmallDarkSigns) {
     Tests::CDrawnPage page({1500, 1000});
     page.Write(Story, 150, 200);

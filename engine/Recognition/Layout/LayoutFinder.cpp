@@ -407,6 +407,7 @@ VObj::CArray<VObj::CRect> CLayoutFinder::FindSeenPictures(CKnownPlaces known, CL
     std::ranges::copy(FindBarPatterns(straight.pix.binary.get(), straight.resolution), std::back_inserter(pictures));
     std::ranges::copy(FindDotPatterns(straight.pix.binary.get(), shapes, straight.resolution),
                       std::back_inserter(pictures));
+    std::ranges::copy(drawnInk, std::back_inserter(pictures));
     AddDarkEnds(straight, pictures);
     VObj::CArray<VObj::CRect> signs;
     AddSigns(known.titles, signs);
@@ -430,6 +431,7 @@ VObj::CArray<VObj::CRect> CLayoutFinder::FindSeenPictures(CKnownPlaces known, CL
             picture = WithCutShapes(straight.pix.binary.get(), picture, shapes, straight.resolution);
         }
     }
+    AddPalePoints(straight, FindSeenWords(shapes, straight.resolution), pictures);
     AddCodes(codes, pictures);
     for (VObj::CRect& picture : pictures) {
         std::ranges::copy(TakeLettersAtFrame(straight.pix.binary.get(), shapes, straight.resolution, picture),
@@ -554,6 +556,19 @@ bool CLayoutFinder::IsText(const VObj::CRect& picture, const CKnownPlaces& known
            reader.HasSureWord(lines);
 }
 
+/// Scribbles in coloured ink that seemed to lie over black letters, where there are none that can be read: the ink was
+/// drawn together with them, as the name of a logo with its sign, and is one picture.
+void CLayoutFinder::TakeDrawnInk() {
+    for (const VObj::CRect& stamp : page.GetStamps()) {
+        const VObj::CRect place = straight.placement.FromPicture(stamp);
+        const auto isPart = [&](const VObj::CRect& scribble) { return CoversMost(place, scribble); };
+        if (std::ranges::any_of(scribbles, isPart) && !reader.HasSureWord({place})) {
+            std::erase_if(scribbles, isPart);
+            drawnInk.push_back(place);
+        }
+    }
+}
+
 /// Pictures have lines that look like tables, and tables have dark cells: the larger one counts, and comes first. A
 /// table that fills what looks like a picture is the larger one, as that is only its tinted ground.
 VObj::CArray<CLayoutFinder::CSolid> CLayoutFinder::FindTablesAndPictures() {
@@ -563,6 +578,7 @@ VObj::CArray<CLayoutFinder::CSolid> CLayoutFinder::FindTablesAndPictures() {
     }
     if (!filePictures) {
         scribbles = FindScribbles(straight, shapes);
+        TakeDrawnInk();
         penDrawings = FindLargerDrawings(scribbles, straight, shapes, GetMarks());
     }
     CKnownPlaces known = filePictures ? CKnownPlaces() : FindPhotos(straight);

@@ -65,6 +65,8 @@ private:
     VObj::CArray<VObj::CRect> scribbles;
     /// What has scribbles among its parts.
     VObj::CArray<VObj::CRect> penDrawings;
+    /// Whole drawings in coloured ink of which a part looked like a scribble.
+    VObj::CArray<VObj::CRect> drawnInk;
     /// Of a scan: those without any text. What looks like letters in them is none.
     VObj::CArray<VObj::CRect> photos;
     /// Of a scan: all that seems to be a picture, also in tables.
@@ -100,6 +102,7 @@ private:
     bool FramesPhotos(const CTableGrid& table) const;
     VObj::CArray<VObj::CRect> FindSeenPictures(CKnownPlaces known, CLinedTables& lined);
     void AddSigns(const VObj::CArray<VObj::CRect>& titles, VObj::CArray<VObj::CRect>& pictures) const;
+    void TakeDrawnInk();
     void AddInkOfLogos(VObj::CArray<VObj::CRect>& pictures) const;
     bool IsBadge(const VObj::CRect& zone) const;
     bool IsText(const VObj::CRect& picture, const CKnownPlaces& known) const;

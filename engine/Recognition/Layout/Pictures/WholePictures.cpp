@@ -81,6 +81,63 @@ VObj::CRect WithCutShapes(PIX* binary, const VObj::CRect& picture, const VObj::C
     return whole;
 }
 
+/// What is darker than the paper around a picture, and as small as the points of a drawing. Specks are smaller, and
+/// lines longer.
+static VObj::CArray<VObj::CRect> FindPoints(const CStraightPage& page, int32_t paper, const VObj::CRect& around) {
+    const int32_t smallest = std::max(page.resolution / 60, 2);
+    const int32_t largest = page.resolution / 12;
+    const CPix gray = Cut(page.pix.gray.get(), around);
+    const CPix even = Checked(pixBlockconv(gray.get(), 1, 1));
+    const CPix ink = Checked(pixThresholdToBinary(even.get(), paper * 7 / 8));
+    VObj::CArray<VObj::CRect> points = FindShapes(ink.get());
+    std::erase_if(points, [=](const VObj::CRect& point) {
+        const auto [thickness, length] = std::minmax({Width(point), Height(point)});
+        return thickness < smallest || length > largest || length > 2 * thickness;
+    });
+    std::ranges::transform(points, points.begin(), [&](const VObj::CRect& point) {
+        return Moved(point, std::max(around.left, 0), std::max(around.top, 0));
+    });
+    return points;
+}
+
+/// Whether several others stand right beside a point, or above and below it.
+static bool IsOfDottedLine(const VObj::CRect& point, const VObj::CArray<VObj::CRect>& points) {
+    constexpr int32_t soft = 2;
+    constexpr std::ptrdiff_t most = 2;  // a ring has as many above each other
+    const auto count = [&](int32_t VObj::CPoint::*way) {
+        return std::ranges::count_if(points, [&](const VObj::CRect& other) {
+            return std::abs(MiddleOf(other).*way - MiddleOf(point).*way) <= soft;
+        });
+    };
+    return std::max(count(&VObj::CPoint::x), count(&VObj::CPoint::y)) > most;
+}
+
+void AddPalePoints(const CStraightPage& page, const CPieces& words, VObj::CArray<VObj::CRect>& pictures) {
+    const int32_t largest = page.resolution;
+    const int32_t near = page.resolution / 10;
+    const int32_t paper = MeasurePaper(page.pix.gray.get());
+    for (VObj::CRect& picture : pictures) {
+        if (std::max(Width(picture), Height(picture)) > largest) {
+            continue;
+        }
+        const int32_t furthest = std::max(Width(picture), Height(picture)) / 2;
+        VObj::CArray<VObj::CRect> points = FindPoints(page, paper, Widened(picture, furthest, furthest));
+        std::erase_if(points, [&, found = points](const VObj::CRect& point) { return IsOfDottedLine(point, found); });
+        std::erase_if(points, [&](const VObj::CRect& point) {  // of a text
+            return std::ranges::any_of(words, [&](const CPiece& word) {
+                return word.letterCount > 2 && !CoversMost(picture, word.rect) &&
+                       !Common(Widened(word.rect, near / 2, near / 4), point).IsEmpty();
+            });
+        });
+        while (std::erase_if(points, [&](const VObj::CRect& point) {
+                   const bool isNear = !Common(Widened(picture, near, near), point).IsEmpty();
+                   picture = isNear ? Joined(picture, point) : picture;
+                   return isNear;
+               }) > 0) {
+        }
+    }
+}
+
 /// The left side of the frame around a picture, close to where that begins. Empty without one.
 static VObj::CRect FindLeftSide(PIX* binary, const VObj::CRect& picture, int32_t resolution) {
     const VObj::CRect begin{picture.left, picture.top, picture.left + resolution / 4, picture.bottom};

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Recognition/Layout/Words/Pieces.h"
 #include "Recognition/Page/StraightPage.h"
 
 /// What belongs to pictures of which only parts were seen, and what doesn't though it touches them.
@@ -13,6 +14,10 @@ VObj::CArray<VObj::CRect> FindCloseNames(const VObj::CArray<VObj::CRect>& pictur
 /// frames.
 VObj::CRect WithCutShapes(PIX* binary, const VObj::CRect& picture, const VObj::CArray<VObj::CRect>& shapes,
                           int32_t resolution);
+
+/// Gives small pictures the pale points around them, as a ring of stars, which are no shapes. The words are all of the
+/// page.
+void AddPalePoints(const CStraightPage& page, const CPieces& words, VObj::CArray<VObj::CRect>& pictures);
 
 /// Takes the last letters of the lines before a picture that touch its frame, and seemed to be a part of it. The
 /// picture begins with its frame then.
