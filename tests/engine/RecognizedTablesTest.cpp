@@ -2529,6 +2529,28 @@ TEST(RecognizedTables, HasARowForEachItemOfABillBelowTwoAddresses) {
     EXPECT_THAT(Describe(work), testing::EndsWith(table));
 }
 
+TEST(RecognizedTables, KeepsTheBoxAroundShortTexts) {
+    Tests::CDrawnPage page({1700, 900});
+    const VObj::CRect box{150, 200, 1550, 380};
+    DrawFrame(page, box);
+    int x = 260;
+    for (const auto& [name, value] :
+         {std::pair("Country", "Brazil"), {"Carrier", "Railway"}, {"Packages", "12"}, {"Weight", "320"}}) {
+        page.Write(name, x, 270);
+        page.Write(value, x, 340);
+        x += 320;
+    }
+    page.Write(Story, 150, 600);
+    CWork work(page);
+    work.Analyze();
+    const auto& blocks = work.layout->root->children;
+    const auto table = std::ranges::find(blocks, EBlockKind::Table, &IBlock::GetKind);
+    ASSERT_NE(table, blocks.end());
+    const VObj::CRect found = (*table)->region->GetBoundingRect();
+    EXPECT_NEAR(found.left, box.left, 10);
+    EXPECT_NEAR(found.right, box.right, 10);
+}
+
 /// They may seem to be the letters of one word that stand apart.
 TEST(RecognizedTables, TellsNarrowColumnsOfNumbersApart) {
     Tests::CDrawnPage page({1500, 700});

@@ -44,7 +44,6 @@ public:
     /// seem to have such lines at their ends.
     bool IsOfNext(const CDrawnEdge& edge, bool isBelow) const {
         const int32_t away = isBelow ? 1 : -1;
-        const int32_t end = resolution / 40;
         const int32_t beyond = edge.y + away * resolution / 20;
         const auto isOnBar = [&](const VObj::CRect& bar) {
             return beyond > bar.top && beyond < bar.bottom && bar.left < edge.x.end && bar.right > edge.x.begin;
@@ -52,10 +51,13 @@ public:
         if (std::ranges::any_of(darkGrounds, isOnBar)) {
             return false;
         }
-        const auto goesOn = [&](int32_t step) {
-            return IsUpright(edge.x.begin - end, edge.y, step) && IsUpright(edge.x.end + end, edge.y, step);
-        };
-        return goesOn(away) && !goesOn(-away);
+        return HasSides(edge, away) && !HasSides(edge, -away);
+    }
+
+    /// Whether upright lines lead up or down from both ends of one.
+    bool HasSides(const CDrawnEdge& edge, int32_t step) const {
+        const int32_t end = resolution / 40 - Beside;
+        return IsUpright(edge.x.begin - end, edge.y, step) && IsUpright(edge.x.end + end, edge.y, step);
     }
 
 private:
@@ -88,7 +90,7 @@ private:
         return lightest - darkest >= leastContrast * (2 * Beside + 1);
     }
 
-    /// Whether a thin line runs up or down from there.
+    /// Whether a thin line runs up or down from there. A text may begin right behind it.
     bool IsUpright(int32_t x, int32_t y, int32_t step) const {
         constexpr int32_t leastContrast = 24;
         const int32_t near = resolution / 60;
@@ -100,8 +102,11 @@ private:
         }
         const auto isLineAt = [&](int32_t at, int32_t height) {
             const l_uint32* const row = GetRow(gray, height);
-            return GET_DATA_BYTE(row, at) + leastContrast <
-                   std::min(GET_DATA_BYTE(row, at - beside), GET_DATA_BYTE(row, at + beside));
+            const auto standsOut = [&](int32_t distance) {
+                return GET_DATA_BYTE(row, at) + leastContrast <
+                       std::min(GET_DATA_BYTE(row, at - distance), GET_DATA_BYTE(row, at + distance));
+            };
+            return standsOut(beside) || standsOut(Beside);
         };
         int32_t found = 0;
         for (int32_t i = Reach + 1; i < length; ++i) {
@@ -186,14 +191,16 @@ void FitToDrawnEdges(const CStraightPage& page, const VObj::CArray<VObj::CRect>&
     };
     // Those around the table are as long as those between its rows, or else as its texts.
     const auto fitOuter = [&](int32_t& row, const VObj::CInterval& heights) {
+        const bool isBelow = &row == &grid.rows.back();
         const auto edge = finder.Find(across, heights, row);
-        if (!edge || finder.IsOfNext(*edge, &row == &grid.rows.back()) ||
+        if (!edge || finder.IsOfNext(*edge, isBelow) ||
             !isFree({across.begin, std::min(edge->y, row), across.end, std::max(edge->y, row)})) {
             return;
         }
         const int32_t begin = begins.empty() ? across.begin : TextLayout::MedianOf(begins);
         const int32_t end = ends.empty() ? across.end : TextLayout::MedianOf(ends);
-        const int32_t most = begins.empty() ? page.resolution / 4 : nearly;
+        const int32_t furthest = finder.HasSides(*edge, isBelow ? -1 : 1) ? page.resolution : page.resolution / 4;
+        const int32_t most = begins.empty() ? furthest : nearly;
         const int32_t inside = begins.empty() ? INT32_MAX : page.resolution / 10;  // else it is that of another table
         const int32_t before = begin - edge->x.begin;
         const int32_t behind = edge->x.end - end;
