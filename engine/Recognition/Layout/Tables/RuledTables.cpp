@@ -289,6 +289,23 @@ std::size_t DivideHeadAtRules(const CPieces& pieces, const CRulesAcross& rules, 
     return own.size() + 1;
 }
 
+/// A word that reaches far into the next cell.
+VObj::COptional<VObj::CRect> FindCutWord(const CPieces& pieces, const CTableGrid& grid) {
+    const VObj::CArray<VObj::CRect> cells = grid.GetCells();
+    for (const CPiece& word : pieces) {
+        const auto edge = static_cast<int32_t>(word.size);
+        const auto isCut = [&](const VObj::CRect& cell) {
+            const VObj::CRect place = grid.GetPlace(cell);
+            return CoversMost(place, word.rect) &&
+                   (word.rect.left < place.left - edge || word.rect.right > place.right + edge);
+        };
+        if (IsText(word) && std::ranges::any_of(cells, isCut)) {
+            return word.rect;
+        }
+    }
+    return std::nullopt;
+}
+
 /// The table with all that stands between its lines, if that is more than is known of it.
 VObj::COptional<CTableGrid> FillBetweenRules(const CPieces& pieces, const CRulesAcross& rules,
                                              const CTableGrid& table) {
@@ -316,6 +333,24 @@ VObj::COptional<CTableGrid> FillBetweenRules(const CPieces& pieces, const CRules
     DivideAsTexts(pieces, grid, headCount);
     JoinCellsOfTexts(pieces, grid);
     return grid;
+}
+
+/// The same, but it ends before words that its columns would cut, as those of addresses above it.
+VObj::COptional<CTableGrid> FillWithoutCuts(const CPieces& pieces, CRulesAcross rules, const CTableGrid& table) {
+    const VObj::CRect known = table.GetRect();
+    while (true) {
+        VObj::COptional<CTableGrid> filled = FillBetweenRules(pieces, rules, table);
+        const VObj::COptional<VObj::CRect> word = filled ? FindCutWord(pieces, *filled) : std::nullopt;
+        if (!word) {
+            return filled;
+        }
+        const auto isBehind = [&, y = MiddleOf(*word).y](const CRuleAcross& rule) {
+            return (y < known.top && rule.y < y) || (y > known.bottom && rule.y > y);
+        };
+        if (std::erase_if(rules, isBehind) == 0) {
+            return std::nullopt;
+        }
+    }
 }
 
 /// Whether a table has most of the lines between rows that are known of a part of it. Some of these may divide cells,
@@ -369,7 +404,7 @@ void FillBetweenRules(const CPieces& pieces, VObj::CArray<CTableGrid>& tables) {
             continue;
         }
         VObj::COptional<CTableGrid> filled =
-            FillBetweenRules(pieces, FindRulesBetween(rules, tables, tables[i]), tables[i]);
+            FillWithoutCuts(pieces, FindRulesBetween(rules, tables, tables[i]), tables[i]);
         if (!filled) {
             continue;
         }
