@@ -62,8 +62,11 @@ static void TellClosingMark(CReadWord& word) {
         return;
     }
     const VObj::CRect place = FrameOf({before.base(), last.base()});
+    const bool isAnyTooMuch = word.letters.size() > word.shapes.size();  // then their places aren't known
     const auto begin = std::find_if_not(end, word.letters.rend(), [&](const CReadLetter& letter) {
-        return letter.IsOneOf(u"\"'*/\u2018\u2019\u201C\u201D") && MiddleOf(letter.found.rect).x >= place.left;
+        const bool isThere = MiddleOf(letter.found.rect).x >= place.left;
+        return letter.text == u"/" ? isThere
+                                   : letter.IsOneOf(u"\"'*\u2018\u2019\u201C\u201D") && (isThere || isAnyTooMuch);
     });
     if (begin != word.letters.rend()) {
         MakeDouble(word, {begin.base(), end.base()}, place, u"\u201D");
