@@ -155,10 +155,9 @@ CMeasures CWordWriter::MeasureInFont(const CPage& page, const CParagraph& paragr
 /// Lines that follow each other closely, as on receipts, get no more room than they have there, or the last ones would
 /// come onto another page.
 static void LowerLine(const CParagraph& paragraph, int32_t lastBottom, CMeasures& measures, int32_t& share) {
-    constexpr int32_t nearly = 0;
     const int32_t end = measures.top + measures.lineDistance;
     const int32_t distance = std::max(end - lastBottom, FindLeastLineDistance(paragraph));
-    if (100 * distance < (100 - nearly) * measures.lineDistance) {
+    if (distance < measures.lineDistance) {
         share = share * distance / measures.lineDistance;
         measures = {measures.rect, distance, end - distance};
     }
