@@ -220,6 +220,22 @@ void TakeTypedFaces(CDocumentFacts& facts) {
     });
 }
 
+/// Whether any texts were typed. The letters of a short line may seem to take the same room in any face, above all
+/// capitals and those that were spread to fill their line, but seldom as much room as typewriters give them.
+static bool HaveTypedTexts(const CDocumentFacts& facts) {
+    constexpr double wide = 0.79;
+    constexpr double ofNarrow = 1.0 / 3;
+    constexpr double enough = 16;
+    double count = 0;
+    for (const CParagraphFacts& paragraph : facts.paragraphs) {
+        const CLetterFacts& letters = paragraph.letters;
+        if (letters.havePitch && letters.face == EFace::Monospaced && letters.heights.small > 0) {
+            count += letters.count * (letters.heights.step > wide * letters.heights.GetTall() ? 1 : ofNarrow);
+        }
+    }
+    return count >= enough;
+}
+
 /// Whether each paragraph was typed. A few letters don't tell it: then it is as most others that are as bold and as
 /// high say, or those beside them, all that are as bold, or the document's usual letters. Cells look like the others of
 /// their table, if enough of these tell it.
@@ -246,6 +262,9 @@ static std::vector<char> FindTyped(const CDocumentFacts& facts, const VObj::CArr
     const VObj::COptional<EFace> printed = FindPrintedFace(facts);
     const CVotes& plain = ofAll[Count(ofAll[0]) > 0 ? 0 : 1];
     const EFace usual = known ? *known : IsTyped(facts) ? EFace::Monospaced : FindMost(plain);
+    if (usual != EFace::Monospaced && !HaveTypedTexts(facts)) {
+        return std::vector<char>(facts.paragraphs.size());
+    }
     const bool areAllTyped = usual == EFace::Monospaced && !printed;
     std::vector<char> areTyped;
     for (std::size_t i = 0; i < facts.paragraphs.size(); ++i) {

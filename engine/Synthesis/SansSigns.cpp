@@ -46,7 +46,7 @@ bool LeanInSans(const CLetterFacts& letters, double scale) {
            letters.heights.tall > enoughPixels * scale && HaveShapeOfSans(letters);
 }
 
-/// What was seen of a paragraph's own letters: above 0 for no serifs, as also those have that seem to be typed.
+/// What was seen of a paragraph's own letters: above 0 for no serifs, as most have that seem to be typed.
 double GetSign(const CLetterFacts& letters, double scale) {
     constexpr int32_t most = 60;  // more letters are not measured better
     constexpr double unsure = 0.2;
@@ -55,7 +55,9 @@ double GetSign(const CLetterFacts& letters, double scale) {
         return LeanInSans(letters, scale) ? most : 0;
     }
     const int32_t count = std::min(letters.fileSize != 0 ? letters.count : letters.tellingCount, most);
-    return letters.face != EFace::Serif ? count : -count * (TellsFace(letters) ? 1 : unsure);
+    const bool areSerifs = letters.face == EFace::Serif;
+    const bool areTyped = letters.fileSize == 0 && letters.face == EFace::Monospaced;
+    return (areSerifs ? -count : count) * (areTyped || (areSerifs && !TellsFace(letters)) ? unsure : 1);
 }
 
 /// Names letters by their height and width, in steps that are hardly seen.

@@ -1106,6 +1106,17 @@ TEST_F(Synthesis, AFewWideLettersAreNoTypewriters) {
     EXPECT_EQ(Paragraph(1, 3).params.At(0).fontName, Paragraph(1, 2).params.At(0).fontName);
 }
 
+/// As beside a large first letter, where words fill what is left of their line.
+TEST_F(Synthesis, EvenLinesOfPrintAreNoTypewriters) {
+    Tests::CComposedPage& page = document->AddPage();
+    page.AddBlock(1, u"Our basic ideas about", {.pitch = 0.5, .hasFeet = true});
+    page.AddBlock(2, u"clocks went through", {.pitch = 0.5, .hasFeet = true});
+    page.AddBlock(3, Body, {.hasFeet = true});
+    Run();
+    EXPECT_EQ(Paragraph(1, 1).params.At(0).fontName, Paragraph(1, 3).params.At(0).fontName);
+    EXPECT_EQ(Paragraph(1, 2).params.At(0).fontName, Paragraph(1, 3).params.At(0).fontName);
+}
+
 /// The lines of a program may be as many as those of the text that explains it.
 TEST_F(Synthesis, TellsTitlesFromTheTypedLinesBelow) {
     Tests::CComposedPage& page = document->AddPage();
