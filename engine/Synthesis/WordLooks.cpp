@@ -454,9 +454,11 @@ CWordLooks FindWordLooks(const TextLayout::CParagraph& paragraph, const CParagra
         const double boldness = classes.GetBoldness(stroke * scale, own.GetSeenSize(), own.face, facts.page);
         const int32_t slant = TextLayout::GetSlant(text, word);
         const double steeper = (slant - classes.GetLeastSlant() - 1) / 4.0;
-        // The raised mark of a note makes a word seem to lean, which says nothing unless others beside it do.
-        constexpr double littleEvidence = 3;
-        const bool hasMark = TextLayout::IsLetter(letters.front()) && TextLayout::IsDigit(letters.back());
+        // The raised mark of a note makes a word seem to lean, as the strokes of a "W" do, which says nothing unless
+        // others beside it lean too.
+        constexpr double littleEvidence = 1.9;
+        const bool canSeemToLean =
+            letters.front() == u'W' || (TextLayout::IsLetter(letters.front()) && TextLayout::IsDigit(letters.back()));
         // A name alone leans for sure where two or three letters agree.
         constexpr double enoughAlone = 4.5;
         const bool leansSurely = uprights > 1 && slant >= std::max(uprights > 2 ? 8 : 10, classes.GetLeastSlant() + 1);
@@ -471,7 +473,7 @@ CWordLooks FindWordLooks(const TextLayout::CParagraph& paragraph, const CParagra
             {begin,
              end,
              {0, std::min(boldness, thickest), count},
-             {hasMark ? std::min(leaning, littleEvidence) : leaning, static_cast<double>(slant), uprights}});
+             {canSeemToLean ? std::min(leaning, littleEvidence) : leaning, static_cast<double>(slant), uprights}});
     });
     const double leastOfLabel = isAfterBold ? 0.15 : 0.22;
     const bool canBeBold = classes.GetLeastBoldness() < thickest;

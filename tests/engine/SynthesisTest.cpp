@@ -2142,12 +2142,16 @@ TEST_F(Synthesis, ItalicsEndWhereLettersStandUpright) {
     EXPECT_TRUE(isItalic(2, u"cinerea"));
 }
 
-TEST_F(Synthesis, MarksOfNotesMakeNoWordItalic) {
+/// As the marks of notes do beside a word, and the strokes of a "W" in it.
+TEST_F(Synthesis, WordsThatOnlySeemToLeanAreNotItalic) {
     Tests::CComposedPage& page = document->AddPage();
     page.AddBlock(1, u"The foxes of the north showed few differences_^35^_ between\nthe years that we have looked at.");
+    page.AddBlock(2, u"Ask our friend _Wendy_ about the old power house and its _Water_");
     Run();
-    const CParagraph paragraph = Paragraph(1, 1);
-    EXPECT_FALSE(paragraph.params.At(static_cast<int32_t>(paragraph.text.find(u"differences"))).isItalic);
+    for (const auto& [block, word] : {std::pair(1, u"differences"), std::pair(2, u"Wendy"), std::pair(2, u"Water")}) {
+        const CParagraph paragraph = Paragraph(1, block);
+        EXPECT_FALSE(paragraph.params.At(static_cast<int32_t>(paragraph.text.find(word))).isItalic) << block;
+    }
 }
 
 TEST_F(Synthesis, UnderlinesWordsAndWhatIsBetween) {
