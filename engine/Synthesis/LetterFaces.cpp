@@ -156,23 +156,27 @@ void TakeLostSerifs(CDocumentFacts& facts) {
     }
 }
 
-/// Tills have narrower letters than other faces that give all the same room.
+/// Tills have narrower letters than other faces that give all the same room. A long text whose letters do tells as much
+/// as several lines.
 bool IsTyped(const CDocumentFacts& facts) {
+    constexpr int32_t longText = 64;
     constexpr double same = 0.06;
     constexpr std::ptrdiff_t enough = 5;
     VObj::CArray<double> steps;
     std::ptrdiff_t evenCount = 0;
+    bool isLongEven = false;
     for (const CParagraphFacts& paragraph : facts.paragraphs) {
         const CLetterFacts& letters = paragraph.letters;
         if (letters.fileSize == 0 && letters.heights.step > 0 && letters.count >= enough) {
             steps.push_back(letters.heights.step);
             evenCount += letters.havePitch ? 1 : 0;
+            isLongEven |= letters.havePitch && letters.count >= longText;
         }
     }
     const double usual = TextLayout::MedianOf(steps);
     const auto isUsual = [=](double step) { return std::abs(step / usual - 1) < same; };
     const double least = facts.areReceipts ? 0.6 : 0.75;  // the name of a shop may have a font of its own
-    return evenCount >= enough && evenCount * 4 >= std::ssize(steps) &&
+    return (evenCount >= enough || isLongEven) && evenCount * 4 >= std::ssize(steps) &&
            static_cast<double>(std::ranges::count_if(steps, isUsual)) >= least * static_cast<double>(steps.size());
 }
 

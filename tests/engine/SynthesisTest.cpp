@@ -1117,6 +1117,20 @@ TEST_F(Synthesis, EvenLinesOfPrintAreNoTypewriters) {
     EXPECT_EQ(Paragraph(1, 2).params.At(0).fontName, Paragraph(1, 3).params.At(0).fontName);
 }
 
+/// A short letter has one longer text, which shows what the few letters above it don't.
+TEST_F(Synthesis, ShortTypedLettersHaveOneFace) {
+    Tests::CComposedPage& page = document->AddPage();
+    int block = 0;
+    const VObj::CUnicodeStringView texts[] = {u"Working group", u"26 August", Body};
+    for (const VObj::CUnicodeStringView text : texts) {
+        page.AddBlock(++block, text, {.pitch = 0.45, .hasFeet = true});
+    }
+    Run();
+    for (int number = 1; number <= block; ++number) {
+        EXPECT_EQ(Paragraph(1, number).params.At(0).fontName, u"Courier New") << number;
+    }
+}
+
 /// The lines of a program may be as many as those of the text that explains it.
 TEST_F(Synthesis, TellsTitlesFromTheTypedLinesBelow) {
     Tests::CComposedPage& page = document->AddPage();
