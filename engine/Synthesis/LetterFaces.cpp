@@ -108,8 +108,9 @@ bool HaveSameRoom(const CLetterFacts& letters, const CLetterFacts& beside) {
            isNear(letters.heights.GetTall(), beside.heights.GetTall(), 0.1);
 }
 
-/// Calls `follow` with each paragraph and one beside it on its page, in both directions. The cells of a table are left
-/// out: commands stand beside what they do there.
+/// Calls `follow` with each paragraph and one beside it on its page, in both directions, also where another one stands
+/// between them, as names do between addresses. The cells of a table are left out: commands stand beside what they do
+/// there.
 void ForEachNeighbour(const CDocumentFacts& facts, const auto& follow) {
     const auto isCell = [&](std::size_t i) { return IsInTable(facts.TextOf(facts.paragraphs[i]).place); };
     const auto visit = [&](std::size_t i, std::size_t beside) {
@@ -117,11 +118,13 @@ void ForEachNeighbour(const CDocumentFacts& facts, const auto& follow) {
             follow(i, beside);
         }
     };
-    for (std::size_t i = 1; i < facts.paragraphs.size(); ++i) {
-        visit(i, i - 1);
-    }
-    for (std::size_t i = facts.paragraphs.size(); i-- > 1;) {
-        visit(i - 1, i);
+    for (const std::size_t distance : {1, 2}) {
+        for (std::size_t i = distance; i < facts.paragraphs.size(); ++i) {
+            visit(i, i - distance);
+        }
+        for (std::size_t i = facts.paragraphs.size(); i-- > distance;) {
+            visit(i - distance, i);
+        }
     }
 }
 

@@ -1163,7 +1163,8 @@ TEST_F(Synthesis, LinesOfProgramsHaveOneFace) {
                                                                {u"print the names of all wheels", true},
                                                                {u"}", true},
                                                                {u"close it, and open the next one", true},
-                                                               {u"On the old clocks", false}};
+                                                               {u"On the old clocks", false},
+                                                               {u"sleep 3", true}};
     for (int block = 0; const auto& [line, isTyped] : lines) {
         page.AddBlock(++block, line, isTyped ? typed : text);
     }
