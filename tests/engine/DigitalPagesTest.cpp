@@ -2853,7 +2853,7 @@ TEST_F(DigitalPages, HaveSmallPicturesInTheirLinesOfText) {
                           Write("to mend it.", 196, 120) + "q 9 0 0 9 180 119 cm /I Do Q ";
     const VObj::CUnicodeString sign(1, TextLayout::SmallPicture);
     const VObj::CString inLine = "with " + VObj::ToUtf8(sign) + " to mend it.";
-    for (const char* const frame : {"", "179 118 11 11 re S "}) {
+    for (const char* const frame : {"", "179 118 11 11 re S ", "178.2 117.2 12.6 12.6 re S "}) {
         EXPECT_THAT(Read({.content = drawn + frame, .entries = Page, .pictureData = "\x60"}),
                     testing::HasSubstr(inLine));
     }
@@ -2861,6 +2861,24 @@ TEST_F(DigitalPages, HaveSmallPicturesInTheirLinesOfText) {
     drawn += "q 9 0 0 9 180 60 cm /I Do Q q 9 0 0 9 189 119 cm /I Do Q ";
     EXPECT_THAT(Read({.content = drawn, .entries = Page, .pictureData = "\x60"}),
                 testing::Not(testing::HasSubstr(VObj::ToUtf8(sign))));
+}
+
+/// Those of a list look alike.
+TEST_F(DigitalPages, HaveIconsBeforeTheirLinesButBulletsOfLists) {
+    const auto readBehind = [&](std::initializer_list<int> widths) {
+        VObj::CString drawn = Write(Story, 60, 260);
+        int y = 180;
+        for (const int width : widths) {
+            drawn += Write("clocks and wheels", 80, y) + "q 1 0 0 1 68 " + std::to_string(y) + " cm -" +
+                     std::to_string(width) + " 0 m 0 9 l " + std::to_string(width) + " 0 l h f Q ";
+            y -= 20;
+        }
+        return Read({.content = drawn, .entries = Page});
+    };
+    const VObj::CString sign = VObj::ToUtf8(VObj::CUnicodeString(1, TextLayout::SmallPicture));
+    const VObj::CString line = sign + " clocks and wheels";
+    EXPECT_THAT(readBehind({3, 4, 5}), testing::HasSubstr(line + "\n" + line + "\n" + line));
+    EXPECT_THAT(readBehind({4, 4, 4}), testing::Not(testing::HasSubstr(sign)));
 }
 
 /// As plans and maps do. Labels must not be looked for among all of them for each sign.

@@ -176,6 +176,11 @@ void CFileText::FindStrays() {
         return std::ranges::any_of(pictures, isAround, &AuxInfo::CPdfPicture::place) ||
                std::ranges::any_of(page.codes, isAround);
     };
+    const auto inLines = FindPicturesInLines({page.placement.ToPicture(BoundsOf(page.pix.binary.get()))});
+    const auto isInLine = [&](const VObj::CRect& shape) {
+        const VObj::CPoint middle = MiddleOf(page.placement.ToPicture(shape));
+        return std::ranges::any_of(inLines, [=](const VObj::CRect& picture) { return Holds(picture, middle); });
+    };
     for (const VObj::CRect& shape : FindShapes(page.pix.binary.get())) {
         if (Height(shape) < least || Height(shape) > page.resolution / 2 || Width(shape) > page.resolution) {
             continue;
@@ -198,10 +203,11 @@ void CFileText::FindStrays() {
                     shape.left <= places[i].left && shape.right >= places[i].right && Area(places[i]) * 2 < Area(shape);
             }
         }
-        if (covered == 0 && item != nullptr && !isInPicture(shape)) {
+        const bool isOfPicture = isInLine(shape);
+        if (covered == 0 && item != nullptr && !isInPicture(shape) && !isOfPicture) {
             bullets.push_back({shape, shape.left < item->rect.left ? item->begin : item->end - 1});
         } else if (covered * 3 < Area(shape) && !isGround) {
-            strays.push_back({shape, isInWord});
+            strays.push_back({shape, isInWord, isOfPicture});
         }
     }
     VObj::CArray<VObj::CRect> shapes;
@@ -255,7 +261,7 @@ CFileText::CBlockText CFileText::Read(const VObj::CArray<VObj::CRect>& region,
     int32_t inWords = 0;
     int32_t beside = 0;
     for (const CStray& stray : strays) {
-        if (isInside(stray.rect)) {
+        if (isInside(stray.rect) && !stray.isOfPicture) {
             ++(stray.isInWord ? inWords : beside);
         }
     }

@@ -67,6 +67,8 @@ private:
     struct CStray {
         VObj::CRect rect;
         bool isInWord = false;
+        /// Of a small one, which stands in a line like a word.
+        bool isOfPicture = false;
     };
 
     const VObj::CPtr<AuxInfo::IPdfTextContent> layer;
