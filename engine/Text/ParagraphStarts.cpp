@@ -377,14 +377,19 @@ private:
         }
         std::ptrdiff_t goingOn = 0;
         std::ptrdiff_t withoutRoom = 0;
+        int32_t wordCount = 0;
         for (std::size_t i = 1; i < lines.size(); ++i) {
             const CLine& above = lines[i - 1];
             if (isInColumn(above) && isInColumn(lines[i]) && IsInSentence(above, lines[i])) {
                 ++goingOn;
+                wordCount += above.wordCount;
                 withoutRoom += end - above.right < lines[i].firstWordWidth + height ? 1 : 0;
             }
         }
-        return withoutRoom >= several && withoutRoom * 4 >= goingOn * 3 ? VObj::COptional<int32_t>(end) : std::nullopt;
+        // Nobody makes a column for two words: so short are the fields of a record in a program.
+        return withoutRoom >= several && withoutRoom * 4 >= goingOn * 3 && wordCount > 2 * goingOn
+                   ? VObj::COptional<int32_t>(end)
+                   : std::nullopt;
     }
     /// As far as any line goes, or others above and below. Where several lines of sentences end together, it ends
     /// there, and where several go on in the next line, most for want of room.
