@@ -2613,15 +2613,21 @@ TEST_F(DigitalPages, KnowLettersWhoseFontOnlyNumbersThem) {
 
 /// A font that isn't there is shown as the file says that it looks.
 TEST_F(DigitalPages, HaveTheFacesThatOneSeesWhateverTheNamesOfTheirFonts) {
+    const auto getFont = [&](const VObj::CString& content, const std::string& font) {
+        Read({.content = content, .entries = Page, .font = font});
+        const auto text = VObj::As<TextLayout::IText>(data->texts->FindElement(layout->root->children.front()->id));
+        return text->GetParagraphs().front()->params.At(0).fontName;
+    };
     const std::string unknown =
         "/Subtype /TrueType /BaseFont /NobodyKnows /FontDescriptor << /Type /FontDescriptor /FontName /NobodyKnows ";
     for (const auto& [font, name] : {std::pair{unknown + "/Flags 32 >>", u"Arial"},
                                      {unknown + "/Flags 33 >>", u"Courier New"},
                                      {std::string("/Subtype /Type1 /BaseFont /Times-Roman"), u"Times-Roman"}}) {
-        Read({.content = Write(Story, 60, 260), .entries = Page, .font = font});
-        const auto text = VObj::As<TextLayout::IText>(data->texts->FindElement(layout->root->children.front()->id));
-        EXPECT_EQ(text->GetParagraphs().front()->params.At(0).fontName, name);
+        EXPECT_EQ(getFont(Write(Story, 60, 260), font), name);
     }
+    // A few letters of a typewriter tell it, but not those of a text that runs upwards.
+    EXPECT_EQ(getFont(Write("a small mill", 60, 260), unknown + "/Flags 33 >>"), u"Courier New");
+    EXPECT_NE(getFont("BT /F 10 Tf 0 1 -1 0 60 60 Tm (a small mill) Tj ET ", unknown + "/Flags 32 >>"), u"Courier New");
 }
 
 TEST_F(DigitalPages, HaveBoldAndLeaningLettersWhereTheirFontHasNone) {

@@ -27,6 +27,7 @@ struct CFontLook {
     VObj::CArray<int32_t> heights;
 
     void Add(char32_t letter, const VObj::CRect& place, PIX* binary);
+    /// What too few letters don't tell is `Serif`.
     EFace FindFace(bool isBold) const;
 };
 
@@ -50,8 +51,12 @@ void CFontLook::Add(char32_t letter, const VObj::CRect& place, PIX* binary) {
 /// Letters that all take the same room are those of a typewriter. Else "i" and "l" are as wide as their serifs, or as
 /// their strokes; one of them may have a bent foot. Some serifs are hardly wider than strokes are in bold letters.
 EFace CFontLook::FindFace(bool isBold) const {
-    if (!wideRooms.empty() && 10 * MedianOf(narrowRooms) > 9 * MedianOf(wideRooms)) {
+    constexpr std::size_t fewest = 8;
+    if (narrowRooms.size() > 1 && !wideRooms.empty() && 10 * MedianOf(narrowRooms) > 9 * MedianOf(wideRooms)) {
         return EFace::Monospaced;
+    }
+    if (narrowRooms.size() < fewest) {
+        return EFace::Serif;
     }
     int32_t width = INT32_MAX;
     for (const auto& [letter, widths] : strokes) {
@@ -63,10 +68,13 @@ EFace CFontLook::FindFace(bool isBold) const {
 }  // namespace
 
 void NameFontsByLook(AuxInfo::IPdfTextContent& layer, const VObj::CArray<VObj::CRect>& places, PIX* binary) {
-    constexpr std::size_t fewest = 8;
     const AuxInfo::CPdfText& text = layer.GetText();
     VObj::CArray<CFontLook> looks(text.fonts.size());
     for (std::size_t i = 0; i < text.letters.size(); ++i) {
+        const int32_t middle = MiddleOf(places[i]).x;
+        if (i > 0 && places[i - 1].left < middle && middle < places[i - 1].right) {
+            continue;  // those of a text that runs upwards are all as wide as its line is high
+        }
         looks[static_cast<std::size_t>(text.letters[i].font)].Add(text.letters[i].code, places[i], binary);
     }
     for (std::size_t i = 0; i < looks.size(); ++i) {
@@ -74,8 +82,7 @@ void NameFontsByLook(AuxInfo::IPdfTextContent& layer, const VObj::CArray<VObj::C
         const bool isTold =                             // by its name, or else by letters that don't lean
             font.name.empty() || font.isItalic || Fonts::FindFaceOf(font.name) != EFace::Serif ||
             Fonts::IsKnownForSerifs(font.name) || Fonts::IsScript(font.name);
-        const EFace face =
-            isTold || looks[i].narrowRooms.size() < fewest ? EFace::Serif : looks[i].FindFace(font.isBold);
+        const EFace face = isTold ? EFace::Serif : looks[i].FindFace(font.isBold);
         if (face != EFace::Serif) {
             layer.SetFace(i, face);
         }
