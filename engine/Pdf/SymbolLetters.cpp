@@ -40,6 +40,7 @@ constexpr CSign Signs[] = {
     {"TeX-fey", U"e", U"\u20AC"},
     {"LCIRCLE", U"pqrstuvwxyz{|}~",
      U"\u25CF\u25CF\u25CF\u25CF\u25CF\u25CF\u25CF\u25CF\u25CF\u25CF\u25CF\u25CF\u25CF\u25CF\u25CF"},
+    {"MSAM", U"\u0003\u00046>FIJNX", U"\u2610\u25A0\u2A7D\u2A7E\u2605\u25B6\u25C0\u25B2\u2713"},
     // Of journals.
     {"ChemBats", U"egfs9(\u201A-", U"\u2264\u2265\u2192\u2014\u25A0\u00B1\u00B7\u2013"},
     {"AdvMacMthSyN", U"\u00BC\u00FE\u00F0\u00DE", U"=+()"},

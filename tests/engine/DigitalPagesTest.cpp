@@ -2433,8 +2433,10 @@ TEST_F(DigitalPages, HaveTheSignsOfFormulas) {
                    {"null", "<< /Length " + std::to_string(map.size()) + " >>\nstream\n" + map + "\nendstream"}),
               "\u03B1+\u03B2=\u03C7");
     params.recognizer.flags = {TRecognizerFlag::AlwaysTrustPdfText};
-    for (const auto& [font, letter, sign] :
-         {std::tuple{"TeX-feymr10", "e", "\u20AC"}, {"ChemBats", "e", "\u2264"}, {"AdvMacMthSyN", "\xFE", "+"}}) {
+    for (const auto& [font, letter, sign] : {std::tuple{"TeX-feymr10", "e", "\u20AC"},
+                                             {"ChemBats", "e", "\u2264"},
+                                             {"AdvMacMthSyN", "\xFE", "+"},
+                                             {"MSAM10", "X", "\u2713"}}) {
         EXPECT_EQ(Read({.content = Write(letter, 60, 260),
                         .entries = Page,
                         .font = "/Subtype /Type1 /Encoding /WinAnsiEncoding /BaseFont /ABCDEF+" + std::string(font)}),
