@@ -2325,6 +2325,14 @@ TEST_F(PagesWithLetterMaps, HaveSignsThatTheirTextTells) {
               Story + "\nOnly 18 \u00B5g/kg were found");
 }
 
+TEST_F(PagesWithLetterMaps, HaveDegreesThatAreRaisedRings) {
+    EXPECT_EQ(ReadWithMap("2 beginbfrange <20> <79> <0020> <7a> <7a> <25e6> endbfrange",
+                          Write(Story, 60, 260) +
+                              "BT /F 12 Tf 60 190 Td (Bake it at 180) Tj /F 8 Tf 4 Ts (z) Tj 0 Ts /F 12 Tf ( for an "
+                              "hour) Tj ET "),
+              Story + "\nBake it at 180\u00B0 for an hour");
+}
+
 TEST_F(PagesWithLetterMaps, KeepTheMarksOfListsThatRunToTheLeft) {
     // One is drawn, the other one a small letter that is written first.
     EXPECT_EQ(ReadWithMap("2 beginbfrange <20> <60> <0020> <61> <7a> <05d0> endbfrange",
