@@ -734,7 +734,7 @@ public:
                                                       const VObj::CArray<VObj::CRect>& lines, uint32_t, bool isCell,
                                                       const Ocr::CProgress& progress) override {
         constexpr std::array<VObj::CUnicodeStringView, 2> misread[] = {
-            {u"hot", u"hor"}, {u"1930", u"193O"}, {u"1932", u"1952"}, {u"litres", u"litnes"}};
+            {u"hot", u"hor"}, {u"1930", u"193O"}, {u"1932", u"1952"}, {u"litres", u"litnes"}, {u"garden.", u"garden,"}};
         auto text = reader->Read(page, lines, reader->GetParamsId(English()), isCell, progress);
         for (const auto& [right, wrong] : misread) {
             const std::size_t place = text->text.find(right);
@@ -760,6 +760,20 @@ TEST(RecognizedWords, TellsLettersAndFiguresByOthersOfTheirPage) {
         "Only neighbour, Otto, rested. Of all years of his own\n"
         "he remembered 1930, 1931, 1932, 1933 and 1935 best,\n"
         "with 503 litres of rain in 1935 and 305 in 1933.";
+    page.Write(text, 200, 250);
+    CWork work(page, VObj::Make<CMisreader>());
+    work.layout->root->children.push_back(
+        MakeBlock<ITextBlock>(u"DocumentProcessing.TextBlock", {150, 150, 1450, 700}));
+    work.Recognize();
+    EXPECT_EQ(work.GetText(), text);
+}
+
+TEST(RecognizedWords, TellsPointsByOthersOfTheirPage) {
+    Tests::CDrawnPage page({1500, 900});
+    const VObj::CString text =
+        "The children were tired, hungry, and cold, but they\n"
+        "went on to the old mill. Nobody was there. They saw\n"
+        "the garden. Anna was the first, as ever, to find it.";
     page.Write(text, 200, 250);
     CWork work(page, VObj::Make<CMisreader>());
     work.layout->root->children.push_back(

@@ -70,6 +70,46 @@ bool EndsAbbreviation(const CDrawnLetter& sign) {
     return word != nullptr && sign.text->text.find(u'.', static_cast<std::size_t>(word->begin)) < sign.position;
 }
 
+/// Whether a comma behind a word may be a misread point.
+bool MayBePoint(const CDrawnLetter& sign) {
+    const VObj::CUnicodeStringView behind = VObj::CUnicodeStringView(sign.text->text).substr(sign.position + 1);
+    return sign.Get() == u',' && !IsBeforeSmallLetter(sign) && (behind.empty() || behind[0] <= u' ');
+}
+
+/// Whether a comma looks like the points of its page, and less like the commas before small letters, which are sure.
+/// Others may be misread as well.
+bool IsLikePoints(const CDrawnLetter& sign, const VObj::CArray<CDrawnLetter>& examples) {
+    constexpr std::size_t asked = 3;
+    constexpr float alike = 0.1f;
+    std::array<float, asked> points;
+    std::array<float, asked> commas;
+    points.fill(1);
+    commas.fill(1);
+    for (const CDrawnLetter& example : examples) {
+        const bool isPoint = example.Get() == u'.';
+        if (isPoint || (example.Get() == u',' && IsBeforeSmallLetter(example))) {
+            std::array<float, asked>& nearest = isPoint ? points : commas;
+            nearest.back() = std::min(nearest.back(), GetDistance(sign.look, example.look));
+            std::ranges::sort(nearest);
+        }
+    }
+    return commas.back() < 1 && points.back() < alike && points.back() * 3 < commas.back() * 2;
+}
+
+/// The commas that are points. Where many would be, the print is too faint to tell the two apart.
+VObj::CArray<bool> FindMisreadPoints(const VObj::CArray<CDrawnLetter>& signs,
+                                     const VObj::CArray<CDrawnLetter>& examples) {
+    VObj::CArray<bool> found;
+    std::ranges::transform(signs, std::back_inserter(found),
+                           [&](const CDrawnLetter& sign) { return MayBePoint(sign) && IsLikePoints(sign, examples); });
+    const auto sure = std::ranges::count_if(
+        signs, [](const CDrawnLetter& sign) { return sign.Get() == u',' && IsBeforeSmallLetter(sign); });
+    if (std::ranges::count(found, true) * 2 > sure) {
+        found.assign(signs.size(), false);
+    }
+    return found;
+}
+
 }  // namespace
 
 void TellSignsByShape(std::span<TextLayout::CRecognizedText* const> texts, PIX* gray, const CToPage& toPage) {
@@ -82,7 +122,11 @@ void TellSignsByShape(std::span<TextLayout::CRecognizedText* const> texts, PIX* 
     VObj::CArray<char16_t> kinds;
     std::ranges::transform(signs, std::back_inserter(kinds),
                            [&](const CDrawnLetter& sign) { return FindKind(sign, examples); });
+    const VObj::CArray<bool> arePoints = FindMisreadPoints(signs, examples);
     for (std::size_t i = 0; i < signs.size(); ++i) {
+        if (arePoints[i]) {
+            kinds[i] = u'.';
+        }
         const bool isKept = kinds[i] == u'.'   ? IsBeforeSmallLetter(signs[i])
                             : kinds[i] == u',' ? EndsAbbreviation(signs[i])
                                                : false;
