@@ -1600,6 +1600,17 @@ TEST(RecognizedWords, ReadsWhatIsRaisedBehindWords) {
     EXPECT_THAT(work.GetText(), testing::EndsWith("On the 24th was gone\nthe clock2 was gone\nthe clock4, too"));
 }
 
+TEST(RecognizedWords, LosesNoApostropheBeforeALastLetter) {
+    Tests::CDrawnPage page({1500, 1000});
+    page.Write(Story, 150, 150);
+    page.Write("Smith's and JOHN'S, too", 150, 700);
+    page.Scale(0.6f);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_THAT(work.GetText(), testing::EndsWith("Smith's and JOHN'S, too"));
+}
+
 /// As encyclopedias name their sources. Such marks may reach down to the next line, which has its own words there.
 TEST(RecognizedWords, ReadsRaisedNumbersInBrackets) {
     Tests::CDrawnPage page({1500, 1000});

@@ -133,7 +133,8 @@ static void TellCurvedApostrophes(CReadWord& word) {
     }
 }
 
-/// The one of "a week\u2019s notice" is taken for a part of the letter behind it.
+/// The one of "a week\u2019s notice" is taken for a part of the letter behind it. Before a last "s", it may be one that
+/// the engine only thought of.
 static void AddLostApostrophe(CReadWord& word) {
     constexpr uint8_t likely = 50;
     if (word.shapes.size() != word.letters.size() + 1) {
@@ -142,10 +143,17 @@ static void AddLostApostrophe(CReadWord& word) {
     for (std::size_t i = 1; i < word.letters.size(); ++i) {
         const VObj::CRect& sign = word.shapes[i];
         const CReadLetter& letter = word.letters[i];
-        if (letter.MayBe(u"\u2019", likely) && TextLayout::IsSmallLetter(letter.text[0]) &&
-            TextLayout::IsSmallLetter(word.letters[i - 1].text[0]) && letter.found.rect.IncludesRect(sign) &&
+        const bool isLast = i + 1 == word.letters.size() || !TextLayout::IsLetter(word.letters[i + 1].text[0]);
+        const bool isBeforeLastS = isLast && letter.IsOneOf(u"sS") && letter.MayBe(u"\u2019", 0) &&
+                                   TextLayout::IsLetter(word.letters[i - 1].text[0]) &&
+                                   Height(sign) * 5 > Width(sign) * 6 &&
+                                   IsLonger(word.baseline - sign.top, word, 1.15f);
+        const bool isInWord = letter.MayBe(u"\u2019", likely) && TextLayout::IsSmallLetter(letter.text[0]) &&
+                              TextLayout::IsSmallLetter(word.letters[i - 1].text[0]);
+        if ((isBeforeLastS || (isInWord && letter.found.rect.IncludesRect(sign))) &&
             !IsLonger(Height(sign), word, 0.6f) && IsLonger(word.baseline - sign.bottom, word, 0.6f)) {
-            word.letters.insert(word.letters.begin() + static_cast<std::ptrdiff_t>(i), MakeSeenLetter(u"\u2019", sign));
+            word.letters.insert(word.letters.begin() + static_cast<std::ptrdiff_t>(i),
+                                MakeSeenLetter(isInWord ? u"\u2019" : u"'", sign));
             PlaceLetters(word);
             return;
         }
