@@ -1600,6 +1600,20 @@ TEST(RecognizedWords, ReadsWhatIsRaisedBehindWords) {
     EXPECT_THAT(work.GetText(), testing::EndsWith("On the 24th was gone\nthe clock2 was gone\nthe clock4, too"));
 }
 
+TEST(RecognizedWords, TellsStarsFromQuotationMarks) {
+    for (const float scale : {0.5f, 0.6f}) {
+        Tests::CDrawnPage page({1500, 1000});
+        page.Write(Story, 150, 150);
+        page.Write("The Corporation", 150, 700);
+        page.Write("*", 151 + page.Measure("The Corporation"), 690);
+        page.Scale(scale);
+        CWork work(page);
+        work.Analyze();
+        work.Recognize();
+        EXPECT_THAT(work.GetText(), testing::EndsWith("The Corporation*")) << scale;
+    }
+}
+
 TEST(RecognizedWords, LosesNoApostropheBeforeALastLetter) {
     Tests::CDrawnPage page({1500, 1000});
     page.Write(Story, 150, 150);

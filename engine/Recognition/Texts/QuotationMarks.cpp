@@ -73,9 +73,28 @@ static void TellClosingMark(CReadWord& word) {
     }
 }
 
+/// Whether a shape is about as wide as high, with one arm at its top, as a star.
+static bool IsStar(const CReadWord& word, const VObj::CRect& shape) {
+    const VObj::CRect top{shape.left, shape.top, shape.right, shape.top + std::max(Height(shape) / 6, 1)};
+    return Width(shape) * 5 < Height(shape) * 6 && Width(shape) * 4 > Height(shape) * 3 &&
+           Width(FindInked(word.ink, top)) * 2 < Width(shape);
+}
+
+/// The one of "Corporation*" is taken for a mark.
+static void TellStars(CReadWord& word) {
+    constexpr uint8_t leastQuality = 20;
+    for (CReadLetter& letter : word.letters) {
+        if (letter.IsOneOf(u"\"'\u2018\u2019\u201C\u201D") && letter.MayBe(u"*", leastQuality)) {
+            const auto shape = FindShapeOf(word, letter);
+            letter.text = shape != word.shapes.end() && IsStar(word, *shape) ? u"*" : letter.text;
+        }
+    }
+}
+
 void TellQuotationMarks(CReadWord& word) {
     TellOpeningMark(word);
     TellClosingMark(word);
+    TellStars(word);
 }
 
 }  // namespace Recognition
