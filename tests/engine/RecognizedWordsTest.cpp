@@ -1003,7 +1003,7 @@ TEST(RecognizedWords, TellsLettersThatLookAlikeByTheirSurroundings) {
     for (const char* const line :
          {"I. Wash the apples", "2. Can 1 help you with 1 of them. 1 agree", "He wrote refleq and refleq,",
           "and then refleg", "The Garden ................... 12", "The House ................... IS",
-          "The Street ................... 17", "The *garden\" is green"}) {
+          "The Street ................... 17", "The *garden\" is green", "As far as | know, it was there"}) {
         page.Write(line, 150, y);
         y += 70;
     }
@@ -1014,7 +1014,8 @@ TEST(RecognizedWords, TellsLettersThatLookAlikeByTheirSurroundings) {
                 testing::EndsWith("\n1. Wash the apples\n2. Can I help you with 1 of them. I agree\n"
                                   "He wrote refleq and refleq,\nand then refleq\nThe Garden ................... 12\n"
                                   "The House ................... 15\nThe Street ................... 17\n"
-                                  "The \"garden\" is green"));
+                                  "The \"garden\" is green\n"
+                                  "As far as I know, it was there"));
 }
 
 TEST(RecognizedWords, TellsOnesOfItalicsFromSevens) {

@@ -96,33 +96,34 @@ void TellNumbersOfContents(CTexts texts) {
     }
 }
 
-/// The word of "Can I help?" and "I agree" is taken for a number.
+/// The word of "Can I help?" and "I agree" is taken for a number or a bar.
 void TellWordsI(CTexts texts) {
     constexpr VObj::CUnicodeStringView before[] = {u"can",  u"could", u"did",    u"do",    u"may", u"might",
                                                    u"must", u"shall", u"should", u"would", u"will"};
     constexpr VObj::CUnicodeStringView behindNumber[] = {u"and", u"for", u"in", u"of", u"or", u"to"};
-    constexpr VObj::CUnicodeStringView behind[] = {u"agree",   u"authorize", u"certify",
-                                                   u"declare", u"hereby",    u"understand"};
+    constexpr VObj::CUnicodeStringView behind[] = {u"agree",  u"authorize", u"believe", u"certify",   u"declare",
+                                                   u"hereby", u"know",      u"think",   u"understand"};
     const auto isOneOf = [](auto&& some, VObj::CUnicodeStringView word) {
         return std::ranges::find(some, word) != std::end(some);
     };
-    ForEachLine(texts, [&](std::span<char16_t> line) {
-        const VObj::CUnicodeStringView all(line.data(), line.size());
-        for (std::size_t i = all.find(u"1 "); i != all.npos; i = all.find(u"1 ", i + 1)) {
-            if (i > 0 && all[i - 1] != u' ') {
+    for (TextLayout::CRecognizedText* const text : texts) {
+        VObj::CUnicodeString all = text->text;
+        std::ranges::replace(all, u'\n', u' ');
+        for (std::size_t i = all.find_first_of(u"1|"); i != all.npos; i = all.find_first_of(u"1|", i + 1)) {
+            if ((i > 0 && all[i - 1] != u' ') || i + 1 >= all.size() || all[i + 1] != u' ') {
                 continue;
             }
             const std::size_t end = i > 0 ? i - 1 : 0;
             const std::size_t begin = end > 0 ? all.rfind(u' ', end - 1) + 1 : 0;
             const VObj::CUnicodeString word = TextLayout::ToSmallLetters(all.substr(begin, end - begin));
-            const VObj::CUnicodeStringView rest = all.substr(i + 2);
-            const VObj::CUnicodeStringView next = rest.substr(0, rest.find(u' '));
+            const VObj::CUnicodeStringView rest = VObj::CUnicodeStringView(all).substr(i + 2);
+            const VObj::CUnicodeStringView next(rest.begin(), std::ranges::find_if_not(rest, TextLayout::IsLetter));
             if (isOneOf(behind, next) || (isOneOf(before, word) && next.size() > 1 &&
                                           TextLayout::IsSmallLetter(next[0]) && !isOneOf(behindNumber, next))) {
-                line[i] = u'I';
+                text->text[i] = u'I';
             }
         }
-    });
+    }
 }
 
 /// The mark that opens a quoted word is taken for a star, or for a single one. That of "'em" isn't.
