@@ -126,6 +126,50 @@ void TellWordsI(CTexts texts) {
     }
 }
 
+/// A sign that is taken for others, told by what stands beside it.
+struct CSignPlace {
+    /// With "?" for the sign, "0" for any figure, "." for any end of a word, and ends of lines.
+    VObj::CUnicodeStringView beside;
+    VObj::CUnicodeStringView misread;
+    char16_t sign;
+
+    /// Whether it is at the beginning of a text.
+    bool BeginsIn(VObj::CUnicodeStringView text) const {
+        constexpr VObj::CUnicodeStringView ends = u" \n.,;:)";
+        return text.size() >= beside.size() &&
+               std::ranges::equal(beside, text.substr(0, beside.size()), [&](char16_t wanted, char16_t unit) {
+                   return wanted == u'?'   ? Has(misread, unit)
+                          : wanted == u'0' ? TextLayout::IsDigit(unit)
+                          : wanted == u'.' ? Has(ends, unit)
+                                           : unit == wanted;
+               });
+    }
+
+private:
+    static bool Has(VObj::CUnicodeStringView some, char16_t unit) { return some.find(unit) != some.npos; }
+};
+
+/// Those of "\u00A7 5-2", "at 25 \u00B0C" and "Copyright \u00A9 1996".
+void TellSignsByPlace(CTexts texts) {
+    constexpr CSignPlace places[] = {{u"0 ?C.", u"-*'\"\u2019\u201D", u'\u00B0'},
+                                     {u"0?C.", u"*'\"\u2019\u201D", u'\u00B0'},
+                                     {u" ? 0-0.", u"$", u'\u00A7'},
+                                     {u" ? 00-0.", u"$", u'\u00A7'},
+                                     {u"Copyright ? ", u"@", u'\u00A9'},
+                                     {u"\n? 1900 ", u"@", u'\u00A9'},
+                                     {u"\n? 2000 ", u"@", u'\u00A9'}};
+    ForEachLine(texts, [&](std::span<char16_t> line) {
+        const VObj::CUnicodeString text = u'\n' + VObj::CUnicodeString(line.begin(), line.end()) + u'\n';
+        for (std::size_t i = 0; i < text.size(); ++i) {
+            for (const CSignPlace& place : places) {
+                if (place.BeginsIn(VObj::CUnicodeStringView(text).substr(i))) {
+                    line[i + place.beside.find(u'?') - 1] = place.sign;
+                }
+            }
+        }
+    });
+}
+
 /// The mark that opens a quoted word is taken for a star, or for a single one. That of "'em" isn't.
 void TellQuotationMarks(CTexts texts) {
     constexpr VObj::CUnicodeStringView single = u"*'\u2018\u2019";
@@ -278,6 +322,7 @@ void TellLookAlikes(CTexts texts) {
     TellNumbersOfLists(texts);
     TellNumbersOfContents(texts);
     TellWordsI(texts);
+    TellSignsByPlace(texts);
     TellQuotationMarks(texts);
     MakeQuotationMarksAlike(texts);
     MakeTimesSignsAlike(texts);
