@@ -2406,13 +2406,17 @@ TEST(RecognizedWords, ReadsSignsThatTheModelOfTheLanguageDoesNotKnow) {
     if (!VObj::CreateObject<Ocr::ILanguageModels>(u"Ocr.LanguageModels")->IsInstalled({"pol", "tesseract-ocr-pol"})) {
         GTEST_SKIP() << "There is no model for Polish.";
     }
-    Tests::CDrawnPage page({1200, 300});
-    page.Write("Poczta: anna@dom.org", 200, 160);
-    CWork work(page);
-    work.params.recognizer.languages = {{u"Polish", 0x0415, u"a\u0105", {}}};
-    work.Analyze();
-    work.Recognize();
-    EXPECT_EQ(work.GetText(), "Poczta: anna@dom.org");
+    for (const float scale : {0.35f, 0.5f}) {
+        Tests::CDrawnPage page({1500, 1000});
+        page.Write(Story, 150, 150);
+        page.Write("Poczta: anna@dom.org\nmail@domain.no\ninfo@demo.org", 150, 700);
+        page.Scale(scale);
+        CWork work(page);
+        work.params.recognizer.languages = {{u"Polish", 0x0415, u"a\u0105", {}}};
+        work.Analyze();
+        work.Recognize();
+        EXPECT_THAT(work.GetText(), testing::EndsWith("Poczta: anna@dom.org\nmail@domain.no\ninfo@demo.org")) << scale;
+    }
 }
 
 TEST(RecognizedWords, ReadsSignsOfComparisonInLanguagesWhoseModelsLackThem) {

@@ -292,19 +292,28 @@ static void TellCrossedSevens(CReadWord& word) {
     }
 }
 
-/// The "@" between a name and a domain is taken for a bracket and a letter, though it is one shape.
+/// The "@" between a name and a domain is taken for two signs, though it is one shape, or for a capital.
 static void TellSignOfAddress(CReadWord& word) {
     constexpr uint8_t leastQuality = 50;
     VObj::CArray<CReadLetter>& letters = word.letters;
+    const auto isSmall = [](const CReadLetter& letter) { return TextLayout::IsSmallLetter(letter.text[0]); };
+    const auto isPoint = [](const CReadLetter& letter) { return letter.text == u"."; };
+    const bool isAnyThere = std::ranges::any_of(letters, [](const CReadLetter& letter) { return letter.text == u"@"; });
     for (std::size_t i = 1; i + 2 < letters.size(); ++i) {
+        const bool mayBeSign = letters[i].text == u"\u00D8" || letters[i].MayBe(u"@", leastQuality);
+        if (mayBeSign && !isAnyThere && isSmall(letters[i - 1]) && isSmall(letters[i + 1]) &&
+            std::ranges::any_of(std::span(letters).subspan(i), isPoint)) {
+            letters[i].text = u"@";
+        }
         const CReadLetter& bracket = letters[i];
         const CReadLetter& letter = letters[i + 1];
         const auto sign = std::ranges::find_if(word.shapes, [&](const VObj::CRect& shape) {
             return MiddleOf(bracket.found.rect).x > shape.left && MiddleOf(letter.found.rect).x < shape.right;
         });
         const bool isBetweenNames = IsLetterOrDigit(letters[i - 1].text[0]) && IsLetterOrDigit(letters[i + 2].text[0]);
-        const bool isSign = letter.text == u"@" || letter.MayBe(u"@", leastQuality);
-        if (bracket.text == u"(" && isSign && isBetweenNames && sign != word.shapes.end()) {
+        const bool isSign = bracket.IsOneOf(u"(Q") ? letter.text == u"@" || letter.MayBe(u"@", leastQuality)
+                                                   : bracket.text == u"@" && letter.text == u"Q";
+        if (isSign && isBetweenNames && sign != word.shapes.end()) {
             letters[i] = MakeSeenLetter(u"@", *sign);
             letters.erase(letters.begin() + static_cast<std::ptrdiff_t>(i) + 1);
             PlaceLetters(word);
