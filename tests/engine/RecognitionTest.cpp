@@ -1041,11 +1041,15 @@ TEST(Recognition, ReadsThinCirclesBeforeAnswers) {
     }
     page.DrawRing({400, 429, 416, 445}, 8);
     page.Write("O Romeo is a line of the play", 150, 700);
+    page.WriteHeading("The story ends here, and it is encl", 150, 850);
+    page.DrawRing({999, 824, 1027, 852}, 3);
+    page.WriteHeading("sed", 1037, 850);
     CWork work(page);
     work.Analyze();
     work.Recognize();
     EXPECT_EQ(work.GetText(),
-              "What do you want to order?\n\u25EF Pears\n\u25C9 Bread\n\u25EF Other\nO Romeo is a line of the play");
+              "What do you want to order?\n\u25EF Pears\n\u25C9 Bread\n\u25EF Other\nO Romeo is a line of the play\n"
+              "The story ends here, and it is enclosed");
 }
 
 /// Those before other answers tell what they are.

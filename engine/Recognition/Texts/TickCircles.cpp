@@ -86,6 +86,26 @@ bool BeginsAnswer(const VObj::CRect& sign, const VObj::CArray<VObj::CRect>& shap
     });
 }
 
+/// Whether a sign is an "o" in a word: as high as the small letters close to it at both sides, among higher ones. In
+/// worn typewritten words it is thinner than others, and stands apart.
+bool IsSmallLetterO(const VObj::CRect& sign, const VObj::CArray<VObj::CRect>& shapes) {
+    const int32_t size = Height(sign);
+    const int32_t uneven = size / 12 + 1;
+    bool isBehindText = false;
+    bool isBeforeSmallLetter = false;
+    bool areOthersHigher = false;
+    for (const VObj::CRect& shape : shapes) {
+        const bool isOnLine = std::abs(shape.bottom - sign.bottom) <= uneven && Height(shape) * 2 > size;
+        const bool isAsHigh = isOnLine && std::abs(shape.top - sign.top) <= uneven;
+        const int32_t before = sign.left - shape.right;
+        const int32_t behind = shape.left - sign.right;
+        isBehindText |= isOnLine && before >= 0 && before < size;
+        isBeforeSmallLetter |= isAsHigh && behind >= 0 && behind < size && Width(shape) + uneven < Width(sign);
+        areOthersHigher |= isOnLine && std::max(before, behind) < 5 * size && sign.top - shape.top > size / 4;
+    }
+    return isBehindText && isBeforeSmallLetter && areOthersHigher;
+}
+
 /// Whether a disc lies inside; nothing for letters, as an "@" has one there.
 VObj::COptional<bool> FindTick(PIX* part) {
     constexpr float empty = 0.1f;  // but for specks
@@ -119,7 +139,8 @@ VObj::CArray<CTickBox> FindTickCircles(PIX* ink, const VObj::CArray<VObj::CRect>
         }
         const CPix part = Cut(ink, shape);
         const double line = HasEmptyCorners(part.get()) ? MeasureCircle(part.get()) : 0;
-        if (line == 0 || !HasTextBehind(shape, shapes) || !BeginsAnswer(shape, shapes)) {
+        if (line == 0 || !HasTextBehind(shape, shapes) || !BeginsAnswer(shape, shapes) ||
+            IsSmallLetterO(shape, shapes)) {
             continue;
         }
         const VObj::CRect text{shape.right, shape.top, shape.right + 5 * longer, shape.bottom};
