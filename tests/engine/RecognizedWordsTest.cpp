@@ -1494,7 +1494,8 @@ TEST(RecognizedWords, TellsDashesByTheirLength) {
     for (const CDash& dash :
          {CDash{"From 2014", 10, 2, "2026 nobody"}, CDash{"From 2014", 21, 2, "2026 nobody"},
           CDash{"From 2014", 21, -2, "2026 nobody"}, CDash{"The wheel", 44, 2, "nobody knew"},
-          CDash{"In 2010-2012,2014", 21, 2, "2026 nobody"}, CDash{"The wheel", 44, -2, "nobody knew"}}) {
+          CDash{"In 2010-2012,2014", 21, 2, "2026 nobody"}, CDash{"The wheel", 44, -2, "nobody knew"},
+          CDash{"It took a 30", 21, 2, "second walk"}, CDash{"It took the vil", 24, 2, ""}}) {
         page.Write(dash.before, 150, y);
         const int begin = 150 + page.Measure(dash.before) + dash.gap;
         page.Write(dash.behind, begin + dash.length + dash.gap, y);
@@ -1508,7 +1509,7 @@ TEST(RecognizedWords, TellsDashesByTheirLength) {
         work.GetText(),
         testing::EndsWith("From 2014-2026 nobody\nFrom 2014\u20132026 nobody\n"
                           "From 2014\u20132026 nobody\nThe wheel\u2014nobody knew\nIn 2010-2012,2014\u20132026 nobody\n"
-                          "The wheel\u2014nobody knew"));
+                          "The wheel\u2014nobody knew\nIt took a 30-second walk\nIt took the vil-"));
 }
 
 TEST(RecognizedWords, LosesNoLongDashBesideAHyphen) {

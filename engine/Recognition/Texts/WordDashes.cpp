@@ -3,6 +3,7 @@
 #include "Recognition/Texts/LetterPlaces.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace Recognition {
 
@@ -163,6 +164,15 @@ static void TellLongDashes(CReadWord& word) {
     }
 }
 
+/// Behind a part of a word, at the end of a line, only the longest dash stands without a blank.
+static void TellLastHyphen(CReadWord& word) {
+    const std::size_t count = word.letters.size();
+    if (!word.nextBegin && count > 1 && word.letters[count - 1].text == u"\u2013" &&
+        TextLayout::IsSmallLetter(word.letters[count - 2].text[0])) {
+        word.letters[count - 1].text = u"-";
+    }
+}
+
 /// Or it takes the dash for the blank between two words, which it then belongs to.
 static void AddDashBehind(CReadWord& word) {
     if (!word.nextBegin || word.letters.back().text[0] >= u'\u0590') {
@@ -257,13 +267,24 @@ static bool IsRangeOfNames(const VObj::CArray<CReadLetter>& letters, std::size_t
            isShortName(std::make_reverse_iterator(place), letters.rend());
 }
 
+/// Whether the dash behind a number is the hyphen of "30-second". In "2004\u2013today" it is none.
+static bool IsBeforeUnit(const VObj::CArray<CReadLetter>& letters, std::size_t dash) {
+    constexpr std::size_t figuresOfYear = 4;
+    const auto place = letters.begin() + static_cast<std::ptrdiff_t>(dash);
+    const auto before = std::find_if_not(std::make_reverse_iterator(place), letters.rend(), IsFigure);
+    return TextLayout::IsSmallLetter(letters[dash + 1].text[0]) &&
+           std::cmp_less(before - std::make_reverse_iterator(place), figuresOfYear);
+}
+
 void TellDashes(CReadWord& word) {
     VObj::CArray<CReadLetter>& letters = word.letters;
     CountDashes(word);
     TellLongDashes(word);
     AddLostDash(word);
+    TellLastHyphen(word);
     for (std::size_t i = 1; i + 1 < letters.size(); ++i) {
-        if (letters[i].text == u"-" && (IsFigure(letters[i - 1]) || IsRangeOfNames(letters, i))) {
+        const bool mayBeRange = IsFigure(letters[i - 1]) ? !IsBeforeUnit(letters, i) : IsRangeOfNames(letters, i);
+        if (letters[i].text == u"-" && mayBeRange) {
             letters[i].text = IsWideDash(word, letters[i - 1].found.rect, letters[i + 1].found.rect) ? u"\u2013" : u"-";
         }
     }
