@@ -987,11 +987,12 @@ TEST(RecognizedWords, TellsStrokesByTheirEnds) {
     writeAround("See www.", {{1, -28, 5, -24}, {1, -20, 5, 4}, {0, 4, 4, 5}, {0, 5, 3, 6}}, "verein.de for more", 660);
     writeAround("Nobody knew if you", {{0, -29, 6, -25}, {4, -25, 6, -22}, {3, -22, 5, -20}, {2, -20, 4, -18}},
                 "d come", 720);
+    writeAround("Nobody knew what ", {{0, -31, 9, -23}, {2, -23, 7, 0}}, "s in the box", 780);
     CWork work(page);
     work.Analyze();
     work.Recognize();
     EXPECT_THAT(work.GetText(), testing::EndsWith("\nNobody saw Ian come home\nSee www.jverein.de for more\n"
-                                                  "Nobody knew if you\u2019d come"));
+                                                  "Nobody knew if you\u2019d come\nNobody knew what is in the box"));
 }
 
 /// As printed in italics and scanned: the 1 has a short stroke at its top, where a 7 has a bar.

@@ -52,20 +52,48 @@ static void TellI(CReadWord& word) {
     }
 }
 
+/// The ink of a stem between two heights, from its upper end.
+static VObj::CRect FindInkOf(const CReadWord& word, const VObj::CRect& stem, int32_t top, int32_t bottom) {
+    return FindInked(word.ink, {stem.left, stem.top + top, stem.right, stem.top + bottom});
+}
+
+/// Whether a stem without a foot has a point that touches it: that is higher than a serif, which is widest at its top.
+static bool HasPointOnTop(const CReadWord& word, const VObj::CRect& stem) {
+    const int32_t height = Height(stem);
+    const VObj::CRect top = FindInkOf(word, stem, 0, 2);
+    const VObj::CRect point = FindInkOf(word, stem, height / 8, height / 6 + 1);
+    const VObj::CRect middle = FindInkOf(word, stem, height * 4 / 10, height * 6 / 10);
+    const VObj::CRect foot = FindInkOf(word, stem, height * 9 / 10, height);
+    const int32_t thickness = std::max(Width(middle), Width(foot));
+    const int32_t aside = std::abs(point.left + point.right - middle.left - middle.right);
+    return Width(point) * 3 >= thickness * 4 && Width(point) > thickness + 1 && Width(top) <= Width(point) &&
+           aside <= Width(middle) / 2;
+}
+
+/// In worn print, the one of "in" is taken for a capital.
+static void TellSmallI(CReadWord& word) {
+    for (std::size_t i = 0; i + 1 < word.letters.size(); ++i) {
+        CReadLetter& letter = word.letters[i];
+        const bool mayBeSmall = letter.text == u"I" && TextLayout::IsSmallLetter(word.letters[i + 1].text[0]);
+        const auto stem = mayBeSmall ? FindShapeOf(word, letter) : word.shapes.end();
+        if (stem != word.shapes.end() && HasPointOnTop(word, *stem)) {
+            letter.text = u"i";
+        }
+    }
+}
+
 void TellStems(CReadWord& word) {
     TellJ(word);
     TellI(word);
+    TellSmallI(word);
 }
 
 bool HasSerifsOfI(const CReadWord& word, const VObj::CRect& stem) {
     const int32_t height = Height(stem);
     const int32_t end = std::max(height / 10, 1) + 1;
-    const auto find = [&](int32_t top, int32_t bottom) {
-        return FindInked(word.ink, {stem.left, stem.top + top, stem.right, stem.top + bottom});
-    };
-    const VObj::CRect upper = find(0, end);
-    const VObj::CRect middle = find(height * 4 / 10, height * 6 / 10);
-    const VObj::CRect lower = find(height - end, height);
+    const VObj::CRect upper = FindInkOf(word, stem, 0, end);
+    const VObj::CRect middle = FindInkOf(word, stem, height * 4 / 10, height * 6 / 10);
+    const VObj::CRect lower = FindInkOf(word, stem, height - end, height);
     const int32_t least = std::max(height / 16, 2);
     const bool isUpright = std::abs(upper.left - lower.left) < least;
     const bool hasSerifs = lower.right - middle.right >= least && middle.left - lower.left >= least;
