@@ -33,7 +33,9 @@ CJoint JoinAt(VObj::CUnicodeStringView text, std::size_t lineEnd, bool isSynthes
         return {true, false};
     }
     const bool isInNumber = last == u'\u2013' && TextLayout::IsDigit(beforeLast) && TextLayout::IsDigit(next);
-    const bool areJoined = isInNumber || (TextLayout::IsWithoutBlanks(last) && TextLayout::IsWithoutBlanks(next));
+    const bool isBehindSlash = last == u'/' && beforeLast != u' ';  // as in "and/or"
+    const bool areJoined =
+        isInNumber || isBehindSlash || (TextLayout::IsWithoutBlanks(last) && TextLayout::IsWithoutBlanks(next));
     return {false, last != u'-' && last != u' ' && next != u' ' && !areJoined};
 }
 
