@@ -1385,6 +1385,18 @@ TEST(RecognizedWords, FindsNoBlanksInAddresses) {
                                   "We have 12 apples @ 3.50 each"));
 }
 
+/// In print, a little room may be there.
+TEST(RecognizedWords, FindsNoBlanksBehindSlashes) {
+    Tests::CDrawnPage page({1500, 1000});
+    page.Write(Story, 150, 150);
+    page.WriteHeading("Plaintiff/", 150, 700);
+    page.WriteHeading("Respondent", 389, 700);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_THAT(work.GetText(), testing::EndsWith("\nPlaintiff/Respondent"));
+}
+
 /// No dictionary helps there.
 TEST(RecognizedWords, ReadsAddressesAsTheyAreSpelt) {
     for (const float scale : {0.4f, 0.7f}) {

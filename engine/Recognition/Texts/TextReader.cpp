@@ -297,7 +297,10 @@ bool CTextReader::BelongsToLastWord(const CReadWord& word, const CReadPlace& pla
     const bool isNear = (first.found.rect.left - end.right) * 2 < Height(first.found.rect);
     const bool isDashed =
         (last == u'\u2014' || last == u'_') && (first.found.rect.left - end.right) * 2 < word.smallLetterHeight;
-    return isDashed || (mayBeTypewritten && IsInTypewrittenWord(word, end, spacing)) ||
+    // A blank is wider than the room beside a slash, as in "Plaintiff/Respondent".
+    const bool isBehindSlash =
+        last == u'/' && static_cast<float>(first.found.rect.left - end.right) < 0.4f * word.smallLetterHeight;
+    return isDashed || isBehindSlash || (mayBeTypewritten && IsInTypewrittenWord(word, end, spacing)) ||
            (first.IsOneOf(u".,;:!?)") && (last == u'_' || mark != nullptr)) ||
            (mark != nullptr && mark->isLowered && (word.rect.left - end.right) * 3 < Height(end)) ||
            ((hasWideMarks || isNear) && IsRestOfNumber(word, text)) || IsRestOfThousands(word, text) ||
