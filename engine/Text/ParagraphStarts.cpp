@@ -716,10 +716,11 @@ private:
         const auto differ = [](double a, double b, double ratio) {
             return a != 0 && b != 0 && std::max(a, b) > ratio * std::min(a, b);
         };
-        // A dish may stand right above what it is made of, which begins with a small letter.
+        // A dish may stand right above what it is made of, which begins with a small letter. Its line isn't full.
         const bool hasOtherSlant = above.isItalic && line.isItalic && *above.isItalic != *line.isItalic;
+        const bool isFullProse = above.IsProse() && !HadRoom(above, line);
         return IsInSentence(above, line) && !hasOtherSlant
-                   ? differ(above.size, line.size, text.fonts.empty() ? 1.4 : 1.2)
+                   ? differ(above.size, line.size, text.fonts.empty() || isFullProse ? 1.4 : 1.2)
                    : differ(above.size, line.size, text.fonts.empty() ? 1.2 : 1.07) ||
                          differ(above.weight, line.weight, 1.35) || IsOtherInk(above, line);
     }

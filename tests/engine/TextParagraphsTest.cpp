@@ -560,6 +560,19 @@ TEST(TextParagraphs, MayBeTypedWithGapsBetweenThem) {
     EXPECT_EQ(Tests::FindText(*storage, 1)->GetParagraphs().front()->GetLineCount(), 2);
 }
 
+/// As a file tells them: a note in brackets, or the end of a form, may be set smaller from some word on.
+TEST(TextParagraphs, GoOnInSmallerLettersWhereALineWasFull) {
+    const auto storage = Tests::MakeTextStorage();
+    for (const bool isFull : {true, false}) {
+        CRecognizedText text = Tests::Printed({{u"The old clock on the wall had stopped long ago and the", 0, 1000, 0},
+                                               {u"story was told by all of the", 0, isFull ? 1000 : 500, 50},
+                                               {u"children who lived there then and", 0, 600, 100}});
+        text.fonts = {{48, false, false}, {48, false, false}, {40, false, false}};
+        storage->SetRecognizedText(IdOf(1), std::move(text), TParagraphExtraction::Normal);
+        EXPECT_EQ(Tests::FindText(*storage, 1)->GetParagraphs().size(), isFull ? 1u : 2u);
+    }
+}
+
 TEST(TextParagraphs, BeginWithAnotherColor) {
     CRecognizedText text = Tests::Printed(
         {{u"For members who have done the whole evening course", 0, 990, 0}, {u"First firing", 0, 240, 60}});
