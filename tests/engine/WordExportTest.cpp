@@ -2827,9 +2827,9 @@ TEST(WordExport, TextThatGoesOnBelowAPictureBesideItIsWhole) {
         const int32_t left = isAtLeft ? 700 : 200;
         page.AddParagraph(1, {{u"the first lines of the text stand beside", left, 300},
                               {u"a picture that is a little lower than it", left, 325}});
-        page.AddPicture(2, isAtLeft ? VObj::CRect{200, 280, 670, 350} : VObj::CRect{630, 280, 1100, 350});
+        page.AddPicture(2, isAtLeft ? VObj::CRect{250, 280, 670, 350} : VObj::CRect{630, 280, 1000, 350});
         page.AddParagraph(
-            3, {{u"and the last line is as wide as the text and the picture beside it, which has room here", 200, 350}},
+            3, {{u"and the last line is wider than the text and the picture beside it, which has room here", 200, 350}},
             [](auto& paragraph) { paragraph.format.goesOn = true; });
         const std::string written = Write(EFormat::Docx, MakeWordParams(Word::Columns), *document)["word/document.xml"];
         const CXmlElement docx = Tests::ReadXml(written);

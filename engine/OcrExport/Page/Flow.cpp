@@ -47,19 +47,32 @@ std::map<const CBlock*, int32_t> FindColumnLefts(const CPage& page) {
     return lefts;
 }
 
-/// Where a text has room: one beside pictures goes on below as wide as both, if nothing else stands there.
+/// Whether lines of a text stand in the place of a picture.
+bool HoldsLines(const CBlock& picture, const CBlock& text, int32_t tolerated) {
+    const VObj::CRect& rect = picture.rect;
+    const VObj::CRect inside{rect.left + tolerated, rect.top, rect.right - tolerated, rect.bottom - tolerated};
+    return std::ranges::any_of(text.paragraphs, [&](const CParagraph& paragraph) {
+        return std::ranges::any_of(paragraph.lines, [&](const CLine& line) { return Touches(line.rect, inside); });
+    });
+}
+
+/// Where a text has room to go on: one beside pictures may be as wide as it likes below them, or where it runs around
+/// them, if nothing else stands there.
 VObj::CRect FindRoom(const CPage& page, const CBlock& text, const CBlock& below) {
     const int32_t tolerated = page.resolution / 12;
     VObj::CRect room = text.rect;
     for (const CBlock& other : page.blocks) {
         const VObj::CRect& rect = other.rect;
+        const bool isBefore = rect.right < text.rect.left + tolerated;
         const bool isBeside = rect.top < text.rect.bottom - tolerated && rect.bottom > text.rect.top + tolerated &&
-                              (rect.left > text.rect.right - tolerated || rect.right < text.rect.left + tolerated);
-        if (isBeside && (other.content != EContent::Picture || rect.bottom > below.rect.top + tolerated)) {
+                              (rect.left > text.rect.right - tolerated || isBefore) &&
+                              rect.left < below.rect.right - tolerated && rect.right > below.rect.left + tolerated;
+        if (isBeside && (other.content != EContent::Picture || HoldsLines(other, below, tolerated))) {
             return text.rect;
         }
         if (isBeside) {
-            Unite(room, rect);
+            room.left = isBefore ? std::min(room.left, below.rect.left) : room.left;
+            room.right = isBefore ? room.right : std::max(room.right, below.rect.right);
         }
     }
     return room;
