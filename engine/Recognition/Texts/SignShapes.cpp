@@ -70,10 +70,11 @@ bool EndsAbbreviation(const CDrawnLetter& sign) {
     return word != nullptr && sign.text->text.find(u'.', static_cast<std::size_t>(word->begin)) < sign.position;
 }
 
-/// Whether a comma behind a word may be a misread point.
+/// Whether a comma stands before a capital, so that it may be a misread point. Those between numbers may be worn.
 bool MayBePoint(const CDrawnLetter& sign) {
-    const VObj::CUnicodeStringView behind = VObj::CUnicodeStringView(sign.text->text).substr(sign.position + 1);
-    return sign.Get() == u',' && !IsBeforeSmallLetter(sign) && (behind.empty() || behind[0] <= u' ');
+    const VObj::CUnicodeString& text = sign.text->text;
+    const std::size_t next = text.find_first_not_of(u" \n", sign.position + 1);
+    return sign.Get() == u',' && next != text.npos && next > sign.position + 1 && TextLayout::IsCapital(text[next]);
 }
 
 /// Whether a comma looks like the points of its page, and less like the commas before small letters, which are sure.
