@@ -80,10 +80,10 @@ static bool IsStar(const CReadWord& word, const VObj::CRect& shape) {
            Width(FindInked(word.ink, top)) * 2 < Width(shape);
 }
 
-/// The one of "Corporation*" is taken for a mark.
+/// The one of "Corporation*" is taken for a mark. Before a word, it mostly is one.
 static void TellStars(CReadWord& word) {
     constexpr uint8_t leastQuality = 20;
-    for (CReadLetter& letter : word.letters) {
+    for (CReadLetter& letter : std::span(word.letters).subspan(1)) {
         if (letter.IsOneOf(u"\"'\u2018\u2019\u201C\u201D") && letter.MayBe(u"*", leastQuality)) {
             const auto shape = FindShapeOf(word, letter);
             letter.text = shape != word.shapes.end() && IsStar(word, *shape) ? u"*" : letter.text;
