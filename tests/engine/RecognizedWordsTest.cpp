@@ -855,6 +855,24 @@ TEST(RecognizedWords, ReadsFractions) {
     EXPECT_THAT(work.GetText(), testing::EndsWith(rows));
 }
 
+/// As some typewriters have them. The engine takes them for halves.
+TEST(RecognizedWords, ReadsFoursOfTwoStrokes) {
+    Tests::CDrawnPage page({1500, 1000});
+    page.Write(Story, 150, 150);
+    for (int i = 0; i < 21; ++i) {
+        page.Fill({163 - i / 7, 770 + i, 167 - i / 7, 771 + i}, 0);
+    }
+    page.Fill({160, 790, 169, 793}, 0);
+    page.Fill({170, 778, 174, 800}, 0);
+    page.Fill({170, 790, 176, 793}, 0);
+    page.Write("11", 800, 800);
+    page.Scale(0.8f);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_THAT(work.GetText(), testing::EndsWith("\n4\n11"));
+}
+
 /// At low resolutions, the engine takes them for others that look alike.
 TEST(RecognizedWords, TellsFiguresByTheirShapes) {
     Tests::CDrawnPage page({1500, 1100});

@@ -770,12 +770,15 @@ static void TellOpenFigures(CReadWord& word) {
     }
 }
 
-/// The 4 that is open at its top is taken for a 1, and a small one for an "a", which is as wide at its bottom.
+/// The 4 that is open at its top is taken for a 1, or for a half or a small "a", which are wide at their bottom.
 static void TellFours(CReadWord& word) {
     constexpr uint8_t leastQuality = 50;
     const auto isOther = [](const CReadLetter& letter) { return TextLayout::IsLetter(letter.text[0]); };
     const bool mayBeNumber = std::ranges::count_if(word.letters, isOther) == 1;
     for (CReadLetter& letter : word.letters) {
+        if (letter.text == u"\u00BD" && MeasureWidth(word, letter.found.rect, 9, 10) * 2 < Width(letter.found.rect)) {
+            letter.text = u"4";
+        }
         const bool isAlike = letter.text == u"1" || (letter.text == u"a" && mayBeNumber);
         const VObj::CRect* const own =
             isAlike && letter.MayBe(u"4", leastQuality) ? FindOwnShape(word, letter) : nullptr;
