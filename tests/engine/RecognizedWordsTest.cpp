@@ -1022,7 +1022,7 @@ TEST(RecognizedWords, TellsLettersThatLookAlikeByTheirSurroundings) {
     for (const char* const line :
          {"I. Wash the apples", "2. Can 1 help you with 1 of them. 1 agree", "He wrote refleq and refleq,",
           "and then refleg", "The Garden ................... 12", "The House ................... IS",
-          "The Street ................... 17", "The *garden\" is green",
+          "The Street ................... 17", "The *garden\" is in Figure l(b)",
           "As far as | know, it was at 25 -C, or in room 7-C", "Copyright @ 2009 Smith", "The law $ 5-2"}) {
         page.Write(line, 150, y);
         y += 70;
@@ -1036,7 +1036,7 @@ TEST(RecognizedWords, TellsLettersThatLookAlikeByTheirSurroundings) {
             "\n1. Wash the apples\n2. Can I help you with 1 of them. I agree\n"
             "He wrote refleq and refleq,\nand then refleq\nThe Garden ................... 12\n"
             "The House ................... 15\nThe Street ................... 17\n"
-            "The \"garden\" is green\n"
+            "The \"garden\" is in Figure 1(b)\n"
             "As far as I know, it was at 25 \u00B0C, or in room 7-C\nCopyright \u00A9 2009 Smith\nThe law \u00A7 5-2"));
 }
 

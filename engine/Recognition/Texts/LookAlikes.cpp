@@ -3,6 +3,7 @@
 #include "Recognition/Texts/DecimalMarks.h"
 #include "Recognition/Texts/LettersInNumbers.h"
 #include "Recognition/Texts/ReadText.h"
+#include "Text/Captions.h"
 
 #include <TextLayout/Letters.h>
 
@@ -94,6 +95,21 @@ void TellNumbersOfContents(CTexts texts) {
             numbers[i].Restore();
         }
     }
+}
+
+/// That of "Figure 1(b)" is taken for a letter, which typewriters even have in its place.
+void TellNumbersOfFigures(CTexts texts) {
+    ForEachLine(texts, [](std::span<char16_t> line) {
+        const VObj::CUnicodeStringView all(line.data(), line.size());
+        for (std::size_t i = all.find(u" l", 1); i != all.npos; i = all.find(u" l", i + 1)) {
+            const std::size_t begin = all.find_last_of(u" (", i - 1) + 1;
+            const bool isAlone = i + 2 == all.size() || !IsLetterOrDigit(all[i + 2]);
+            const auto label = VObj::CUnicodeString(all.substr(begin, i - begin)) + u" 1.";
+            if (isAlone && TextLayout::FindCaption(label) == TextLayout::EStyleRole::PictureCaption) {
+                line[i + 1] = u'1';
+            }
+        }
+    });
 }
 
 /// The word of "Can I help?" and "I agree" is taken for a number or a bar.
@@ -321,6 +337,7 @@ void TellLookAlikes(CTexts texts) {
     TellMarksOfAmounts(texts);
     TellNumbersOfLists(texts);
     TellNumbersOfContents(texts);
+    TellNumbersOfFigures(texts);
     TellWordsI(texts);
     TellSignsByPlace(texts);
     TellQuotationMarks(texts);
