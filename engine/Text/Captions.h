@@ -35,7 +35,7 @@ inline VObj::COptional<EStyleRole> FindCaption(VObj::CUnicodeStringView beginnin
     const auto end =
         std::ranges::find_if_not(number, [](char16_t unit) { return IsDigit(unit) || unit == u'.' || unit == u'-'; });
     const bool isNumber = end != number.begin() && IsDigit(number.front());
-    const bool isClosed = isNumber && (*(end - 1) == u'.' || (end != number.end() && *end == u':'));
+    const bool isClosed = isNumber && (*(end - 1) == u'.' || (end != number.end() && (*end == u':' || *end == u'—')));
     return isClosed ? VObj::COptional(isPicture ? EStyleRole::PictureCaption : EStyleRole::TableCaption) : std::nullopt;
 }
 

@@ -1928,5 +1928,24 @@ TEST(RecognizedPictures, KeepsDrawingsWholeThatAreFigures) {
     EXPECT_TRUE(work.GetText().starts_with("Figure 4.1: The church")) << work.GetText();
 }
 
+TEST(RecognizedPictures, KeepsDrawingsTogetherAboveOneCaption) {
+    Tests::CDrawnPage page({1700, 1400});
+    page.Write(Story, 150, 150);
+    page.DrawRing({200, 600, 300, 700}, 5);
+    page.Fill({235, 635, 265, 665}, 0);
+    page.Fill({520, 630, 640, 634}, 0);
+    page.Fill({520, 670, 640, 674}, 0);
+    page.Fill({910, 650, 990, 654}, 0);
+    page.DrawRing({1160, 560, 1340, 700}, 5);
+    page.Fill({1240, 600, 1260, 620}, 0);
+    page.Write("Round", 210, 735);
+    page.Write("Double", 530, 735);
+    page.Write("Single", 910, 735);
+    page.Write("Hollow", 1200, 735);
+    const VObj::CString caption = "Figure 1. Several lines that are drawn in the usual way and others that are not";
+    page.Write(caption, 180, 785);
+    ExpectPicture(page, VObj::CString(Story) + "\n" + caption, {202, 562, 1338, 735});
+}
+
 }  // namespace
 }  // namespace DocumentProcessing

@@ -585,6 +585,7 @@ VObj::CArray<CLayoutFinder::CSolid> CLayoutFinder::FindTablesAndPictures() {
     if (!filePictures && !params.page.suppressPictures && reader.CanSeeWords()) {
         const CFigures figures = FindFigures(straight, shapes, reader);
         known.AddWordless(figures.boxes);
+        known.captions = figures.captions;
         for (VObj::CArray<VObj::CRect>* const drawn : {&known.drawn, &known.uneven}) {
             drawn->insert(drawn->end(), figures.drawings.begin(), figures.drawings.end());
         }

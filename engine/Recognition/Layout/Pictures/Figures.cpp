@@ -78,6 +78,10 @@ VObj::CArray<VObj::CRect> FindLinesBeside(const VObj::CRect& box, bool areBelow,
 /// them, but no sentence.
 bool IsCaption(VObj::CUnicodeStringView line) {
     const std::size_t number = line.find(u' ');
+    constexpr std::size_t longest = 4;
+    if (line.starts_with(u'F') && number <= longest && line[number - 1] == u'.' && line.size() < 2 * longest) {
+        return true;  // "FIG. 5" in small capitals may be read as "Fic. 5"
+    }
     const std::size_t next = number != line.npos ? line.find_first_of(u" \n", number + 1) : line.npos;
     const bool isSentence = next != line.npos && next + 1 < line.size() && TextLayout::IsSmallLetter(line[next + 1]);
     const VObj::CUnicodeString begin =
@@ -247,6 +251,70 @@ bool IsWindow(const CStraightPage& page, const VObj::CRect& box) {
     return panels.size() >= fewest && differ(&VObj::CRect::left) && differ(&VObj::CRect::right);
 }
 
+/// What is too large for a letter, and no line.
+VObj::CArray<VObj::CRect> FindDrawnShapes(const CStraightPage& page, const VObj::CArray<VObj::CRect>& shapes) {
+    VObj::CArray<VObj::CRect> drawn;
+    std::ranges::copy_if(shapes, std::back_inserter(drawn), [&](const VObj::CRect& shape) {
+        const auto [thickness, length] = std::minmax({Width(shape), Height(shape)});
+        return 4 * length > page.resolution && 12 * thickness > page.resolution &&
+               !StandsInLine(page.pix.binary.get(), shape, shapes);
+    });
+    return drawn;
+}
+
+/// Where the text above a caption ends, in its column. Its last line may be as short as a label.
+int32_t FindEndOfText(const VObj::CRect& caption, const CPieces& lines) {
+    constexpr double longestLabel = 13;  // times the size of its letters, which may touch each other
+    int32_t end = 0;
+    CPieces last;
+    for (const CPiece& line : lines) {
+        const auto follows = [&](const CPiece& above) {
+            return line.baseline > above.baseline && line.baseline - above.baseline < MostStep * above.size &&
+                   AreFlush(line.rect.left, above.rect.left, above.size);
+        };
+        if (line.rect.bottom <= caption.top && AreAboveEachOther(line.rect, caption) &&
+            (Width(line.rect) > longestLabel * line.size || std::ranges::any_of(last, follows))) {
+            end = std::max(end, line.rect.bottom);
+            last.push_back(line);
+        }
+    }
+    return end;
+}
+
+/// Adds captions below drawings with all that is drawn above them, as several parts that stand beside each other.
+void AddCaptions(const CStraightPage& page, const VObj::CArray<VObj::CRect>& shapes, const CPlaceReader& reader,
+                 CFigures& figures) {
+    const int32_t edge = page.resolution / 50;
+    const VObj::CArray<VObj::CRect> drawn = FindDrawnShapes(page, shapes);
+    if (drawn.empty()) {
+        return;
+    }
+    CPieces lines = JoinWords(FindSeenWords(shapes, page.resolution));
+    std::ranges::stable_sort(lines, {}, &CPiece::baseline);
+    for (const CPiece& line : lines) {
+        const VObj::CRect& caption = line.rect;
+        const auto isAbove = [&](const VObj::CRect& shape) {
+            return shape.bottom <= caption.top + edge && AreAboveEachOther(shape, caption);
+        };
+        const auto isClose = [&](const VObj::CRect& shape) {
+            return isAbove(shape) && 2 * (caption.top - shape.bottom) < page.resolution;
+        };
+        if (std::ranges::none_of(drawn, isClose) || !IsCaption(reader.Read({Widened(caption, edge, edge)}).text)) {
+            continue;
+        }
+        VObj::CRect figure;
+        for (const VObj::CRect& shape : drawn) {
+            if (isAbove(shape) && shape.top >= FindEndOfText(caption, lines)) {
+                figure = figure.IsEmpty() ? shape : Joined(figure, shape);
+            }
+        }
+        if (!figure.IsEmpty() && !HoldsText(figure, shapes, page.resolution)) {
+            figures.drawings.push_back(figure);
+            figures.captions.push_back(caption);
+        }
+    }
+}
+
 }  // namespace
 
 CFigures FindFigures(const CStraightPage& page, const VObj::CArray<VObj::CRect>& shapes, const CPlaceReader& reader) {
@@ -283,6 +351,7 @@ CFigures FindFigures(const CStraightPage& page, const VObj::CArray<VObj::CRect>&
             figures.drawings.push_back(drawing);
         }
     }
+    AddCaptions(page, shapes, reader, figures);
     return figures;
 }
 

@@ -9,6 +9,8 @@ struct CFigures {
     VObj::CArray<VObj::CRect> boxes;
     /// Those without a frame, whose labels may stand beside them.
     VObj::CArray<VObj::CRect> drawings;
+    /// The first lines of what is written below drawings, which is a text and no label of theirs.
+    VObj::CArray<VObj::CRect> captions;
 };
 
 /// What is drawn on a scan, and called a figure by a line above or below it, windows of programs, and the icons of

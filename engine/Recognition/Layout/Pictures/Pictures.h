@@ -18,6 +18,8 @@ struct CKnownPlaces {
     VObj::CArray<CTableGrid> tables;
     /// Signatures and the like are no drawings.
     VObj::CArray<VObj::CRect> scribbles;
+    /// They are no labels of drawings.
+    VObj::CArray<VObj::CRect> captions;
     /// Found first: uneven places that are pictures by themselves, be they photos or parts of drawings. Charts with the
     /// numbers of a scale, which may seem to be texts, follow.
     VObj::CArray<VObj::CRect> uneven;

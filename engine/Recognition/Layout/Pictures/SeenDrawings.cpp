@@ -500,6 +500,8 @@ void CDrawingSeeker::FindWords() {
         begin = end;
     }
     VObj::CArray<CPlace> withoutText = faded;
+    std::ranges::transform(known.captions, std::back_inserter(withoutText),
+                           [this](const VObj::CRect& caption) { return ToPoints(caption); });
     std::ranges::transform(known.wordless, std::back_inserter(withoutText),
                            [this](const VObj::CRect& photo) { return ToPoints(photo); });
     std::erase_if(words, [&](const CPlace& word) {
