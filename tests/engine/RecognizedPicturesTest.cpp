@@ -1832,6 +1832,20 @@ TEST(RecognizedPictures, KeepsRoundSealsWhole) {
     EXPECT_TRUE(work.GetText().starts_with("The harbour office\nHarbour street 12\n")) << work.GetText();
 }
 
+/// Their parts may look like the letters of several lines.
+TEST(RecognizedPictures, KeepsEmblemsOfManyParts) {
+    Tests::CDrawnPage page({1700, 900});
+    for (int y = 120; y < 210; y += 12) {
+        for (int x = 150; x < 250; ++x) {  // waves
+            const int height = static_cast<int>(3 * std::sin(x / 4.0));
+            page.Fill({x, y + height, x + 1, y + height + 4}, 0);
+        }
+    }
+    page.Write("The harbour office", 390, 190);
+    page.Write(Story, 150, 450);
+    ExpectPicture(page, VObj::CString("The harbour office\n") + Story, {152, 120, 248, 205});
+}
+
 /// The last letters of lines that run up to the frame of a picture may touch it.
 TEST(RecognizedPictures, LeavesLinesTheLettersThatTouchItsFrame) {
     constexpr int frame = 1150;

@@ -164,6 +164,28 @@ bool IsSeal(const VObj::CRect& drawing, PIX* covered, PIX* ink, const VObj::CArr
            !StandsInLine(ink, drawing, shapes);
 }
 
+/// Whether a small drawing may be an emblem: many parts in a square or a ring.
+bool MayBeEmblem(const VObj::CRect& drawing, float share, const VObj::CArray<VObj::CRect>& shapes, int32_t resolution) {
+    constexpr float least = 0.7f;
+    constexpr std::ptrdiff_t fewestParts = 5;
+    const auto [shorter, longer] = std::minmax({Width(drawing), Height(drawing)});
+    const auto isPart = [&](const VObj::CRect& shape) { return CoversMost(drawing, shape); };
+    return 3 * shorter >= resolution && longer <= resolution && 3 * longer <= 4 * shorter && share >= least &&
+           std::ranges::count_if(shapes, isPart) >= fewestParts;
+}
+
+/// Adds emblems that can't be read. Where there are many, they are the texts of cells.
+void AddEmblems(const VObj::CArray<VObj::CRect>& emblems, const CPlaceReader& reader, CFigures& figures) {
+    constexpr std::size_t most = 3;
+    constexpr int32_t largeLetter = 2;  // may be taken for two letters, but stripes for many
+    if (emblems.size() <= most) {
+        std::ranges::copy_if(emblems, std::back_inserter(figures.boxes), [&](const VObj::CRect& emblem) {
+            const int32_t letters = reader.CountSureLetters(emblem);
+            return (letters == 0 || letters > largeLetter) && !reader.HasSureWord({emblem});
+        });
+    }
+}
+
 /// Whether a box has a ground between the white of paper and the black of letters.
 bool IsTinted(const CStraightPage& page, const VObj::CRect& box) {
     l_uint32 ground = 0;
@@ -323,6 +345,7 @@ CFigures FindFigures(const CStraightPage& page, const VObj::CArray<VObj::CRect>&
     constexpr float square = 0.9f;
     const CPix covered = FindCovered(page);
     CFigures figures;
+    VObj::CArray<VObj::CRect> emblems;
     for (const VObj::CRect& found : covered ? FindShapes(covered.get()) : VObj::CArray<VObj::CRect>()) {
         const CPix own = Cut(covered.get(), found);
         const float share = GetBlackShare(own.get());
@@ -330,6 +353,8 @@ CFigures FindFigures(const CStraightPage& page, const VObj::CArray<VObj::CRect>&
         if ((share > square && IsIcon(drawing, page, shapes, reader)) ||
             (2 * Width(drawing) > page.resolution && IsSeal(drawing, own.get(), page.pix.binary.get(), shapes))) {
             figures.boxes.push_back(drawing);
+        } else if (MayBeEmblem(drawing, share, shapes, page.resolution)) {
+            emblems.push_back(drawing);
         }
         if (Width(drawing) < page.resolution || Height(drawing) < page.resolution / 4) {
             continue;
@@ -351,6 +376,7 @@ CFigures FindFigures(const CStraightPage& page, const VObj::CArray<VObj::CRect>&
             figures.drawings.push_back(drawing);
         }
     }
+    AddEmblems(emblems, reader, figures);
     AddCaptions(page, shapes, reader, figures);
     return figures;
 }
