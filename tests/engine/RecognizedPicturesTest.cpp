@@ -490,6 +490,20 @@ TEST(RecognizedPictures, KeepsNamesInStrokesTooThickForAFont) {
     ExpectPicture(page, VObj::CString("Receipt\n") + Story, {152, 122, 388, 198});
 }
 
+/// Their ends are solid enough for a sign, and what is between them for no letter.
+TEST(RecognizedPictures, KeepsHatchedNamesWholeBetweenTheirEnds) {
+    Tests::CDrawnPage page({1700, 1000});
+    page.Fill({150, 120, 250, 220}, 0);
+    for (int x = 280; x < 760; x += 10) {
+        for (int y = 120; y < 220 && x % 80 < 60; y += 10) {
+            page.Fill({x, y, x + 6, y + 6}, 0);
+        }
+    }
+    page.Fill({780, 120, 880, 220}, 0);
+    page.Write(Story, 150, 400);
+    ExpectPicture(page, Story, {152, 122, 878, 218});
+}
+
 TEST(RecognizedPictures, KeepsNamesWithTheSignsInTheirLines) {
     Tests::CDrawnPage page({1500, 1000});
     page.WriteHeading("Oasis", 150, 225, 0, 20);

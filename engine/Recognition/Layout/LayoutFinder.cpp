@@ -418,6 +418,7 @@ VObj::CArray<VObj::CRect> CLayoutFinder::FindSeenPictures(CKnownPlaces known, CL
         std::ranges::copy(FindCloseNames(pictures, shapes, straight.resolution), std::back_inserter(known.titles));
     }
     AddNames(pictures, known.titles);
+    JoinEndsOfNames(pictures);
     AddSmallPrint(pictures, shapes, straight.resolution);
     AddInkOfLogos(pictures);
     if (straight.isBlackAndWhite) {
@@ -438,6 +439,43 @@ VObj::CArray<VObj::CRect> CLayoutFinder::FindSeenPictures(CKnownPlaces known, CL
                           std::back_inserter(lettersAtFrames));
     }
     return pictures;
+}
+
+/// Whether two pictures on one line are as high as each other, and what stands between them can't be read, as the
+/// hatched letters of a name.
+bool CLayoutFinder::AreEndsOfName(const VObj::CRect& one, const VObj::CRect& other) const {
+    constexpr int32_t longest = 6;  // times its height
+    constexpr float leastInk = 0.1f;
+    const int32_t height = std::min(Height(one), Height(other));
+    const VObj::CRect between{std::min(one.right, other.right), std::max(one.top, other.top),
+                              std::max(one.left, other.left), std::min(one.bottom, other.bottom)};
+    if (height > straight.resolution || 8 * std::abs(one.top - other.top) > height ||
+        8 * std::abs(one.bottom - other.bottom) > height || Width(between) <= 0 || Width(between) > longest * height ||
+        GetBlackShare(Cut(straight.pix.binary.get(), between).get()) < leastInk) {
+        return false;
+    }
+    VObj::CArray<VObj::CRect> lines;
+    std::ranges::transform(JoinRows(FindSeenWords(GetShapesIn(between), straight.resolution)),
+                           std::back_inserter(lines), &CPiece::rect);
+    return !reader.HasSureWord(lines);
+}
+
+void CLayoutFinder::JoinEndsOfNames(VObj::CArray<VObj::CRect>& pictures) const {
+    for (auto picture = pictures.begin(); picture != pictures.end();) {
+        const auto other = std::find_if(picture + 1, pictures.end(),
+                                        [&](const VObj::CRect& each) { return AreEndsOfName(*picture, each); });
+        if (other == pictures.end()) {
+            ++picture;
+        } else {
+            const VObj::CRect found = Joined(*picture, *other);
+            for (const VObj::CRect& part : shapes) {  // the letters may be higher than what was seen of them
+                const bool isPart = !Common(found, part).IsEmpty() && Height(part) <= Height(found) &&
+                                    part.left >= found.left && part.right <= found.right;
+                *picture = Joined(*picture, isPart ? part : found);
+            }
+            pictures.erase(other);
+        }
+    }
 }
 
 /// What is printed in colour around a sign, or so close beside it that they touch, is one logo with it. The coloured

@@ -103,6 +103,8 @@ private:
     VObj::CArray<VObj::CRect> FindSeenPictures(CKnownPlaces known, CLinedTables& lined);
     void AddSigns(const VObj::CArray<VObj::CRect>& titles, VObj::CArray<VObj::CRect>& pictures) const;
     void TakeDrawnInk();
+    bool AreEndsOfName(const VObj::CRect& one, const VObj::CRect& other) const;
+    void JoinEndsOfNames(VObj::CArray<VObj::CRect>& pictures) const;
     void AddInkOfLogos(VObj::CArray<VObj::CRect>& pictures) const;
     bool IsBadge(const VObj::CRect& zone) const;
     bool IsText(const VObj::CRect& picture, const CKnownPlaces& known) const;
