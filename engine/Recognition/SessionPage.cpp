@@ -2,6 +2,7 @@
 
 #include "Recognition/Page/LinesOnWords.h"
 #include "Recognition/Page/LongLines.h"
+#include "Recognition/Page/Margins.h"
 #include "Recognition/Page/Shapes.h"
 #include "Recognition/Page/Stamps.h"
 #include "Recognition/PageSides.h"
@@ -136,9 +137,13 @@ const CStraightPage& CPage::GetStraight(const Recognizer::CRecognizerParams& par
         const int32_t turn = document->GetReport().isUpright ? 0 : FindTurn(params);
         GetClean();
         straight = StraightenPage(*clean, turn);
-        straight->letterBoxes = TakeLetterBoxes(straight->pix, straight->resolution);
         const VObj::CPtr<AuxInfo::IPdfTextContent>& layer = GetTextLayer();
-        if (!layer || !IsDigital(*layer, document->GetSize())) {
+        const bool isDigital = layer && IsDigital(*layer, document->GetSize());
+        if (!isDigital) {
+            straight->scraps = ClearMargins(*straight);
+        }
+        straight->letterBoxes = TakeLetterBoxes(straight->pix, straight->resolution);
+        if (!isDigital) {
             straight->strikes = RemoveLinesOnWords(straight->pix, straight->resolution);
             straight->dashedBoxes = TakeDashes(straight->pix, straight->resolution);
             TakeUprightLines(straight->pix, straight->resolution);

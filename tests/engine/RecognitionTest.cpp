@@ -874,6 +874,25 @@ TEST(Recognition, ReadsSheetsThatLieOnAWoodenTable) {
     EXPECT_EQ(work.GetText(), Story + VObj::CString("\n14.03.52 12:41"));
 }
 
+/// Where a hole was punched, a scan has half of its edge, and that of the sheet is a row of small pieces.
+TEST(Recognition, ReadsNothingInMarginsButNumbers) {
+    Tests::CDrawnPage page({1900, 1500});
+    page.Write(Story, 350, 400);
+    page.Write("7", 250, 900);
+    page.Write(Story, 350, 900);
+    for (const int hole : {400, 1100}) {
+        page.DrawRing({80, hole, 160, hole + 80}, 6);
+        page.Fill({80, hole + 45, 160, hole + 80}, 255);
+    }
+    for (int y = 100; y < 1400; y += 14) {
+        page.Fill({1820 + y % 3, y, 1826 + y % 3, y + 9}, 0);
+    }
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_EQ(work.GetText(), VObj::CString(Story) + "\n7 " + Story);
+}
+
 TEST(Recognition, TellsTextsTablesAndPicturesApart) {
     Tests::CDrawnPage page({1500, 1900});
     page.Write(Story, 150, 150);

@@ -197,6 +197,11 @@ VObj::CArray<VObj::CRect> CLayoutFinder::GetMarks() const {
         std::ranges::transform(page.GetMarks(), std::back_inserter(marks),
                                [this](const VObj::CRect& mark) { return straight.placement.FromPicture(mark); });
     }
+    std::erase_if(marks, [this](const VObj::CRect& mark) {
+        return std::ranges::any_of(straight.scraps, [&](const VObj::CRect& scrap) {
+            return Widened(scrap, straight.resolution / 10, straight.resolution / 10).IncludesRect(mark);
+        });
+    });
     return marks;
 }
 

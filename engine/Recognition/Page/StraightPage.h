@@ -54,6 +54,8 @@ struct CStraightPage {
     VObj::CArray<VObj::CRect> grainyGrounds = {};
     /// Their lines are dashed, and gone at their sides.
     VObj::CArray<VObj::CRect> dashedBoxes = {};
+    /// Where there was something beside all texts, such as punched holes.
+    VObj::CArray<VObj::CRect> scraps = {};
     /// Lines through words. They are gone between letters.
     VObj::CArray<VObj::CRect> strikes = {};
     /// Their lines are gone.

@@ -1,0 +1,145 @@
+#include "Recognition/Page/Margins.h"
+
+#include "Recognition/Page/Shapes.h"
+
+#include <algorithm>
+
+namespace Recognition {
+
+namespace {
+
+/// What reaches into the page, and all that stands as close to that as letters and lines do.
+CPix FindInkOfPage(PIX* ink, int32_t resolution) {
+    const int32_t apart = std::max(resolution / 12, 2) | 1;
+    const CPix joined = Checked(pixDilateBrick(nullptr, ink, apart, apart));
+    const CPix inside = Checked(pixCopy(nullptr, joined.get()));
+    const int32_t across = pixGetWidth(ink) / 8;
+    const int32_t down = pixGetHeight(ink) / 12;
+    pixSetOrClearBorder(inside.get(), across, across, down, down, PIX_CLR);
+    const CPix found = Checked(pixSeedfillBinary(nullptr, inside.get(), joined.get(), 8));
+    return Checked(pixAnd(nullptr, found.get(), ink));
+}
+
+/// Another tone than that of the paper beside it would be a ground of its own.
+void PaintAsAround(PIX* gray, PIX* area) {
+    constexpr float scale = 1.0f / 8;
+    constexpr int32_t reach = 9;
+    const CPix small(pixScaleAreaMap(gray, scale, scale));
+    if (small == nullptr) {
+        return;  // too small a picture to have any margin
+    }
+    const CPix ground = CloseGray(small.get(), reach, reach);  // without letters
+    const CPix wider = Checked(pixDilateBrick(nullptr, area, 25, 25));
+    const CPix unknown = Checked(pixScaleToSize(wider.get(), pixGetWidth(small.get()), pixGetHeight(small.get())));
+    pixSetMasked(ground.get(), unknown.get(), 0);
+    pixFillMapHoles(ground.get(), pixGetWidth(ground.get()), pixGetHeight(ground.get()), L_FILL_BLACK);
+    const CPix paper = Checked(pixScaleToSize(ground.get(), pixGetWidth(gray), pixGetHeight(gray)));
+    pixCombineMasked(gray, paper.get(), area);
+}
+
+class CMargins {
+public:
+    explicit CMargins(CStraightPage& straightPage)
+        : page(straightPage),
+          ink(page.pix.binary.get()),
+          resolution(page.resolution),
+          own(FindInkOfPage(ink, resolution)),
+          beside(Checked(pixSubtract(nullptr, ink, own.get()))),
+          usual(MeasureUsualLetters(FindShapes(own.get()), LeastLetterHeight(resolution))) {}
+
+    VObj::CArray<VObj::CRect> Clear() {
+        const VObj::CRect frame = FindInked(own.get(), BoundsOf(ink));
+        if (frame.IsEmpty()) {
+            return {};
+        }
+        const int32_t apart = std::max(resolution / 10, 2) | 1;
+        const CPix joined = Checked(pixCloseSafeBrick(nullptr, beside.get(), apart, apart));
+        // The edges above and below a sheet go on at its sides.
+        pixSetOrClearBorder(joined.get(), 0, 0, resolution / 8, resolution / 8, PIX_CLR);
+        VObj::CArray<VObj::CRect> found = FindShapes(joined.get());
+        std::erase_if(found, [&](const VObj::CRect& thing) {
+            return thing.right + apart >= frame.left && thing.left - apart <= frame.right;
+        });
+        const auto others = std::ranges::partition(found, [this](const VObj::CRect& thing) { return IsScrap(thing); });
+        // A strip of the next page stays whole: it has cut letters, and what is left of them would be worse.
+        constexpr std::ptrdiff_t fewest = 4;
+        const auto isCut = [this](const VObj::CRect& thing) { return !IsDust(thing) && BeginsAtEdge(thing); };
+        if (std::ranges::count_if(others, isCut) >= fewest) {
+            return {};
+        }
+        found.erase(others.begin(), others.end());
+        if (found.empty()) {
+            return {};
+        }
+        const CPix scraps = Checked(pixCreateTemplate(ink));
+        std::ranges::for_each(found, [&](const VObj::CRect& scrap) { Fill(scraps.get(), scrap, PIX_SET); });
+        pixSubtract(ink, ink, scraps.get());
+        const int32_t hole = resolution / 4;  // what is seen of one may be half of its edge
+        const CPix around = Checked(pixDilateBrick(nullptr, scraps.get(), 2 * hole + 1, 2 * hole + 1));
+        pixSubtract(around.get(), around.get(), Checked(pixDilateBrick(nullptr, ink, apart, apart)).get());
+        Fill(around.get(), Widened(frame, apart, resolution), PIX_CLR);
+        PaintAsAround(page.pix.gray.get(), around.get());
+        pixSetMasked(page.pix.normalized.get(), around.get(), 255);
+        return found;
+    }
+
+private:
+    CStraightPage& page;
+    PIX* ink;
+    int32_t resolution;
+    CPix own;
+    CPix beside;
+    int32_t usual;
+
+    bool IsDust(const VObj::CRect& shape) const { return std::max(Width(shape), Height(shape)) * 2 < usual; }
+
+    bool MayBeLetter(const VObj::CRect& shape) const {
+        return IsDust(shape) ||
+               (Height(shape) * 3 > usual * 2 && std::max(Width(shape), Height(shape)) * 2 < usual * 3);
+    }
+
+    /// Whether there is nothing as tall beside it that it may belong to, as the last figure of a number.
+    bool IsAlone(const VObj::CRect& thing) const {
+        const int32_t height = std::max(Height(thing), usual);
+        const VObj::CRect around = Common(Widened(thing, height, usual / 2), BoundsOf(ink));
+        return std::ranges::all_of(FindShapes(Cut(ink, around).get()), [&](const VObj::CRect& shape) {
+            return IsDust(shape) || Height(shape) == Height(around) ||
+                   thing.IncludesRect(Moved(shape, around.left, around.top));
+        });
+    }
+
+    bool BeginsAtEdge(const VObj::CRect& thing) const {
+        const auto isAtEdge = [this](const VObj::CRect& side) {
+            return page.placement.IsAtEdge(side, resolution / 12);
+        };
+        return isAtEdge({thing.left, thing.top, thing.left + 1, thing.bottom}) ||
+               isAtEdge({thing.right - 1, thing.top, thing.right, thing.bottom}) || page.placement.ReachesEdge(thing);
+    }
+
+    /// What scans show of the edge of a sheet, or of a fold: many small pieces. Numbers of lines have letters.
+    bool IsRaggedLine(const VObj::CRect& thing, const VObj::CArray<VObj::CRect>& shapes) const {
+        const auto isWide = [this](const VObj::CRect& shape) { return !IsDust(shape) && 3 * Width(shape) > usual; };
+        return Width(thing) * 8 < resolution + Height(thing) / 4 && Height(thing) * 2 > resolution &&
+               Height(thing) * 12 < std::ssize(shapes) * resolution &&
+               std::ranges::count_if(shapes, isWide) * 4 < std::ssize(shapes);
+    }
+
+    /// Whether a thing apart from the page, near the edge of the picture, can't be a word, a number or a picture.
+    bool IsScrap(const VObj::CRect& thing) const {
+        const VObj::CArray<VObj::CRect> shapes = FindShapes(Cut(beside.get(), thing).get());
+        if (page.placement.IsAtEdge(thing, resolution * 3 / 4) && IsRaggedLine(thing, shapes)) {
+            return true;
+        }
+        return std::max(Width(thing), Height(thing)) * 3 < resolution && !BeginsAtEdge(thing) &&
+               page.placement.IsAtEdge(thing, resolution * 2 / 3) && IsAlone(thing) &&
+               !std::ranges::all_of(shapes, [this](const VObj::CRect& shape) { return MayBeLetter(shape); });
+    }
+};
+
+}  // namespace
+
+VObj::CArray<VObj::CRect> ClearMargins(CStraightPage& page) {
+    return CMargins(page).Clear();
+}
+
+}  // namespace Recognition
