@@ -1519,7 +1519,7 @@ TEST(RecognizedWords, TellsDashesByTheirLength) {
         int gap;  // beside it; there is none if it touches the letters
         const char* behind;
     };
-    Tests::CDrawnPage page({1500, 1000});
+    Tests::CDrawnPage page({1500, 1300});
     page.Write(Story, 150, 150);
     int y = 640;
     for (const CDash& dash :

@@ -60,7 +60,9 @@ public:
         std::erase_if(found, [&](const VObj::CRect& thing) {
             return thing.right + apart >= frame.left && thing.left - apart <= frame.right;
         });
-        const auto others = std::ranges::partition(found, [this](const VObj::CRect& thing) { return IsScrap(thing); });
+        const VObj::CArray<VObj::CRect> all = found;
+        const auto others =
+            std::ranges::partition(found, [&](const VObj::CRect& thing) { return IsScrap(thing, all); });
         // A strip of the next page stays whole: it has cut letters, and what is left of them would be worse.
         constexpr std::ptrdiff_t fewest = 4;
         const auto isCut = [this](const VObj::CRect& thing) { return !IsDust(thing) && BeginsAtEdge(thing); };
@@ -93,9 +95,14 @@ private:
 
     bool IsDust(const VObj::CRect& shape) const { return std::max(Width(shape), Height(shape)) * 2 < usual; }
 
-    bool MayBeLetter(const VObj::CRect& shape) const {
-        return IsDust(shape) ||
-               (Height(shape) * 3 > usual * 2 && std::max(Width(shape), Height(shape)) * 2 < usual * 3);
+    /// Holes are punched above each other, far apart. Bullets and numbers are smaller.
+    bool IsHole(const VObj::CRect& thing, const VObj::CArray<VObj::CRect>& all) const {
+        const auto isAnother = [&](const VObj::CRect& other) {
+            return std::abs(MiddleOf(other).x - MiddleOf(thing).x) * 8 < resolution && Height(other) > 2 * usual &&
+                   std::abs(MiddleOf(other).y - MiddleOf(thing).y) * 2 > 3 * resolution;
+        };
+        return std::max(Width(thing), Height(thing)) * 3 < resolution && Height(thing) > 2 * usual &&
+               std::ranges::any_of(all, isAnother);
     }
 
     /// Whether there is nothing as tall beside it that it may belong to, as the last figure of a number.
@@ -125,14 +132,10 @@ private:
     }
 
     /// Whether a thing apart from the page, near the edge of the picture, can't be a word, a number or a picture.
-    bool IsScrap(const VObj::CRect& thing) const {
-        const VObj::CArray<VObj::CRect> shapes = FindShapes(Cut(beside.get(), thing).get());
-        if (page.placement.IsAtEdge(thing, resolution * 3 / 4) && IsRaggedLine(thing, shapes)) {
-            return true;
-        }
-        return std::max(Width(thing), Height(thing)) * 3 < resolution && !BeginsAtEdge(thing) &&
-               page.placement.IsAtEdge(thing, resolution * 2 / 3) && IsAlone(thing) &&
-               !std::ranges::all_of(shapes, [this](const VObj::CRect& shape) { return MayBeLetter(shape); });
+    bool IsScrap(const VObj::CRect& thing, const VObj::CArray<VObj::CRect>& all) const {
+        return page.placement.IsAtEdge(thing, resolution * 3 / 4) &&
+               (IsRaggedLine(thing, FindShapes(Cut(beside.get(), thing).get())) ||
+                (IsHole(thing, all) && !BeginsAtEdge(thing) && IsAlone(thing)));
     }
 };
 
