@@ -767,6 +767,25 @@ TEST(WordExport, MarksOfItemsMayHaveALineForThemselves) {
     EXPECT_THAT(docx, HasSubstr("a long word"));
 }
 
+TEST(WordExport, NumbersOfItemsStandOnTheLineBesideRaisedOnes) {
+    const auto document = VObj::Make<CExportedDocument>();
+    document->AddPage().AddParagraph(1, {{u"(2) 1The club has no seat.", 200, 300}},
+                                     [](TextLayout::CParagraph& paragraph) {
+                                         constexpr int32_t number = 4;
+                                         const TextLayout::CCharParams looks = paragraph.params.At(0);
+                                         TextLayout::CCharParams raised = looks;
+                                         raised.isSuperscript = true;
+                                         paragraph.params = {};
+                                         paragraph.params.Append(number, looks);
+                                         paragraph.params.Append(1, raised);
+                                         paragraph.params.Append(paragraph.GetLength() - number - 1, looks);
+                                         paragraph.format.listLevel = 0;
+                                     });
+    const CXmlElement docx = WriteDocx(*document, MakeWordParams(Word::Columns));
+    EXPECT_EQ(docx.FindAll("w:numPr").size(), 1u);
+    EXPECT_EQ(docx.FindAll("w:vertAlign").size(), 1u);  // not of the item's own number
+}
+
 /// The first letters of a paragraph, on the page.
 static void MoveDown(TextLayout::CParagraph& paragraph, std::size_t count, int32_t distance) {
     const auto text = std::make_shared<TextLayout::CRecognizedText>(*paragraph.places.At(0).text);

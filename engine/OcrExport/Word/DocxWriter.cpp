@@ -120,13 +120,15 @@ void CDocxWriter::AddRuns(const CParagraph& paragraph, const CParagraphLooks& lo
     breaksWord = paragraph.breaksWord;
 }
 
-/// How the end of a paragraph looks: the markers of lists do as that does, and a line is as high as it is.
+/// How the end of a paragraph looks: the markers of lists do as that does, but stand on the line also beside a raised
+/// number, and a line is as high as it is.
 std::string CDocxWriter::MakeEnd(const CParagraph& paragraph, const CParagraphLooks& looks) const {
     if (paragraph.runs.empty()) {
         return "";
     }
     const TextLayout::CCharParams style = GetStyleLooks(looks.headingLevel, looks.style);
-    const TextLayout::CCharParams end = GetLooks(looks.item ? paragraph.runs.front() : paragraph.runs.back());
+    TextLayout::CCharParams end = GetLooks(looks.item ? paragraph.runs.front() : paragraph.runs.back());
+    end.isSuperscript = end.isSuperscript && !looks.item;
     return looks.item || (looks.lineShare > 0 && end.size != style.size) ? MakeRunProperties(end, false, {}, style)
                                                                          : "";
 }
