@@ -2661,6 +2661,7 @@ TEST_F(DigitalPages, HaveBoldAndLeaningLettersWhereTheirFontHasNone) {
                        "Helvetica"),
               "-b-i");
     for (const auto& [font, looks] : {std::pair{"MyriadPro-BoldIt", "B"},
+                                      {"GaramondNo8-Ita", "i"},
                                       {"CMB10", "b"},
                                       {"CMSSDC10", "b"},
                                       {"SFSX1200", "b"},
