@@ -43,6 +43,40 @@ std::string ReadNumberedSign(const std::string& name) {
     return place < signs.size() ? ToUtf16(signs.substr(place, 1)) : std::string();
 }
 
+/// Many journals have signs whose names are an "H" and a number, which readers take for the code of a Chinese
+/// character. Of the names that TeX uses, readers don't know one.
+std::string ReadMistakenSign(const std::string& name) {
+    struct CRow {
+        int32_t first;
+        std::u16string_view signs;
+    };
+    constexpr CRow rows[] = {
+        {9001,
+         u"\u0391\u0392\u0393\u0394\u0395\u0396\u0397\u0398\u0399\u039A\u039B\u039C\u039D\u039E\u039F\u03A0"
+         u"\u03A1\u03A3\u03A4\u03A5\u03A6\u03A7\u03A8\u03A9"},
+        {9251,
+         u"\u03B1\u03B2\u03B3\u03B4\u03B5\u03B6\u03B7\u03B8\u03B9\u03BA\u03BB\u03BC\u03BD\u03BE\u03BF\u03C0"
+         u"\u03C1\u03C3\u03C2\u03C4\u03C5\u03C6\u03C7\u03C8\u03C9"},
+        {11001, u"+\u2212\u00D7\u00F7=\u00B1"},
+        {11011, u"~"},
+        {11021, u"<>"},
+        {11032, u"\u2032\u2033\u00B0"},
+        {11349, u"\u2264\u2265"},
+        {11545, u"+\u2212\u00D7\u00F7=\u00B1"},
+        {20841, u"|"},
+        {20862, u"/"}};
+    constexpr std::size_t longest = 6;
+    const bool isNumbered = name.size() > 1 && name.size() <= longest && name[0] == 'H' &&
+                            name.find_first_not_of("0123456789", 1) == std::string::npos;
+    const int32_t number = isNumbered ? std::stoi(name.substr(1)) : 0;
+    for (const auto& [first, signs] : rows) {
+        if (number >= first && number - first < std::ssize(signs)) {
+            return ToUtf16(signs.substr(static_cast<std::size_t>(number - first), 1));
+        }
+    }
+    return name == "circlecopyrt" ? ToUtf16(u"\u25EF") : std::string();
+}
+
 /// What a font calls the glyphs of its codes. Of those that it leaves to a usual encoding, only capitals matter.
 std::map<int64_t, std::string> ReadNames(QPDFObjectHandle encoding) {
     std::map<int64_t, std::string> names;
@@ -181,8 +215,9 @@ CCodeTable FindMissing(QPDFObjectHandle font, const CNumberedGlyphs& numbered) {
     const auto names = font.isDictionary() ? ReadNames(font.getKey("/Encoding")) : std::map<int64_t, std::string>();
     const std::optional<CCodeTable> table = !names.empty() ? ReadTable(font.getKey("/ToUnicode")) : std::nullopt;
     for (const auto& [code, name] : names) {
-        if (name == "circlecopyrt" && !font.hasKey("/ToUnicode")) {  // of all its names, readers don't know this one
-            missing[code] = ToUtf16(u"\u25EF");
+        const std::string mistaken = ReadMistakenSign(name);
+        if (!mistaken.empty() && (table ? !table->contains(code) : !font.hasKey("/ToUnicode"))) {
+            missing[code] = mistaken;
         }
         if (!table) {
             continue;

@@ -2276,6 +2276,14 @@ TEST_F(PagesWithLetterMaps, HaveBlanksAndHyphensThatClaimToBeTheirNumbers) {
               "village");
 }
 
+TEST_F(DigitalPages, HaveTheSignsOfJournalsWhoseNamesAreNumbers) {
+    EXPECT_EQ(Read({.content = Write(Story + "\nA bell\0014\002m wide\003high", 60, 260),
+                    .entries = Page,
+                    .font = "/Subtype /Type1 /BaseFont /Helvetica /Encoding << /BaseEncoding /WinAnsiEncoding "
+                            "/Differences [1 /H11349 /H9262 /H20841] >>"}),
+              Story + "\nA bell\u22644\u03BCm wide|high");
+}
+
 TEST_F(DigitalPages, HaveTheSignOfACopyrightThatIsALetterInACircle) {
     const VObj::CString circle = "BT /F 18 Tf 56.5 158 Td (\001) Tj ET ";
     std::string widths = "700";
