@@ -16,6 +16,11 @@ int32_t Round(double points) {
     return static_cast<int32_t>(std::lround(points * 2)) * 50;
 }
 
+/// Less than half a digit.
+double GetTolerance(const CParagraphFacts& paragraph) {
+    return 0.2 * paragraph.GetSize();
+}
+
 /// From one baseline to the next; 0 for a single line.
 double FindLineSpacing(const CParagraphFacts& paragraph) {
     VObj::CArray<double> distances;
@@ -32,6 +37,13 @@ std::ptrdiff_t CountFull(const CParagraphFacts& paragraph) {
                          [&](const CLineFacts& line) { return line.right > edge; });
 }
 
+/// Whether all lines begin below each other, and only the first one further out, as where the sign of a note hangs.
+bool HasHangingLine(const CParagraphFacts& paragraph) {
+    const std::span others = std::span(paragraph.lines).subspan(1);
+    const auto [first, last] = std::ranges::minmax(others, {}, &CLineFacts::left);
+    return paragraph.lines.front().left < first.left && last.left - first.left < GetTolerance(paragraph);
+}
+
 /// Whether its lines begin anywhere and all end together, the last one, too.
 bool IsSetFromRight(const CParagraphFacts& paragraph) {
     const double em = paragraph.GetSize();
@@ -41,7 +53,8 @@ bool IsSetFromRight(const CParagraphFacts& paragraph) {
     const auto endsInside = [&, right = paragraph.GetRight()](const CLineFacts& line) {
         return right - line.right > 0.5 * em;
     };
-    return paragraph.lines.size() > 2 && std::ranges::none_of(paragraph.lines, endsInside) &&
+    return paragraph.lines.size() > 2 && !HasHangingLine(paragraph) &&
+           std::ranges::none_of(paragraph.lines, endsInside) &&
            2 * std::ranges::count_if(paragraph.lines, beginsInside) >= std::ssize(paragraph.lines);
 }
 
@@ -85,11 +98,6 @@ bool IsInTextSetFromRight(const CDocumentFacts& facts, const CPageFacts& page, c
 
 double GetEdge(double left, double right, EAlignment edge) {
     return edge == EAlignment::Left ? left : edge == EAlignment::Right ? right : (left + right) / 2;
-}
-
-/// Less than half a digit.
-double GetTolerance(const CParagraphFacts& paragraph) {
-    return 0.2 * paragraph.GetSize();
 }
 
 std::pair<long, long> GetTableColumn(const CTextFacts& text) {

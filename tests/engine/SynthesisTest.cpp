@@ -1431,6 +1431,15 @@ TEST_F(Synthesis, AlignsTextsThatOnlyEndTogether) {
     EXPECT_EQ(Paragraph(1, 1).format.alignment, EAlignment::Right);
 }
 
+TEST_F(Synthesis, NotesWhoseSignsHangAreNotSetFromTheRight) {
+    Tests::CComposedPage& page = document->AddPage();
+    page.AddBlock(1, u"\u2020We go out at six\nWe go out at six\nWe go out at six",
+                  {.alignment = EAlignment::Right, .right = 523});
+    Run();
+    EXPECT_EQ(Paragraph(1, 1).format.alignment, EAlignment::Left);
+    EXPECT_LT(Paragraph(1, 1).format.firstLineIndent, 0);
+}
+
 /// Their column is narrower than that of the page, where a picture stands beside them.
 TEST_F(Synthesis, TellsRunningTextsFromThoseThatOnlyEndTogether) {
     Tests::CComposedPage& page = document->AddPage();
