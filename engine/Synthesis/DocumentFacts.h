@@ -92,6 +92,8 @@ struct CParagraphFacts {
     int32_t index = 0;
     /// Never none.
     VObj::CArray<CLineFacts> lines;
+    /// Where the first line begins, behind the marker of an item.
+    double textLeft = 0;
     CLetterFacts letters;
     /// The first letters; a U+000A ends each line.
     VObj::CUnicodeString beginning;

@@ -320,15 +320,18 @@ VObj::COptional<EAlignment> CPageFormats::FindEdgeOfOthers(std::size_t index) co
             continue;
         }
         const CParagraphFacts& beside = facts.paragraphs[other];
-        const double left = std::abs(beside.GetLeft() - own.GetLeft());
         const double right = std::abs(beside.GetRight() - own.GetRight());
+        const double middle = std::abs(beside.GetLeft() + beside.GetRight() - own.GetLeft() - own.GetRight()) / 2;
+        double left = std::abs(beside.GetLeft() - own.GetLeft());
+        if (middle > GetTolerance(own)) {  // names in the middle begin with initials, which look like markers
+            left = std::min(left, std::abs(beside.textLeft - own.GetLeft()));
+        }
         if (left < GetTolerance(own) && right > 0.6 * own.GetSize()) {
             return EAlignment::Left;
         }
         if (right < GetTolerance(own) && left > 0.6 * own.GetSize() && own.lines.size() + beside.lines.size() == 2) {
             edge = EAlignment::Right;
         }
-        const double middle = std::abs(beside.GetLeft() + beside.GetRight() - own.GetLeft() - own.GetRight()) / 2;
         if (middle < 0.5 * GetTolerance(own) && std::min(left, right) > 0.6 * own.GetSize() &&
             own.lines.size() + beside.lines.size() == 2) {
             edge = EAlignment::Center;
@@ -363,8 +366,9 @@ CParagraphFormat CPageFormats::Find(std::size_t index, bool isItem) const {
     CParagraphFormat format;
     format.lineSpacing = spacing != 0 ? VObj::COptional<int32_t>(Round(spacing)) : std::nullopt;
     format.spaceBefore = Round(FindSpaceBefore(index, spacing));
-    format.alignment = isItem ? EAlignment::Left : FindEdgeOfOthers(index).value_or(FindAlignment(paragraph, column));
-    if (!isItem && format.alignment == EAlignment::Left && paragraph.lines.size() == 1 &&
+    const VObj::COptional<EAlignment> edge = isItem ? EAlignment::Left : FindEdgeOfOthers(index);
+    format.alignment = edge.value_or(FindAlignment(paragraph, column));
+    if (!edge && format.alignment == EAlignment::Left && paragraph.lines.size() == 1 &&
         facts.TextOf(paragraph).place == ETextPlace::Flow &&
         FindAlignment(paragraph, FindOwnColumn(paragraph)) == EAlignment::Center) {
         format.alignment = EAlignment::Center;

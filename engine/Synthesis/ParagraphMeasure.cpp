@@ -128,6 +128,7 @@ VObj::COptional<CParagraphFacts> CParagraphMeasure::Measure(const CParagraph& pa
     if (facts.lines.empty()) {
         return std::nullopt;
     }
+    facts.textLeft = FindTextLeft(paragraph, facts);
     CLetterFacts& letters = facts.letters;
     letters.count = look.GetLetterCount();
     letters.face = look.FindFace();
@@ -158,6 +159,15 @@ VObj::COptional<CParagraphFacts> CParagraphMeasure::Measure(const CParagraph& pa
     facts.hasLeader = facts.lines.size() <= 2 && HasLeader(text);
     facts.isDotted = FindLeaderToCell(text).has_value();
     return facts;
+}
+
+double CParagraphMeasure::FindTextLeft(const CParagraph& paragraph, const CParagraphFacts& facts) const {
+    const int32_t begin = GetMarkerLength(paragraph.text);
+    const CRecognizedPlace place =
+        begin > 0 && begin < paragraph.places.GetLength() ? paragraph.places.At(begin) : CRecognizedPlace();
+    return place.text != nullptr
+               ? texts.Get(place.text).chars[static_cast<std::size_t>(place.position)].rect.left * scale
+               : facts.lines.front().left;
 }
 
 /// A small letter or number above the line, which is the sign of a footnote.

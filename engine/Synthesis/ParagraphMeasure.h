@@ -40,6 +40,7 @@ private:
 
     void AddLine(const TextLayout::TRuns<TextLayout::CRecognizedPlace>& places, CParagraphFacts& facts,
                  TextLayout::CLook& look) const;
+    double FindTextLeft(const TextLayout::CParagraph& paragraph, const CParagraphFacts& facts) const;
     bool BeginsRaised(const TextLayout::CParagraph& paragraph, const CParagraphFacts& facts) const;
 };
 

@@ -23,6 +23,13 @@ constexpr VObj::CUnicodeStringView Body =
 constexpr std::array WidthsOfSerif{444, 500, 444, 500, 444, 333, 500, 500, 278, 278, 500, 278, 778,
                                    500, 500, 500, 500, 333, 389, 278, 500, 500, 722, 500, 500, 444};
 
+/// In letters of the usual size.
+double WidthOf(VObj::CUnicodeStringView line) {
+    double width = 0;
+    std::ranges::for_each(line, [&](char16_t letter) { width += Tests::WidthOf(letter) * Tests::CSetting().size; });
+    return width;
+}
+
 class Synthesis : public ::testing::Test {
 protected:
     const VObj::CPtr<Tests::CComposedDocument> document = VObj::Make<Tests::CComposedDocument>();
@@ -1506,14 +1513,25 @@ TEST_F(Synthesis, AlignsSingleLinesBetweenTheMargins) {
 
 TEST_F(Synthesis, AlignsLinesThatBeginBelowEachOtherWhereverTheyEnd) {
     constexpr VObj::CUnicodeStringView longest = u"Institute for Birds";
-    const Tests::CSetting setting{.right = 523};
-    double width = 0;
-    std::ranges::for_each(longest, [&](char16_t letter) { width += Tests::WidthOf(letter) * setting.size; });
     Tests::CComposedPage& page = document->AddPage();
-    page.AddBlock(1, VObj::CUnicodeString(longest) + u"\nHaarlem", {.left = 523 - width, .right = 523});
+    page.AddBlock(1, VObj::CUnicodeString(longest) + u"\nHaarlem", {.left = 523 - WidthOf(longest), .right = 523});
     page.AddBlock(2, u"Dear Mrs Fox, we thank you for the long letter that came today.", {.left = 72, .right = 523});
     Run();
     EXPECT_EQ(Paragraph(1, 1).format.alignment, EAlignment::Left);
+}
+
+/// Also where they stand in the middle of their column by chance.
+TEST_F(Synthesis, AlignsLinesBelowTheTextOfAnItemWithIt) {
+    constexpr VObj::CUnicodeStringView line = u"All boats go out then, also the little ones.";
+    const double left = (72 + 523 - WidthOf(line)) / 2;
+    Tests::CComposedPage& page = document->AddPage();
+    page.BeginBlock(1);
+    page.AddParagraph(Body, {.right = 523});
+    page.AddParagraph(u"1. Open the harbour.", {.left = left - WidthOf(u"1. ")});
+    page.AddParagraph(line, {.left = left});
+    page.EndBlock();
+    Run();
+    EXPECT_EQ(Paragraph(1, 1, 2).format.alignment, EAlignment::Left);
 }
 
 TEST_F(Synthesis, MakesLettersNoLargerThanTheirWordsAreWide) {
