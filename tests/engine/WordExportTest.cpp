@@ -837,7 +837,8 @@ TEST(WordExport, LinesMakeRoomWhenSomebodyEnlargesTheirLetters) {
     EXPECT_NEAR(std::stoi(docx.FindAll("w:spacing").at(2)->Get("w:before")) + natural * size, 100 * 1440 / 300, 5);
 }
 
-/// Or it would become two, and the end of a full page come onto another one.
+/// Or it would become two, and the end of a full page come onto another one. The same goes for one whose paragraph runs
+/// on overleaf.
 TEST(WordExport, LinesAloneStayOneLineWhereTheirFontIsALittleWider) {
     const auto params = MakeParams<Export::CWordParams>([](auto& changed) {
         changed.layout = Word::Columns;
@@ -849,18 +850,23 @@ TEST(WordExport, LinesAloneStayOneLineWhereTheirFontIsALittleWider) {
         u"and ends where the letters of another font may need a little more room "
         u"than those that were printed there had";
     const auto looks = WithLooks([](auto& own) { own.size = 115; });
-    int width = 0;  // of the letters, in hundredths, where the line first has too little room
-    for (std::size_t wide = 0; width == 0 && wide < line.size(); wide += 2) {
-        const auto document = VObj::Make<CExportedDocument>();
-        auto& page = document->AddPage({2480, 3508});
-        page.AddParagraph(1, {{line.c_str(), 200, 300}, {line.c_str(), 200, 340}, {line.c_str(), 200, 380}}, looks);
-        const VObj::CUnicodeString wider = VObj::CUnicodeString(wide, u'w') + line.substr(wide);
-        page.AddParagraph(2, {{wider.c_str(), 200, 500}}, looks);
-        const CXmlElement docx = WriteDocx(*document, params);
-        const auto widths = docx.FindAll("w:w");
-        width = widths.empty() ? 0 : std::stoi(widths.back()->Get("w:val"));
+    for (const bool goesOn : {false, true}) {
+        int width = 0;  // of the letters, in hundredths, where the line first has too little room
+        for (std::size_t wide = 0; width == 0 && wide < line.size(); wide += 2) {
+            const auto document = VObj::Make<CExportedDocument>();
+            auto& page = document->AddPage({2480, 3508});
+            page.AddParagraph(1, {{line.c_str(), 200, 300}, {line.c_str(), 200, 340}, {line.c_str(), 200, 380}}, looks);
+            const VObj::CUnicodeString wider = VObj::CUnicodeString(wide, u'w') + line.substr(wide);
+            page.AddParagraph(2, {{wider.c_str(), 200, 500}}, looks);
+            if (goesOn) {
+                document->AddPage().AddParagraph(1, {{u"on the page before.", 200, 300}}, looks);
+            }
+            const CXmlElement docx = WriteDocx(*document, params);
+            const auto widths = docx.FindAll("w:w");
+            width = widths.empty() ? 0 : std::stoi(widths.front()->Get("w:val"));
+        }
+        EXPECT_GE(width, 97) << goesOn;
     }
-    EXPECT_GE(width, 97);
 }
 
 TEST(WordExport, AWordAloneInANarrowColumnIsWrittenWhole) {

@@ -222,19 +222,19 @@ void CWordWriter::FillColumn(const CLineRoom& column, CParagraph& paragraph, int
     }
 }
 
-/// A line alone that is a little wider in its font than on the page would become two, and move all below it. So it gets
-/// the room behind it, and what is still missing its letters lose.
-void CWordWriter::KeepLineWhole(int32_t width, CParagraph& paragraph, int32_t firstLineIndent, int32_t markerLength,
-                                CParagraphLooks& looks) {
+/// A line alone that is a little wider in its font than on the page would become two, and move all below it. So its
+/// letters lose what is missing. Answers how much room it needs with those that it had.
+int32_t CWordWriter::KeepLineWhole(int32_t width, CParagraph& paragraph, int32_t firstLineIndent,
+                                   int32_t markerLength) {
     constexpr int32_t spare = 10;      // other programs measure a little differently
     constexpr double narrowest = 0.9;  // or its font is quite another one
     const auto widths = fitter.FindRoom(paragraph, firstLineIndent, markerLength);
     const int32_t needed = widths ? widths->first + spare : 0;
-    looks.endIndent = std::min(looks.endIndent, std::max(width - needed, 0));
     const double scale = double(width - firstLineIndent) / std::max(needed - firstLineIndent, 1);
     if (needed > width && scale > narrowest) {
         paragraph = Scale(std::move(paragraph), scale);
     }
+    return needed;
 }
 
 /// Columns are a little wider than their texts. Lines that would break elsewhere for that end where they do on the
@@ -247,7 +247,9 @@ void CWordWriter::KeepLineBreaks(const CLineRoom& column, CParagraph& paragraph,
     const int32_t markerLength = GetMarkerLength(paragraph, looks);
     const int32_t firstLineIndent = looks.item ? further : markerLength > 0 ? 0 : looks.firstLineIndent;
     if (paragraph.lines.size() == 1) {
-        KeepLineWhole(column.GetWidth() + further - looks.indent, paragraph, firstLineIndent, markerLength, looks);
+        const int32_t room = column.GetWidth() + further - looks.indent;
+        const int32_t needed = KeepLineWhole(room, paragraph, firstLineIndent, markerLength);
+        looks.endIndent = std::min(looks.endIndent, std::max(room - needed, 0));
         return;
     }
     if (looks.alignment != TextLayout::EAlignment::Left) {
@@ -409,6 +411,7 @@ void CWordWriter::AddColumnParagraph(const CPage& page, CParagraph paragraph, co
         looks.indent = overleaf->indent;
         looks.firstLineIndent = overleaf->firstLineIndent;
         looks.endIndent = overleaf->endIndent;
+        KeepLineWhole(room.GetWidth() - looks.indent - looks.endIndent, paragraph, looks.firstLineIndent, 0);
     } else if (!box) {
         KeepLineBreaks(room, paragraph, 0, looks);
     }

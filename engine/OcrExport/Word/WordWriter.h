@@ -397,8 +397,7 @@ private:
     int32_t FindSharedEnd(int32_t end);
     void FillColumn(const CLineRoom& column, CParagraph& paragraph, int32_t width, int32_t firstLineIndent,
                     const VObj::COptional<std::pair<int32_t, int32_t>>& widths, CParagraphLooks& looks);
-    void KeepLineWhole(int32_t width, CParagraph& paragraph, int32_t firstLineIndent, int32_t markerLength,
-                       CParagraphLooks& looks);
+    int32_t KeepLineWhole(int32_t width, CParagraph& paragraph, int32_t firstLineIndent, int32_t markerLength);
     void KeepLineBreaks(const CLineRoom& column, CParagraph& paragraph, int32_t further, CParagraphLooks& looks);
     void KeepWordsWhole(const CLineRoom& column, CParagraph& paragraph, CParagraphLooks& looks);
     void AddColumnParagraph(const CPage& page, CParagraph paragraph, const CBand::CColumn& column, int32_t& bottom);
