@@ -568,6 +568,29 @@ TEST(RecognizedWords, KeepsWornLettersAsTexts) {
     EXPECT_THAT(work.GetText(), testing::EndsWith(" have given every lover gloves"));
 }
 
+/// Ink fills the upper half of each "a", which looks like a sign then, and typewriters leave much room between letters.
+TEST(RecognizedWords, KeepsTypedLettersFullOfInkAsTexts) {
+    constexpr int room = 14;
+    Tests::CDrawnPage page({1900, 500});
+    const auto write = [&](const VObj::CString& text, int x, int y) {
+        for (const char letter : text) {
+            const int width = page.Measure(VObj::CString(1, letter));
+            page.Write(VObj::CString(1, letter), x, y);
+            if (letter == 'a') {
+                page.Fill({x + 3, y - 19, x + width - 3, y - 9}, 0);
+            }
+            x += width + room;
+        }
+    };
+    write("there is a man who has a large boat and a small car", 120, 150);
+    write("a lady ran past a garden and saw a cat and a bat", 120, 210);
+    write("that all came back again as a storm began at sea", 120, 270);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_THAT(work.GetText(), testing::HasSubstr("who has a large boat and a small car"));
+}
+
 /// They are no lines between texts, nor signs.
 TEST(RecognizedWords, KeepsThickBarsBeforeHeadings) {
     Tests::CDrawnPage page({1500, 900});

@@ -15,6 +15,22 @@ using CShapes = VObj::CArray<VObj::CRect>;
 
 constexpr int32_t Sure = 92;
 
+/// How much room there is at least between words, in percent of a capital's height: more than between letters, which
+/// typewriters set far apart. The shapes are sorted.
+int32_t MeasureBlank(const CShapes& shapes, int32_t resolution) {
+    constexpr std::size_t most = 300;
+    constexpr std::size_t enoughToTell = 20;
+    constexpr int32_t least = 33;
+    VObj::CArray<int32_t> rooms;
+    for (std::size_t i = 0; i < shapes.size(); i += shapes.size() / most + 1) {
+        const VObj::COptional<CPlaceInLine> place = FindPlaceInLine(shapes[i], shapes, resolution);
+        if (place && Width(shapes[i]) < place->capital && place->before > 0 && place->before < place->capital) {
+            rooms.push_back(place->before * 100 / place->capital);
+        }
+    }
+    return rooms.size() < enoughToTell ? least : std::max(least, 2 * TextLayout::MedianOf(std::move(rooms)));
+}
+
 /// With all that is so close to it. The shapes are sorted from left to right.
 VObj::CRect JoinSign(VObj::CRect sign, const CShapes& shapes, int32_t capital, int32_t close) {
     const int32_t widest = 3 * capital;
@@ -36,12 +52,13 @@ bool HasSizeOfSign(const VObj::CRect& sign, int32_t capital) {
 }
 
 /// Whether it has the size of a sign, at the height of the letters behind it, and is apart from all others.
-bool StandsLikeWord(const VObj::CRect& sign, int32_t capital, const CShapes& shapes, int32_t resolution) {
+bool StandsLikeWord(const VObj::CRect& sign, int32_t capital, int32_t blank, const CShapes& shapes,
+                    int32_t resolution) {
     const VObj::COptional<CPlaceInLine> place =
         HasSizeOfSign(sign, capital) ? FindPlaceInLine(sign, shapes, resolution) : std::nullopt;
     return place && HasSizeOfSign(sign, place->capital) && place->before >= place->capital &&
-           place->behind * 5 > 2 * place->capital && place->behind < 6 * place->capital && place->rise > 0 &&
-           place->rise < place->capital;
+           place->behind * 5 > 2 * place->capital && place->behind * 100 >= blank * place->capital &&
+           place->behind < 6 * place->capital && place->rise > 0 && place->rise < place->capital;
 }
 
 CShapes SortShapes(CShapes shapes, int32_t resolution) {
@@ -105,10 +122,11 @@ CShapes FindAlike(PIX* pale, const CShapes& shapes, const VObj::CRect& picture) 
 
 /// What looks like one of the pictures is one, too, whatever stands beside it. But what mostly stands within words is
 /// a letter, or what a worn print has left of it. The shapes are sorted.
-void AddAlike(PIX* pale, const CShapes& shapes, int32_t resolution, CShapes& pictures) {
+void AddAlike(PIX* pale, const CShapes& shapes, int32_t blank, int32_t resolution, CShapes& pictures) {
     const auto isInWord = [&](const VObj::CRect& sign) {
-        const VObj::COptional<CPlaceInLine> place = FindPlaceInLine(sign, shapes, resolution);
-        return place && place->before < place->capital / 3;
+        const int32_t near = Height(sign) / 8 + 1;
+        const VObj::COptional<CPlaceInLine> place = FindPlaceInLine(Widened(sign, near, near), shapes, resolution);
+        return place && (std::min(place->before, place->behind) + near) * 100 < blank * place->capital;
     };
     const CShapes known = std::exchange(pictures, {});
     for (const VObj::CRect& picture : known) {
@@ -135,6 +153,7 @@ CShapes FindBars(PIX* pale, int32_t resolution) {
 CShapes FindSmallPictures(PIX* page, PIX* pale, CShapes shapes, int32_t resolution, const CMeasurePicture& measure) {
     constexpr std::size_t most = 8'000;  // more are a pattern
     shapes = SortShapes(std::move(shapes), resolution);
+    const int32_t blank = MeasureBlank(shapes, resolution);
     constexpr int32_t likely = 70;
     CShapes pictures;
     CShapes unsure;
@@ -150,7 +169,7 @@ CShapes FindSmallPictures(PIX* page, PIX* pale, CShapes shapes, int32_t resoluti
         // Words are no closer to each other than the waves that some telephones send out.
         for (const int32_t close : {first->capital / 3, first->capital / 6 + 1}) {
             last = JoinSign(shape, shapes, first->capital, close);
-            const int32_t confidence = StandsLikeWord(last, first->capital, shapes, resolution)
+            const int32_t confidence = StandsLikeWord(last, first->capital, blank, shapes, resolution)
                                            ? measure(DrawAlone(last, first->capital / 4, page, pale).get())
                                            : 0;
             if (confidence >= likely) {
@@ -168,7 +187,7 @@ CShapes FindSmallPictures(PIX* page, PIX* pale, CShapes shapes, int32_t resoluti
             pictures.push_back(sign);
         }
     }
-    AddAlike(pale, shapes, resolution, pictures);
+    AddAlike(pale, shapes, blank, resolution, pictures);
     return pictures;
 }
 
