@@ -2371,6 +2371,23 @@ TEST_F(DigitalPages, ShowFormulasThatNoTextCanShow) {
     }
 }
 
+TEST_F(DigitalPages, KeepLinesWithFractionsInTextsThatAreSetIn) {
+    const VObj::CString text = Write(
+        "Whoever walks through the village is\ntold that     of all stone buildings\nwere built before the tower was "
+        "made",
+        90, 160);
+    const VObj::CString fraction = Write("12", 162, 147, 7) + "162 145.5 12 .6 re f " + Write("17", 162, 139, 7);
+    const auto picture = Open(Tests::MakePdf({{.content = Write(Story, 60, 260) + text + fraction,
+                                               .entries = Page,
+                                               .font = "/Subtype /Type1 /BaseFont /Courier-Bold"}}));
+    for (const bool isScan : {false, true}) {
+        SCOPED_TRACE(isScan ? "scan" : "file");
+        EXPECT_THAT(Read(picture, isScan ? nullptr : GetSource(*picture)),
+                    testing::HasSubstr("of all stone buildings"));
+        EXPECT_EQ(std::ranges::count(layout->root->children, EBlockKind::RasterPicture, &IBlock::GetKind), 0);
+    }
+}
+
 TEST_F(DigitalPages, ShowFormulasWithAllTheirParts) {
     const VObj::CString sum = Write("n", 203, 168, 7) + "1.2 w 212 165 m 200 165 l 206 157 l 200 149 l 212 149 l S " +
                               Write("i=1", 201, 140, 7);

@@ -58,6 +58,7 @@ private:
     VObj::CRect FindLine(const VObj::CRect& sign, VObj::CInterval column) const;
     VObj::CRect FindNumber(const VObj::CRect& line, VObj::CInterval column) const;
     bool HasWords(const CShapes& line) const;
+    bool IsInParagraph(const VObj::CRect& line) const;
     VObj::COptional<CSeenFormula> FindFormula(const VObj::CRect& sign) const;
 };
 
@@ -245,6 +246,16 @@ bool CFormulaFinder::HasWords(const CShapes& line) const {
     return letters.size() > most || std::ranges::any_of(counts, [](int32_t count) { return count > longest; });
 }
 
+/// Whether the line above or below begins and ends where this one does, as in a text that is set in from both edges.
+bool CFormulaFinder::IsInParagraph(const VObj::CRect& line) const {
+    const auto hasSameEdges = [&](int32_t top, int32_t bottom) {
+        const CShapes beside = FindIn({INT32_MIN / 2, top, INT32_MAX / 2, bottom});
+        const VObj::CRect frame = beside.empty() ? VObj::CRect() : FrameOf(beside);
+        return std::max(std::abs(frame.left - line.left), std::abs(frame.right - line.right)) < usual;
+    };
+    return hasSameEdges(line.top - 2 * usual, line.top) || hasSameEdges(line.bottom, line.bottom + 2 * usual);
+}
+
 /// The formula of a sign, if it stands alone: between others, the lines of a text reach to an edge of their column.
 VObj::COptional<CSeenFormula> CFormulaFinder::FindFormula(const VObj::CRect& sign) const {
     const VObj::CInterval column = FindColumn(sign);
@@ -263,8 +274,8 @@ VObj::COptional<CSeenFormula> CFormulaFinder::FindFormula(const VObj::CRect& sig
         return IsStroke(shape) && Width(shape) > 6 * usual && !IsFractionBar(shape);
     };
     const auto isAround = [&](const VObj::CRect& frame) { return frame.IncludesRect(line); };
-    if ((reachesEdge && (!hasSum || HasWords(inside))) || std::ranges::any_of(inside, isRule) ||
-        std::ranges::any_of(frames, isAround)) {
+    const bool isText = reachesEdge ? !hasSum || HasWords(inside) : IsInParagraph(line) && HasWords(inside);
+    if (isText || std::ranges::any_of(inside, isRule) || std::ranges::any_of(frames, isAround)) {
         return std::nullopt;
     }
     return CSeenFormula{Widened(line, usual / 4, usual / 8), isHigh, !number.IsEmpty()};
