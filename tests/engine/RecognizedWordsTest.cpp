@@ -878,6 +878,23 @@ TEST(RecognizedWords, ReadsFractions) {
     EXPECT_THAT(work.GetText(), testing::EndsWith(rows));
 }
 
+/// It is no "4", though only the stroke is there at its foot.
+TEST(RecognizedWords, ReadsHalvesWithLongStrokes) {
+    Tests::CDrawnPage page({1500, 1000});
+    page.Write(Story, 150, 150);
+    page.Write("It takes 3", 150, 700);
+    const int left = 153 + page.Measure("It takes 3");
+    const int right = DrawFraction(page, "1", "2", left, 700);
+    for (int i = 0; i < 12; ++i) {
+        page.Fill({right - 30 - i / 2, 700 + i, right - 27 - i / 2, 701 + i}, 0);
+    }
+    page.Write("inch disks", right + 16, 700);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_THAT(work.GetText(), testing::EndsWith("\nIt takes 3\u00BD inch disks"));
+}
+
 /// As some typewriters have them. The engine takes them for halves.
 TEST(RecognizedWords, ReadsFoursOfTwoStrokes) {
     Tests::CDrawnPage page({1500, 1000});

@@ -460,10 +460,10 @@ static int32_t MeasureWidth(const CReadWord& word, const VObj::CRect& sign, int3
         FindInked(word.ink, {sign.left, sign.top + height * from / 10, sign.right, sign.top + height * to / 10}));
 }
 
-/// Whether the ink of a sign is one piece.
-static bool IsInOnePiece(const CReadWord& word, const VObj::CRect& sign) {
+/// Of how many pieces the ink of a sign is.
+static std::size_t CountPieces(const CReadWord& word, const VObj::CRect& sign) {
     const CPix pixels = Cut(word.ink, sign);
-    return pixels != nullptr && FindShapes(pixels.get()).size() == 1;
+    return pixels != nullptr ? FindShapes(pixels.get()).size() : 0;
 }
 
 /// Models that have learned "\u2264" and "\u2265" also see them in "a<b", though its foot is narrow, and in the low "2"
@@ -474,7 +474,7 @@ static void TellPlainSigns(CReadWord& word) {
         CReadLetter& letter = word.letters[i];
         const VObj::CRect& sign = letter.found.rect;
         const bool isBeforeLetter = i + 1 < word.letters.size() && TextLayout::IsLetter(word.letters[i + 1].text[0]);
-        if (!letter.IsOneOf(u"\u2264\u2265") || !IsInOnePiece(word, sign)) {
+        if (!letter.IsOneOf(u"\u2264\u2265") || CountPieces(word, sign) != 1) {
             continue;
         }
         if (MeasureWidth(word, sign, 9, 10) * 2 < Width(sign)) {
@@ -770,13 +770,15 @@ static void TellOpenFigures(CReadWord& word) {
     }
 }
 
-/// The 4 that is open at its top is taken for a 1, or for a half or a small "a", which are wide at their bottom.
+/// The 4 that is open at its top is taken for a 1, or for a half or a small "a", which are wide at their bottom. A half
+/// has three pieces.
 static void TellFours(CReadWord& word) {
     constexpr uint8_t leastQuality = 50;
     const auto isOther = [](const CReadLetter& letter) { return TextLayout::IsLetter(letter.text[0]); };
     const bool mayBeNumber = std::ranges::count_if(word.letters, isOther) == 1;
     for (CReadLetter& letter : word.letters) {
-        if (letter.text == u"\u00BD" && MeasureWidth(word, letter.found.rect, 9, 10) * 2 < Width(letter.found.rect)) {
+        if (letter.text == u"\u00BD" && CountPieces(word, letter.found.rect) < 3 &&
+            MeasureWidth(word, letter.found.rect, 9, 10) * 2 < Width(letter.found.rect)) {
             letter.text = u"4";
         }
         const bool isAlike = letter.text == u"1" || (letter.text == u"a" && mayBeNumber);
