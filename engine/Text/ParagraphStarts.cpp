@@ -709,7 +709,7 @@ private:
                line.letters[close] == u')' && line.beginsSmall;
     }
     static bool IsInSentence(const CLine& above, const CLine& line) {
-        const bool goesOn = line.letters.starts_with(u'(') || (above.letters.ends_with(u',') && !line.isItem);
+        const bool goesOn = !line.isItem && (line.letters.starts_with(u'(') || above.letters.ends_with(u','));
         return above.isBroken || (!above.endsSentence && (line.beginsSmall || (above.IsProse() && goesOn)));
     }
     bool LooksDifferent(const CLine& above, const CLine& line) const {
