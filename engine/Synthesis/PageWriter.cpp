@@ -60,8 +60,8 @@ bool IsHyphen(const CParagraph& paragraph, std::size_t index) {
 }
 
 /// Letters stand above or below their line only where the text may have such.
-std::vector<ELevel> FindLevels(const CParagraph& paragraph, const CTextFacts& text, bool hasFileFonts) {
-    std::vector<ELevel> levels = hasFileFonts ? FindShiftedLetters(paragraph) : FindShiftedInk(paragraph);
+std::vector<ELevel> FindLevels(const CParagraph& paragraph, const CTextFacts& text, double scale, bool hasFileFonts) {
+    std::vector<ELevel> levels = hasFileFonts ? FindShiftedLetters(paragraph, scale) : FindShiftedInk(paragraph);
     std::ranges::replace_if(
         levels,
         [&](ELevel level) { return level == ELevel::Raised ? text.isSuperscriptForbidden : text.isSubscriptForbidden; },
@@ -243,8 +243,9 @@ CPageWriter::CSeenLetters CPageWriter::FindSeen(const CParagraph& old, const CPa
         return looks.Wants(TFontFormatting::UnderlineStrikeout) ? FindLined(old, hasLine)
                                                                 : std::vector<char>(old.text.size());
     };
-    return {colors.Find(old, facts.pages[static_cast<std::size_t>(paragraph.page)], hasFileFonts, !facts.areReceipts),
-            hasLevels ? FindLevels(old, text, hasFileFonts) : std::vector<ELevel>(old.text.size()),
+    const CPageFacts& page = facts.pages[static_cast<std::size_t>(paragraph.page)];
+    return {colors.Find(old, page, hasFileFonts, !facts.areReceipts),
+            hasLevels ? FindLevels(old, text, page.scale, hasFileFonts) : std::vector<ELevel>(old.text.size()),
             findLined(&CWordLook::isUnderlined), findLined(&CWordLook::isStruckOut),
             looks.Wants(TFontFormatting::SmallCaps) ? FindCapitals(old, hasFileFonts)
                                                     : std::vector<ECapital>(old.text.size())};
@@ -273,7 +274,9 @@ TRuns<CCharParams> CPageWriter::FormatLetters(const CParagraph& old, const CSeen
                 found.isItalic = words.isItalic[static_cast<std::size_t>(begin)] && canBeItalic;
                 end = words.FindEnd(begin, run.end);
             }
-            end = seen.Show(found, usual.size, begin, end);
+            // Most letters of a formula may be small ones.
+            const int32_t sizeBefore = begin > 0 ? letters.At(begin - 1).size : 0;
+            end = seen.Show(found, std::max(usual.size, sizeBefore), begin, end);
             letters.Append(end - begin, KeepByHand(run.value, std::move(found), style));
         }
     }

@@ -324,8 +324,9 @@ void MarkShiftedNumbers(const TextLayout::CParagraph& paragraph, int32_t begin, 
     }
 }
 
-/// A few smaller letters beside the usual ones. Where a file tells the letters, their places are as high as their font.
-void MarkShiftedLetters(const TextLayout::CParagraph& paragraph, int32_t begin, int32_t end,
+/// A few smaller letters beside the usual ones. Where a file tells the letters, their places are as high as their font,
+/// but some programs say that a font reaches no lower than those of its letters that they need.
+void MarkShiftedLetters(const TextLayout::CParagraph& paragraph, double scale, int32_t begin, int32_t end,
                         std::vector<ELevel>& levels) {
     constexpr int32_t longest = 5;
     VObj::CArray<int32_t> sizes;
@@ -333,34 +334,52 @@ void MarkShiftedLetters(const TextLayout::CParagraph& paragraph, int32_t begin, 
         sizes.push_back(paragraph.params.At(i).size);
     }
     const int32_t usual = TextLayout::MedianOf(sizes);
+    const auto hasSmallFont = [&](int32_t i) { return sizes[static_cast<std::size_t>(i - begin)] < 0.85 * usual; };
     const auto isSmall = [&](int32_t i) {
         const char16_t letter = paragraph.text[static_cast<std::size_t>(i)];
-        return sizes[static_cast<std::size_t>(i - begin)] < 0.85 * usual && !RectAt(paragraph, i).IsEmpty() &&
-               letter != u',' && letter != u'.';
+        return hasSmallFont(i) && !RectAt(paragraph, i).IsEmpty() && letter != u',' && letter != u'.';
     };
-    const auto baselineOf = [](const VObj::CRect& rect) { return rect.bottom - 0.2 * (rect.bottom - rect.top); };
+    const auto baselineOf = [&](int32_t i) {
+        constexpr double aboveLine = 0.7;  // of a size, at least
+        const VObj::CRect rect = RectAt(paragraph, i);
+        const double size = sizes[static_cast<std::size_t>(i - begin)] / (20 * scale);
+        const int32_t height = rect.bottom - rect.top;
+        return rect.bottom - std::clamp(height - aboveLine * size, 0.0, 0.2 * height);
+    };
     VObj::CArray<double> baselines;
     VObj::CArray<int32_t> heights;
     for (int32_t i = begin; i < end; ++i) {
         if (const VObj::CRect rect = RectAt(paragraph, i); !rect.IsEmpty() && !isSmall(i)) {
-            baselines.push_back(baselineOf(rect));
+            baselines.push_back(baselineOf(i));
             heights.push_back(rect.bottom - rect.top);
         }
     }
     const double baseline = TextLayout::MedianOf(std::move(baselines));
     const int32_t height = TextLayout::MedianOf(std::move(heights));
+    const auto isLow = [&](int32_t i) { return baseline - baselineOf(i) < -0.06 * height; };
     for (int32_t first = begin, last = begin; first < end; first = last) {
         for (last = first; last < end && isSmall(last);) {
             ++last;
         }
         const bool isBeside = first == begin || paragraph.text[static_cast<std::size_t>(first) - 1] != u' ';
         for (int32_t i = first; i < last && last - first <= longest && isBeside; ++i) {
-            const double shift = baseline - baselineOf(RectAt(paragraph, i));
-            levels[static_cast<std::size_t>(i)] = shift > 0.12 * height    ? ELevel::Raised
-                                                  : shift < -0.06 * height ? ELevel::Lowered
-                                                                           : levels[static_cast<std::size_t>(i)];
+            const double shift = baseline - baselineOf(i);
+            levels[static_cast<std::size_t>(i)] = shift > 0.12 * height ? ELevel::Raised
+                                                  : isLow(i)            ? ELevel::Lowered
+                                                                        : levels[static_cast<std::size_t>(i)];
         }
         last = std::max(last, first + 1);
+    }
+    // An index may have several words.
+    const auto goesOn = [&](int32_t i) {
+        return i < end && hasSmallFont(i) && !RectAt(paragraph, i).IsEmpty() && isLow(i);
+    };
+    for (int32_t i = begin + 1; i < end; ++i) {
+        ELevel& level = levels[static_cast<std::size_t>(i)];
+        if (level == ELevel::OnLine && levels[static_cast<std::size_t>(i) - 1] == ELevel::Lowered &&
+            goesOn(RectAt(paragraph, i).IsEmpty() ? i + 1 : i)) {
+            level = ELevel::Lowered;
+        }
     }
 }
 
@@ -421,8 +440,10 @@ std::vector<ELevel> FindShiftedNumbers(const TextLayout::CParagraph& paragraph) 
     return FindInLines(paragraph, MarkShiftedNumbers);
 }
 
-std::vector<ELevel> FindShiftedLetters(const TextLayout::CParagraph& paragraph) {
-    return FindInLines(paragraph, MarkShiftedNumbers, MarkShiftedLetters);
+std::vector<ELevel> FindShiftedLetters(const TextLayout::CParagraph& paragraph, double scale) {
+    return FindInLines(paragraph, MarkShiftedNumbers,
+                       [=](const TextLayout::CParagraph& whole, int32_t begin, int32_t end,
+                           std::vector<ELevel>& levels) { MarkShiftedLetters(whole, scale, begin, end, levels); });
 }
 
 std::vector<ELevel> FindShiftedInk(const TextLayout::CParagraph& paragraph) {

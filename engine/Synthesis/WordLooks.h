@@ -40,8 +40,8 @@ enum class ELevel : char { OnLine, Raised, Lowered };
 
 /// Which characters are small numbers above their line, as the signs of footnotes are, or below it.
 std::vector<ELevel> FindShiftedNumbers(const TextLayout::CParagraph& paragraph);
-/// The same of all characters, where a file tells how large each is.
-std::vector<ELevel> FindShiftedLetters(const TextLayout::CParagraph& paragraph);
+/// The same of all characters, where a file tells how large each is. The scale is the page's.
+std::vector<ELevel> FindShiftedLetters(const TextLayout::CParagraph& paragraph, double scale);
 /// The same on scans, where one sees how large each is.
 std::vector<ELevel> FindShiftedInk(const TextLayout::CParagraph& paragraph);
 

@@ -2240,6 +2240,45 @@ TEST_F(Synthesis, RaisesSmallLettersOfFiles) {
     EXPECT_EQ(getRaised(240), u"");
 }
 
+/// The font of the small ones claims to reach no lower than the line.
+TEST_F(Synthesis, LowersSmallLettersOfFiles) {
+    document->AddPage().AddBlock(1, u"The weight xF. XI of them, and what else is told about foxes here.");
+    const auto text = Tests::FindText(*Page(1).texts, 1);
+    const CParagraph old = *text->GetParagraphs().at(0);
+    const auto begin = static_cast<int32_t>(old.text.find(u'F'));
+    constexpr int32_t length = 5;
+    for (const int32_t shift : {7, 0}) {
+        const auto read = std::make_shared<CRecognizedText>(*old.places.At(0).text);
+        for (int32_t i = 0; i < old.GetLength(); ++i) {
+            const bool isSmall = i >= begin && i < begin + length;
+            VObj::CRect& rect = read->chars[static_cast<std::size_t>(i)].rect;
+            if (!rect.IsEmpty()) {
+                rect.top = isSmall ? 177 + shift : 160;
+                rect.bottom = isSmall ? 200 + shift : 210;
+            }
+        }
+        CParagraph paragraph = old;
+        paragraph.places = {};
+        paragraph.places.Append(old.GetLength(), {read, 0});
+        CCharParams font;
+        font.fontName = u"Times New Roman";
+        font.size = 240;
+        CCharParams small = font;
+        small.size = 160;
+        paragraph.params = {};
+        paragraph.params.Append(begin, font);
+        paragraph.params.Append(length, small);
+        paragraph.params.Append(old.GetLength() - begin - length, font);
+        text->SetParagraphs({std::make_shared<const CParagraph>(std::move(paragraph))});
+        text->SetHasFileFonts(true);
+        Run();
+        const CParagraph written = Paragraph(1, 1);
+        for (int32_t i = 0; i < written.GetLength(); ++i) {
+            EXPECT_EQ(written.params.At(i).isSubscript, shift > 0 && i >= begin && i < begin + length) << i;
+        }
+    }
+}
+
 TEST_F(Synthesis, RaisesTheSignsBehindNames) {
     document->AddPage().AddBlock(1, u"Written by Tilda Fenn^#^, Rufus Marl^+^ and Wren Osk^+#^ in the village");
     Run();
