@@ -2459,6 +2459,19 @@ TEST(RecognizedWords, ReadsForeignNamesInEnglishTexts) {
     EXPECT_THAT(work.GetText(), testing::EndsWith("\nThe K\u00F6hler family came"));
 }
 
+TEST(RecognizedWords, TellsAngstromsFromAmperes) {
+    Tests::CDrawnPage page({1500, 1000});
+    page.Write(Story, 150, 150);
+    page.Write("It was seen at 2.8-A resolution\nwith a current of 0.5 A there.", 150, 660);
+    const int middle = 150 + page.Measure("It was seen at 2.8-") + page.Measure("A") / 2;
+    page.DrawRing({middle - 6, 622, middle + 6, 634}, 3);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_THAT(work.GetText(),
+                testing::EndsWith("\nIt was seen at 2.8-\u00C5 resolution\nwith a current of 0.5 A there."));
+}
+
 TEST(RecognizedWords, ReadsAccentsOfShortTextsInAnyOfTheLanguages) {
     if (!VObj::CreateObject<Ocr::ILanguageModels>(u"Ocr.LanguageModels")->IsInstalled({"deu", "tesseract-ocr-deu"})) {
         GTEST_SKIP() << "There is no model for German.";

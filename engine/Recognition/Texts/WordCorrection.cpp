@@ -740,6 +740,25 @@ static const VObj::CRect* FindOwnShape(const CReadWord& word, const CReadLetter&
     return own != word.shapes.end() ? &*own : nullptr;
 }
 
+/// The unit of "2.8 \u00C5" is taken for an "A", though it is higher than any without a ring. Much higher ones are
+/// initials.
+static void TellAngstroms(CReadWord& word) {
+    constexpr uint8_t leastQuality = 50;
+    constexpr float lowest = 1.6f;
+    constexpr float highest = 2.1f;
+    VObj::CArray<CReadLetter>& letters = word.letters;
+    for (std::size_t i = 0; i < letters.size(); ++i) {
+        const bool isInName = (i > 0 && TextLayout::IsLetter(letters[i - 1].text[0])) ||
+                              (i + 1 < letters.size() && TextLayout::IsLetter(letters[i + 1].text[0]));
+        const bool mayBeUnit = !isInName && letters[i].text == u"A" && letters[i].MayBe(u"\u00C5", leastQuality);
+        const VObj::CRect* const own = mayBeUnit ? FindOwnShape(word, letters[i]) : nullptr;
+        const int32_t height = own != nullptr ? word.baseline - own->top : 0;
+        if (IsLonger(height, word, lowest) && !IsLonger(height, word, highest)) {
+            letters[i].text = u"\u00C5";
+        }
+    }
+}
+
 /// Whether a sign has the bar of a 4. Of a 1, only the stem is there.
 static bool HasLowBar(const CReadWord& word, const VObj::CRect& sign) {
     return MeasureWidth(word, sign, 5, 8) * 3 > Width(sign) * 2;
@@ -956,6 +975,7 @@ void CorrectWord(CReadWord& word, bool isTypewritten) {
     TellTimesSign(word);
     TellComparisons(word);
     TellCapitals(word);
+    TellAngstroms(word);
     TellStems(word);
     TellRange(word);
     TellLowCrosses(word);
