@@ -1056,14 +1056,15 @@ TEST(RecognizedWords, TellsStrokesByTheirEnds) {
 /// As printed in italics and scanned: the 1 has a short stroke at its top, where a 7 has a bar.
 /// Only what stands around them, or elsewhere on the page, tells them apart.
 TEST(RecognizedWords, TellsLettersThatLookAlikeByTheirSurroundings) {
-    Tests::CDrawnPage page({1500, 1500});
+    Tests::CDrawnPage page({1500, 1600});
     page.Write(Story, 150, 150);
     int y = 700;
     for (const char* const line :
          {"I. Wash the apples", "2. Can 1 help you with 1 of them. 1 agree", "He wrote refleq and refleq,",
           "and then refleg", "The Garden ................... 12", "The House ................... IS",
           "The Street ................... 17", "The *garden\" is in Figure l(b)",
-          "As far as | know, it was at 25 -C, or in room 7-C", "Copyright @ 2009 Smith", "The law $ 5-2"}) {
+          "As far as | know, it was at 25 -C, or in room 7-C", "Copyright @ 2009 Smith", "The law $ 5-2",
+          "The book >Brass Wheels< and xOld Clocks< were sold"}) {
         page.Write(line, 150, y);
         y += 70;
     }
@@ -1077,7 +1078,8 @@ TEST(RecognizedWords, TellsLettersThatLookAlikeByTheirSurroundings) {
             "He wrote refleq and refleq,\nand then refleq\nThe Garden ................... 12\n"
             "The House ................... 15\nThe Street ................... 17\n"
             "The \"garden\" is in Figure 1(b)\n"
-            "As far as I know, it was at 25 \u00B0C, or in room 7-C\nCopyright \u00A9 2009 Smith\nThe law \u00A7 5-2"));
+            "As far as I know, it was at 25 \u00B0C, or in room 7-C\nCopyright \u00A9 2009 Smith\nThe law \u00A7 5-2\n"
+            "The book \u00BBBrass Wheels\u00AB and \u00BBOld Clocks\u00AB were sold"));
 }
 
 TEST(RecognizedWords, TellsOnesOfItalicsFromSevens) {

@@ -204,6 +204,31 @@ void TellQuotationMarks(CTexts texts) {
     }
 }
 
+/// The marks of "\u00BBText\u00AB" are taken for signs of comparison, and the first one for an "x".
+void TellPointedQuotationMarks(CTexts texts) {
+    constexpr std::size_t longest = 300;
+    for (TextLayout::CRecognizedText* const text : texts) {
+        VObj::CUnicodeString& all = text->text;
+        std::size_t first = all.npos;
+        for (std::size_t i = 0; i < all.size(); ++i) {
+            const bool beginsWord = i == 0 || all[i - 1] <= u' ' || all[i - 1] == u'(';
+            const char16_t next = i + 1 < all.size() ? all[i + 1] : u'\n';
+            const bool isBeforeCapital = TextLayout::IsLetter(next) && !TextLayout::IsSmallLetter(next);
+            if (beginsWord && ((all[i] == u'>' && TextLayout::IsLetter(next)) || (all[i] == u'x' && isBeforeCapital))) {
+                first = i;
+            } else if (all[i] == u'<') {
+                const bool endsWord = !beginsWord && !TextLayout::IsLetter(next) && !TextLayout::IsDigit(next) &&
+                                      next != u'/';  // as a tag does
+                if (endsWord && first != all.npos && i - first < longest) {
+                    all[first] = u'\u00BB';
+                    all[i] = u'\u00AB';
+                }
+                first = all.npos;
+            }
+        }
+    }
+}
+
 /// Whether the next letter or sign belongs to a mark, which opens a quotation then.
 bool IsOpening(VObj::CUnicodeStringView text, std::size_t mark) {
     return mark + 1 < text.size() && text[mark + 1] > u' ' && (mark == 0 || !TextLayout::IsLetter(text[mark - 1]));
@@ -341,6 +366,7 @@ void TellLookAlikes(CTexts texts) {
     TellWordsI(texts);
     TellSignsByPlace(texts);
     TellQuotationMarks(texts);
+    TellPointedQuotationMarks(texts);
     MakeQuotationMarksAlike(texts);
     MakeTimesSignsAlike(texts);
     CPageWords(texts).Restore(texts);
