@@ -298,6 +298,24 @@ TEST(Recognition, ReadsPaleLinksInSmallPrint) {
     EXPECT_THAT(work.GetText(), testing::HasSubstr("Seen from the church tower"));
 }
 
+/// Nearly nothing of them is ink, but they are as tall as all of the lines.
+TEST(Recognition, ReadsAllLinesBetweenLargeBrackets) {
+    const VObj::CString text =
+        "Name: Greta Lind\nStreet: Bridge Road 5\nTown: Old Bridge by the Sea\nTelephone: 555 0142";
+    Tests::CDrawnPage page({1500, 1000});
+    page.Write(Story, 150, 250);
+    page.Write(text, 150, 680);
+    for (const auto& [side, arm] : {std::pair(122, 122), {1367, 1340}}) {
+        page.Fill({side, 600, side + 3, 895}, 0);
+        page.Fill({arm, 600, arm + 30, 603}, 0);
+        page.Fill({arm, 892, arm + 30, 895}, 0);
+    }
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_THAT(work.GetText(), testing::HasSubstr(text));
+}
+
 TEST(Recognition, ReadsLettersThatTouchTheNextLine) {
     constexpr int32_t lineHeight = 40;
     const VObj::CString lines[] = {"Telephone: 03-5550142", "GST Number 001234560078", "Heron Loyalty Group Agency",

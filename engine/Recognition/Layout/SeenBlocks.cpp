@@ -18,9 +18,9 @@
 /// What the layout finder does with scans: it looks for words by their shapes, and divides them as those of a file.
 namespace Recognition {
 
-/// The corner of a frame, and what is left of the edge of a tinted place, are next to no ink.
+/// The corners of a frame, its sides with them, and what is left of the edge of a tinted place, are next to no ink.
 static bool IsThinDrawing(PIX* binary, const VObj::CRect& shape, int32_t resolution) {
-    return std::min(Width(shape), Height(shape)) > resolution / 8 &&
+    return (std::min(Width(shape), Height(shape)) > resolution / 8 || Height(shape) > resolution / 2) &&
            GetBlackShare(CutShape(binary, shape).get()) < 0.125f;
 }
 
