@@ -24,9 +24,7 @@ bool CPathReader::Add(const std::string& name, const std::array<double, 6>& numb
     } else if (name == "y") {
         Curve(point(0), point(2), point(2));
     } else if (name == "h") {
-        if (!parts.empty()) {
-            GoTo(parts.back().first, false);
-        }
+        Close();
     } else if (name == "re") {
         const auto [x, y, width, height, none, neither] = numbers;
         const auto corner = [&](double right, double up) {
@@ -43,6 +41,12 @@ bool CPathReader::Add(const std::string& name, const std::array<double, 6>& numb
         return false;
     }
     return true;
+}
+
+void CPathReader::Close() {
+    if (!parts.empty()) {
+        GoTo(parts.back().first, false);
+    }
 }
 
 void CPathReader::Begin(CPoint point) {

@@ -20,6 +20,8 @@ class CPathReader {
 public:
     /// False for an operator that has nothing to do with it. The matrix leads to the page.
     bool Add(const std::string& name, const std::array<double, 6>& numbers, const QPDFMatrix& matrix);
+    /// Draws the last side of a shape, which some operators leave to those that paint it.
+    void Close();
     void Clear() { parts.clear(); }
     bool IsEmpty() const { return parts.empty(); }
 

@@ -559,6 +559,9 @@ private:
 
     void Paint(CScope& scope, const std::string& name, const COperands& operands) {
         const bool paintsPath = IsOneOf(name, {"f", "F", "f*", "B", "B*", "b", "b*", "S", "s"});
+        if (IsOneOf(name, {"f", "F", "f*", "b", "b*", "s"})) {
+            scope.path.Close();
+        }
         if (paintsPath || name == "sh") {
             ++result.drawings;
             result.isInColors |= scope.state.isInColors || name == "sh";

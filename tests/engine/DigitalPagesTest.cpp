@@ -2014,6 +2014,31 @@ TEST_F(DrawingsOnDigitalPages, AreNotTheEmptyCellsOfTables) {
     }
 }
 
+TEST_F(DrawingsOnDigitalPages, AreNotTheCellsOfTablesWhoseLastSideIsDrawnByClosingThem) {
+    // Some cells of the last row have an edge of their own.
+    VObj::CString content =
+        "60 140 m 410 140 l 60 120 m 410 120 l 60 100 m 410 100 l 60 80 m 410 80 l 60 60 m 130 60 "
+        "l 340 60 m 410 60 l 60 60 m 60 140 l 410 60 m 410 140 l ";
+    for (const VObj::CString x : {"130", "200", "270", "340"}) {
+        content += x + " 80 m " + x + " 140 l ";
+    }
+    content +=
+        "S 130 80 m 130 60 l 200 60 l 200 80 l s 200 80 m 200 60 l 270 60 l 270 80 l s "
+        "270 80 m 270 60 l 340 60 l 340 80 l s ";
+    for (int cell = 0; cell < 20; ++cell) {
+        if (cell != 1 && cell != 3) {
+            content += Write(std::to_string(cell + 10), 90 + 70 * (cell % 5), 66 + 20 * (cell / 5), 10);
+        }
+    }
+    Read({.content = Write(Story, 60, 280) + content, .entries = Page});
+    const auto table = VObj::As<ITableBlock>(layout->root->children.back());
+    ASSERT_TRUE(table);
+    EXPECT_EQ(table->GetCells().size(), 20u);
+    for (const CTableCell& cell : table->GetCells()) {
+        EXPECT_EQ(cell.content->GetKind(), EBlockKind::Text);
+    }
+}
+
 TEST_F(DrawingsOnDigitalPages, AreNotTheFieldsOfForms) {
     // It seems to lie deeper than the page.
     EXPECT_TRUE(FindPictures("0 g 60 60 m 60 80 l 260 80 l 259 79 l 61 79 l 61 61 l h f .5 g 260 80 m 260 60 l 60 60 l "
