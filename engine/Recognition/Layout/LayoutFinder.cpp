@@ -1150,8 +1150,8 @@ VObj::CArray<VObj::CRect> CLayoutFinder::FindFaintRules(const VObj::CArray<CDivi
     const VObj::CArray<VObj::CRect> tables = FindTablesWith(lines, divided);
     std::erase_if(lines, [&, near = straight.resolution / 10](const VObj::CRect& line) {
         return std::ranges::any_of(tables, [&](const VObj::CRect& table) {
-            return !Common(Widened(table, 0, edge), line).IsEmpty() &&
-                   std::abs(table.left - line.left) < near && std::abs(table.right - line.right) < near;
+            return !Common(Widened(table, 0, edge), line).IsEmpty() && std::abs(table.left - line.left) < near &&
+                   std::abs(table.right - line.right) < near;
         });
     });
     std::erase_if(lines, [&, found = lines](const VObj::CRect& line) {
