@@ -324,9 +324,10 @@ void AddCaptions(const CStraightPage& page, const VObj::CArray<VObj::CRect>& sha
         if (std::ranges::none_of(drawn, isClose) || !IsCaption(reader.Read({Widened(caption, edge, edge)}).text)) {
             continue;
         }
+        const int32_t endOfText = FindEndOfText(caption, lines);
         VObj::CRect figure;
         for (const VObj::CRect& shape : drawn) {
-            if (isAbove(shape) && shape.top >= FindEndOfText(caption, lines)) {
+            if (isAbove(shape) && shape.top >= endOfText) {
                 figure = figure.IsEmpty() ? shape : Joined(figure, shape);
             }
         }
