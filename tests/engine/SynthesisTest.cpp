@@ -972,8 +972,7 @@ TEST_F(Synthesis, KnowsTheClausesOfContracts) {
     }
 }
 
-/// All blocks, from left to right and from above to below.
-/// The blocks behind those of earlier tables.
+/// All blocks behind those of earlier tables, from left to right and from above to below.
 static void PutIntoTable(Tests::CComposedPage& page, int32_t columnCount, std::ptrdiff_t earlierCount = 0) {
     const auto table = VObj::CreateObject<DocumentProcessing::ITableBlock>(u"DocumentProcessing.TableBlock");
     table->region->SetRect({300, 400, 300 + 250 * columnCount, 600});
