@@ -298,26 +298,6 @@ TEST(Recognition, ReadsPaleLinksInSmallPrint) {
     EXPECT_THAT(work.GetText(), testing::HasSubstr("Seen from the church tower"));
 }
 
-TEST(Recognition, ReadsPaleLabelsRightBesideTheLineOfTheirTable) {
-    Tests::CDrawnPage page({1500, 1000});
-    page.Write(Story, 150, 250);
-    for (int32_t y = 600; const char* const label : {"Total", "Paid", "Open"}) {
-        page.Write(label, 156, y + 49, 165);
-        page.Write("1768", 460, y + 49);
-        y += 70;
-    }
-    for (const int32_t y : {600, 670, 740, 810}) {
-        page.Fill({150, y, 653, y + 3}, 200);
-    }
-    for (const int32_t x : {150, 400, 650}) {
-        page.Fill({x, 600, x + 3, 813}, 200);
-    }
-    CWork work(page);
-    work.Analyze();
-    work.Recognize();
-    EXPECT_THAT(work.GetRows(), testing::EndsWith("\nTotal 1768\nPaid 1768\nOpen 1768"));
-}
-
 /// Nearly nothing of them is ink, but they are as tall as all of the lines.
 TEST(Recognition, ReadsAllLinesBetweenLargeBrackets) {
     const VObj::CString text =

@@ -74,18 +74,6 @@ int32_t MeasureGrain(PIX* even, int32_t ground) {
     return ground - static_cast<int32_t>(middle - 3 * (light - middle));
 }
 
-/// Takes away the lines of tables and frames: a word that stands close to one would be taken for a part of it. Unlike
-/// solid shapes, they have hardly any ink beside them.
-void ClearUprightLines(PIX* ink, int32_t resolution) {
-    const int32_t beside = resolution / 80 + 1;
-    for (const VObj::CRect& line : FindShapes(FindBricks(ink, 1, resolution / 2).get())) {
-        const CPix around = Cut(ink, Common(Widened(line, beside, 0), BoundsOf(ink)));
-        if (GetBlackShare(around.get()) < 0.5f) {
-            Fill(ink, Widened(line, 1, 0), PIX_CLR);
-        }
-    }
-}
-
 /// Words, together with those beside them and the dashes between: what is lower at their ends may be grain. Beside
 /// something tall, which may be a picture, each stands for itself.
 VObj::CArray<VObj::CRect> FindWords(PIX* ink, int32_t resolution) {
@@ -114,7 +102,6 @@ VObj::CArray<CInkPlace> FindPlaces(PIX* even, int32_t ground, int32_t faintest, 
     constexpr double noise = 0.03;
     const CPix ink = Checked(pixThresholdToBinary(even, ground - faintest));
     const CPix words = FindBricks(ink.get(), 2, 2);  // in a shadow there is more noise than elsewhere
-    ClearUprightLines(words.get(), resolution);
     const VObj::CArray<VObj::CRect> shapes = FindWords(words.get(), resolution);
     const auto isFrame = [&](const VObj::CRect& shape) {  // a pale one is meant to be pale
         return std::ranges::any_of(
