@@ -328,7 +328,9 @@ void CBlockReader::DropRepeatedLines() {
             pictured.push_back({job.pictured ? &*job.pictured : &*job.text, job.block->region.Get()});
         }
     }
-    DropLinesReadTwice(pictured);
+    if (std::ranges::any_of(jobs, [](const CJob& job) { return job.pictured.has_value(); })) {
+        DropLinesReadTwice(pictured);
+    }
     DropLinesReadTwice(texts);
 }
 

@@ -977,7 +977,7 @@ static VObj::COptional<TextLayout::CRecognizedText> ReadLines(const CRecognizerS
             found = ReadMisreadNumber({}, all, read);
         }
         if (!found) {
-            found = ReadLostWords(CutToInk(getBlock(), 4), read);
+            found = ReadLostWords(all, read);
         }
         best = found ? std::move(found) : std::move(best);
     }

@@ -12,10 +12,6 @@ namespace {
 using VObj::CInterval;
 using VObj::CRect;
 
-CRect GetPlace(const CBlock& block) {
-    return block.frame.IsEmpty() ? block.rect : block.frame;
-}
-
 CRect Grow(const CRect& rect, int32_t x, int32_t y) {
     return {rect.left - x, rect.top - y, rect.right + x, rect.bottom + y};
 }
@@ -52,14 +48,17 @@ public:
     explicit CCutColumns(CPage& cutPage) : page(cutPage), columns(FindTextColumns(cutPage)) {}
 
     void Take() {
+        FindPlaces();
+        if (cutting.empty()) {
+            return;
+        }
         VObj::CArray<CBlock> taken;
         VObj::CArray<CBlock> others;
-        FindPlaces();
         for (const CBlock& block : page.blocks) {
             (IsTaken(block) ? taken : others).push_back(block);
         }
         const auto isOneText = [&](const CInterval& column) { return FreeLines(column, taken, others); };
-        if (!taken.empty() && std::ranges::all_of(columns, isOneText)) {
+        if (std::ranges::all_of(columns, isOneText)) {
             std::ranges::stable_sort(taken, {}, [](const CBlock& block) { return block.rect.top; });
             page.blocks = std::move(others);
             page.floating = std::move(taken);

@@ -15,6 +15,9 @@ public:
     explicit CLineSeparator(CPage& readPage) : page(readPage), columns(FindTextColumns(readPage)) {}
 
     void Separate() {
+        if (columns.empty()) {
+            return;
+        }
         for (std::size_t i = 0; i < page.blocks.size(); ++i) {
             VObj::CArray<CBlock> parts = Divide(page.blocks[i]);
             if (parts.size() > 1 && std::ranges::all_of(parts, [&](const CBlock& part) { return IsInText(part); })) {
@@ -37,10 +40,10 @@ private:
                }) != columns.end();
     }
 
-    /// Into a text for each column; one if it is no such line.
+    /// Into a text for each column; none, or one, if it is no such line.
     VObj::CArray<CBlock> Divide(const CBlock& block) const {
         if (!IsRunningText(block) || block.paragraphs.size() > 1 || block.paragraphs.front().lines.size() > 1) {
-            return {block};
+            return {};
         }
         const CParagraph& paragraph = block.paragraphs.front();
         const std::span<const CWord> words = paragraph.lines.front().words;

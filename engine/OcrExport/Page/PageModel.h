@@ -266,6 +266,11 @@ inline bool Touches(const VObj::CRect& a, const VObj::CRect& b) {
     return !a.IsEmpty() && !b.IsEmpty() && a.left < b.right && b.left < a.right && a.top < b.bottom && b.top < a.bottom;
 }
 
+/// That of a block, with the box around it.
+inline VObj::CRect GetPlace(const CBlock& block) {
+    return block.frame.IsEmpty() ? block.rect : block.frame;
+}
+
 /// Whether a block is an upright text without a box.
 inline bool IsPlainText(const CBlock& block) {
     return block.content == EContent::Text && !block.paragraphs.empty() && block.frame.IsEmpty() && !block.IsSideways();

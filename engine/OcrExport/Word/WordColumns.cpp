@@ -55,11 +55,6 @@ static bool IsLonger(const CPage& page, const CBand::CColumn& column) {
     return written - bottom > page.resolution / 2;
 }
 
-/// Of a text, with the box around it.
-static CRect GetPlace(const CBlock& block) {
-    return block.frame.IsEmpty() ? block.rect : block.frame;
-}
-
 /// A heading may run over some columns, but not over the last one. No section has such columns, so the texts of that
 /// one are taken: they keep their places.
 static VObj::CArray<CBlock> TakeBesideHeadings(CPage& page) {
@@ -81,8 +76,8 @@ static VObj::CArray<CBlock> TakeBesideHeadings(CPage& page) {
     return taken;
 }
 
-static bool HasLongerColumn(const CPage& page) {
-    return std::ranges::any_of(FindBands(page), [&](const CBand& band) {
+static bool HasLongerColumn(const CPage& page, std::span<const CBand> bands) {
+    return std::ranges::any_of(bands, [&](const CBand& band) {
         return std::ranges::any_of(band.columns, [&](const auto& column) { return IsLonger(page, column); });
     });
 }
@@ -414,17 +409,18 @@ void CWordWriter::AddColumns(const CPage& writtenPage) {
     PutSideBySideIntoCells(page, GetGroundOfDoubts(params));
     JoinLines(page);
     const VObj::CArray<CBlock> beside = TakeBesideHeadings(page);
-    if (frame.IsEmpty() && HasLongerColumn(page)) {  // lines around a page are finer where all keeps its place
+    VObj::CArray<CBand> bands = FindBands(page);
+    if (frame.IsEmpty() && HasLongerColumn(page, bands)) {  // lines around a page are finer where all keeps its place
         TakeScattered(page);
+        bands = FindBands(page);
     }
-    if (HasLongerColumn(page)) {
+    if (HasLongerColumn(page, bands)) {
         FinishTable();
         lastTable = nullptr;
         pageEnd = std::nullopt;
         AddPlaces(writtenPage);
         return;
     }
-    VObj::CArray<CBand> bands = FindBands(page);
     if (bands.empty()) {
         bands = {{0, page.size.height, {{0, page.size.width, {}}}}};
     } else {

@@ -437,7 +437,9 @@ VObj::CArray<VObj::CRect> CLayoutFinder::FindSeenPictures(CKnownPlaces known, CL
             picture = WithCutShapes(straight.pix.binary.get(), picture, shapes, straight.resolution);
         }
     }
-    AddPalePoints(straight, FindSeenWords(shapes, straight.resolution), pictures);
+    if (!pictures.empty()) {
+        AddPalePoints(straight, FindSeenWords(shapes, straight.resolution), pictures);
+    }
     AddCodes(codes, pictures);
     for (VObj::CRect& picture : pictures) {
         std::ranges::copy(TakeLettersAtFrame(straight.pix.binary.get(), shapes, straight.resolution, picture),
@@ -490,15 +492,20 @@ void CLayoutFinder::AddInkOfLogos(VObj::CArray<VObj::CRect>& pictures) const {
     std::ranges::copy(page.GetMarks(), std::back_inserter(inks));
     for (const VObj::CRect& ink : inks) {
         const VObj::CRect place = straight.placement.FromPicture(ink);
+        const auto isOfInk = [&](const VObj::CRect& picture) {
+            const VObj::CRect common = Common(place, picture);
+            return CoversMost(place, picture) || (!common.IsEmpty() && 2 * Height(common) > Height(place));
+        };
+        if (std::ranges::none_of(pictures, isOfInk)) {
+            continue;
+        }
         VObj::CRect whole = place;
         for (const VObj::CRect& shape : shapes) {  // what is a little paler, as the small print below a name
             const bool isLetter = std::max(Width(shape), Height(shape)) * 4 < straight.resolution;
             whole = isLetter && !Common(place, shape).IsEmpty() ? Joined(whole, shape) : whole;
         }
         for (VObj::CRect& picture : pictures) {
-            const VObj::CRect common = Common(place, picture);
-            const bool isBeside = !common.IsEmpty() && 2 * Height(common) > Height(place);
-            picture = CoversMost(place, picture) || isBeside ? Joined(picture, whole) : picture;
+            picture = isOfInk(picture) ? Joined(picture, whole) : picture;
         }
     }
 }

@@ -44,8 +44,7 @@ public:
           ink(page.pix.binary.get()),
           resolution(page.resolution),
           own(FindInkOfPage(ink, resolution)),
-          beside(Checked(pixSubtract(nullptr, ink, own.get()))),
-          usual(MeasureUsualLetters(FindShapes(own.get()), LeastLetterHeight(resolution))) {}
+          beside(Checked(pixSubtract(nullptr, ink, own.get()))) {}
 
     VObj::CArray<VObj::CRect> Clear() {
         const VObj::CRect frame = FindInked(own.get(), BoundsOf(ink));
@@ -60,6 +59,10 @@ public:
         std::erase_if(found, [&](const VObj::CRect& thing) {
             return thing.right + apart >= frame.left && thing.left - apart <= frame.right;
         });
+        if (found.empty()) {
+            return {};
+        }
+        usual = MeasureUsualLetters(FindShapes(own.get()), LeastLetterHeight(resolution));
         const VObj::CArray<VObj::CRect> all = found;
         const auto others =
             std::ranges::partition(found, [&](const VObj::CRect& thing) { return IsScrap(thing, all); });
@@ -91,7 +94,8 @@ private:
     int32_t resolution;
     CPix own;
     CPix beside;
-    int32_t usual;
+    /// How high most letters are; measured only where something stands beside the page.
+    int32_t usual = 0;
 
     bool IsDust(const VObj::CRect& shape) const { return std::max(Width(shape), Height(shape)) * 2 < usual; }
 

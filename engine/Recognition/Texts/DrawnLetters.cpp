@@ -91,8 +91,9 @@ VObj::COptional<CLook> Draw(const VObj::CRect& sign, const CLinePlace& line, PIX
     CLook look;
     for (int32_t y = 0; y < LookHeight; ++y) {
         for (int32_t x = 0; x < LookWidth; ++x) {
-            look[static_cast<std::size_t>(y * LookWidth + x)] =
-                static_cast<uint8_t>(GET_DATA_BYTE(GetRow(soft.get(), y), x));
+            const auto pixel = static_cast<uint8_t>(GET_DATA_BYTE(GetRow(soft.get(), y), x));
+            look.pixels[static_cast<std::size_t>(y * LookWidth + x)] = pixel;
+            look.weight += int32_t{pixel} * pixel;
         }
     }
     return look;
@@ -101,15 +102,12 @@ VObj::COptional<CLook> Draw(const VObj::CRect& sign, const CLinePlace& line, PIX
 }  // namespace
 
 float GetDistance(const CLook& one, const CLook& other) {
-    int32_t apart = 0;
-    int32_t all = 0;
-    for (std::size_t i = 0; i < one.size(); ++i) {
-        const int32_t a = one[i];
-        const int32_t b = other[i];
-        apart += (a - b) * (a - b);
-        all += a * a + b * b;
+    int32_t common = 0;
+    for (std::size_t i = 0; i < one.pixels.size(); ++i) {
+        common += int32_t{one.pixels[i]} * other.pixels[i];
     }
-    return all > 0 ? static_cast<float>(apart) / static_cast<float>(all) : 1;
+    const int32_t all = one.weight + other.weight;
+    return all > 0 ? static_cast<float>(all - 2 * common) / static_cast<float>(all) : 1;
 }
 
 VObj::CArray<CDrawnLetter> DrawLetters(

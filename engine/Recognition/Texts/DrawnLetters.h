@@ -17,7 +17,11 @@ using CToPage = std::function<VObj::CRect(const VObj::CRect&)>;
 /// A letter as it stands in its line, drawn at one size: so its height above the line is a part of its look.
 constexpr int32_t LookWidth = 24;
 constexpr int32_t LookHeight = 30;
-using CLook = std::array<uint8_t, std::size_t{LookWidth} * LookHeight>;
+struct CLook {
+    std::array<uint8_t, std::size_t{LookWidth}* LookHeight> pixels = {};
+    /// The sum of their squares.
+    int32_t weight = 0;
+};
 
 /// 0 for two that are the same, 1 for those that have nothing in common.
 float GetDistance(const CLook& one, const CLook& other);

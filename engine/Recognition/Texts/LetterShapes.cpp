@@ -31,9 +31,8 @@ bool IsLoneLetter(char16_t unit) {
 
 /// Whether a dictionary has the word around a letter.
 bool IsInKnownWord(const TextLayout::CRecognizedText& text, std::size_t position) {
-    const VObj::CUnicodeStringView word = GetWordAround(text, position);
-    return !word.empty() &&
-           std::ranges::binary_search(text.knownWords, static_cast<int32_t>(word.data() - text.text.data()));
+    const TextLayout::CRecognizedWord* const word = text.FindWord(static_cast<int32_t>(position));
+    return word != nullptr && std::ranges::binary_search(text.knownWords, word->begin);
 }
 
 /// Whether a letter surely is what it was read as.
@@ -112,16 +111,25 @@ CLikenesses CompareWith(const VObj::CArray<const CDrawnLetter*>& examples, const
 
 constexpr int32_t EnoughToTell = 3;
 
+constexpr float Unlike = 0.03f;
+
+/// Whether a letter is so much like an example of its own kind that its look can't make it another.
+bool IsLikeOwnKind(const VObj::CArray<const CDrawnLetter*>& examples, const CDrawnLetter& letter) {
+    return std::ranges::any_of(examples, [&](const CDrawnLetter* example) {
+        return example != &letter && example->Get() == letter.Get() &&
+               GetDistance(letter.look, example->look) <= Unlike;
+    });
+}
+
 /// What a letter is: the kind that it is much more like than its own.
 char16_t FindKind(const CDrawnLetter& letter, CLikenesses kinds) {
     constexpr float alike = 0.03f;
-    constexpr float unlike = 0.03f;
     constexpr float nearer = 3;
     constexpr float muchNearer = 10;  // where few of its own kind are known
     const CLikeness own = kinds[letter.Get()];
     const auto& [kind, found] =
         *std::ranges::min_element(kinds, {}, [](const auto& each) { return each.second.nearest; });
-    const float least = std::max(unlike, found.second * (own.count < EnoughToTell ? muchNearer : nearer));
+    const float least = std::max(Unlike, found.second * (own.count < EnoughToTell ? muchNearer : nearer));
     const bool isLikeIt = own.count > 0 && found.count >= EnoughToTell && found.nearest < alike && own.nearest > least;
     return isLikeIt && MayStand(kind, letter) ? kind : letter.Get();
 }
@@ -188,7 +196,7 @@ void TellLettersByShape(std::span<TextLayout::CRecognizedText* const> texts, PIX
     for (const CDrawnLetter& letter : letters) {
         const bool mayBeWrong = MayBeWrong(*letter.text, letter.position);
         const bool mayBeMisspelt = MayBeMisspelt(*letter.text, letter.position);
-        if (!mayBeWrong && !mayBeMisspelt) {
+        if (!mayBeMisspelt && (!mayBeWrong || IsLikeOwnKind(examples, letter))) {
             continue;
         }
         const CLikenesses kinds = CompareWith(examples, letter);

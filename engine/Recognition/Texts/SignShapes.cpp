@@ -57,11 +57,16 @@ char16_t FindKind(const CDrawnLetter& sign, const VObj::CArray<CDrawnLetter>& ex
     return areOneKind && distance < alike && own > std::max(unlike, 2 * distance) ? kind : sign.Get();
 }
 
-/// Whether a sign ends a word before one that begins with a small letter. No point does, but worn commas may look so.
-bool IsBeforeSmallLetter(const CDrawnLetter& sign) {
+/// What the word behind a sign begins with; 0 where none does, or no blank is between them.
+char16_t GetNextBeginning(const CDrawnLetter& sign) {
     const VObj::CUnicodeString& text = sign.text->text;
     const std::size_t next = text.find_first_not_of(u" \n", sign.position + 1);
-    return next != text.npos && next > sign.position + 1 && TextLayout::IsSmallLetter(text[next]);
+    return next != text.npos && next > sign.position + 1 ? text[next] : u'\0';
+}
+
+/// Whether a sign ends a word before one that begins with a small letter. No point does, but worn commas may look so.
+bool IsBeforeSmallLetter(const CDrawnLetter& sign) {
+    return TextLayout::IsSmallLetter(GetNextBeginning(sign));
 }
 
 /// Whether a sign ends an abbreviation such as "e.g.", whose last point was lost if it looks like a comma.
@@ -72,9 +77,7 @@ bool EndsAbbreviation(const CDrawnLetter& sign) {
 
 /// Whether a comma stands before a capital, so that it may be a misread point. Those between numbers may be worn.
 bool MayBePoint(const CDrawnLetter& sign) {
-    const VObj::CUnicodeString& text = sign.text->text;
-    const std::size_t next = text.find_first_not_of(u" \n", sign.position + 1);
-    return sign.Get() == u',' && next != text.npos && next > sign.position + 1 && TextLayout::IsCapital(text[next]);
+    return sign.Get() == u',' && TextLayout::IsCapital(GetNextBeginning(sign));
 }
 
 /// Whether a comma looks like the points of its page, and less like the commas before small letters, which are sure.

@@ -43,11 +43,10 @@ static void AddLostPoint(CReadWord& word) {
 static bool MayPointStandBefore(const VObj::CArray<CReadLetter>& letters, std::size_t place) {
     const char16_t before = letters[place - 1].text[0];
     const char16_t behind = letters[place].text[0];
-    const auto isCapital = [](char16_t letter) { return TextLayout::ToSmallLetter(letter) != letter; };
     const bool endsAbbreviation =
         behind == u',' && place + 1 == letters.size() && place > 1 && letters[place - 2].text == u".";
     return TextLayout::IsSmallLetter(before) ? TextLayout::IsSmallLetter(behind) || endsAbbreviation
-                                             : isCapital(before) && isCapital(behind);
+                                             : TextLayout::IsCapital(before) && TextLayout::IsCapital(behind);
 }
 
 /// The point of a name that no dictionary has, as "clock.txt" or "G.L.A.", is left out. Pieces of broken letters are
