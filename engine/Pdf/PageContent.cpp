@@ -558,8 +558,9 @@ private:
     }
 
     void Paint(CScope& scope, const std::string& name, const COperands& operands) {
-        const bool paintsPath = IsOneOf(name, {"f", "F", "f*", "B", "B*", "b", "b*", "S", "s"});
-        if (IsOneOf(name, {"f", "F", "f*", "b", "b*", "s"})) {
+        const bool closesPath = IsOneOf(name, {"f", "F", "f*", "b", "b*", "s"});
+        const bool paintsPath = closesPath || IsOneOf(name, {"B", "B*", "S"});
+        if (closesPath) {
             scope.path.Close();
         }
         if (paintsPath || name == "sh") {

@@ -99,8 +99,7 @@ CSlide::CSlide(const CPage& slidePage, const Export::CSlideParams& slideParams, 
     }
     const auto addIfPicture = [this](const CBlock& block) {
         if (block.content == EContent::Picture && page.picture != nullptr && params.pictures) {
-            AddPicture(PackPicture(page, block.onPicture, *params.pictures),
-                       block.frame.IsEmpty() ? block.rect : block.frame);
+            AddPicture(PackPicture(page, block.onPicture, *params.pictures), GetPlace(block));
         }
     };
     for (const CBackdrop& backdrop : page.backdrops) {

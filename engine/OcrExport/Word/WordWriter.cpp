@@ -446,7 +446,7 @@ void CWordWriter::AddPlaces(const CPage& writtenPage) {
 
 /// Only the cells of tables can hold sideways texts and filled boxes in every program.
 void CWordWriter::AddPlacedText(const CPage& page, const CBlock& block) {
-    const CRect rect = block.frame.IsEmpty() ? block.rect : block.frame;
+    const CRect rect = GetPlace(block);
     CBlock table;
     table.content = EContent::Table;
     table.rect = rect;
