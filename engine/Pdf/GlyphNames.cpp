@@ -1,6 +1,8 @@
 #include "Pdf/GlyphNames.h"
 
+#include "Pdf/FontPrograms.h"
 #include "Pdf/NumberedGlyphs.h"
+#include "Pdf/SignNames.h"
 #include "Pdf/Unpacked.h"
 
 #include <qpdf/QPDF.hh>
@@ -31,56 +33,12 @@ std::string ReadLigature(const std::string& name) {
     return ToUtf16(letters);
 }
 
-/// The signs of scientific journals are named after their places in a font of TeX: "C0" is a minus. Letters have no
-/// places as low as these.
-std::string ReadNumberedSign(const std::string& name) {
-    constexpr std::u16string_view signs =
-        u"\u2212\u00B7\u00D7\u2217\u00F7\u22C4\u00B1\u2213\u2295\u2296\u2297\u2298\u2299\u25EF\u25E6\u2022"
-        u"\u224D\u2261\u2286\u2287\u2264\u2265\u227C\u227D\u223C\u2248\u2282\u2283\u226A\u226B\u227A\u227B";
-    const bool isNumbered = (name.size() == 2 || name.size() == 3) && name[0] == 'C' &&
-                            name.find_first_not_of("0123456789", 1) == std::string::npos;
-    const std::size_t place = isNumbered ? static_cast<std::size_t>(std::stoi(name.substr(1))) : signs.size();
-    return place < signs.size() ? ToUtf16(signs.substr(place, 1)) : std::string();
-}
-
-/// Many journals have signs whose names are an "H" and a number, which readers take for the code of a Chinese
-/// character. Of the names that TeX uses, readers don't know one.
-std::string ReadMistakenSign(const std::string& name) {
-    struct CRow {
-        int32_t first;
-        std::u16string_view signs;
-    };
-    constexpr CRow rows[] = {
-        {9001,
-         u"\u0391\u0392\u0393\u0394\u0395\u0396\u0397\u0398\u0399\u039A\u039B\u039C\u039D\u039E\u039F\u03A0"
-         u"\u03A1\u03A3\u03A4\u03A5\u03A6\u03A7\u03A8\u03A9"},
-        {9251,
-         u"\u03B1\u03B2\u03B3\u03B4\u03B5\u03B6\u03B7\u03B8\u03B9\u03BA\u03BB\u03BC\u03BD\u03BE\u03BF\u03C0"
-         u"\u03C1\u03C3\u03C2\u03C4\u03C5\u03C6\u03C7\u03C8\u03C9"},
-        {11001, u"+\u2212\u00D7\u00F7=\u00B1"},
-        {11011, u"~"},
-        {11021, u"<>"},
-        {11032, u"\u2032\u2033\u00B0"},
-        {11349, u"\u2264\u2265"},
-        {11545, u"+\u2212\u00D7\u00F7=\u00B1"},
-        {20841, u"|"},
-        {20862, u"/"}};
-    constexpr std::size_t longest = 6;
-    const bool isNumbered = name.size() > 1 && name.size() <= longest && name[0] == 'H' &&
-                            name.find_first_not_of("0123456789", 1) == std::string::npos;
-    const int32_t number = isNumbered ? std::stoi(name.substr(1)) : 0;
-    for (const auto& [first, signs] : rows) {
-        if (number >= first && number - first < std::ssize(signs)) {
-            return ToUtf16(signs.substr(static_cast<std::size_t>(number - first), 1));
-        }
-    }
-    return name == "circlecopyrt" ? ToUtf16(u"\u25EF") : std::string();
-}
-
 /// What a font calls the glyphs of its codes. Of those that it leaves to a usual encoding, only capitals matter.
-std::map<int64_t, std::string> ReadNames(QPDFObjectHandle encoding) {
-    std::map<int64_t, std::string> names;
+std::map<int64_t, std::string> ReadNames(QPDFObjectHandle font) {
+    QPDFObjectHandle encoding = font.getKey("/Encoding");
     QPDFObjectHandle usual = encoding.isDictionary() ? encoding.getKey("/BaseEncoding") : encoding;
+    std::map<int64_t, std::string> names =
+        usual.isName() ? std::map<int64_t, std::string>() : ReadNamesInProgram(font);
     if (usual.isName()) {
         for (char letter = 'A'; letter <= 'Z'; ++letter) {
             names[letter] = letter;
@@ -212,11 +170,13 @@ CCodeTable FindMissing(QPDFObjectHandle font, const CNumberedGlyphs& numbered) {
     }
     CCodeTable missing = numbered.Name(font);
     missing.merge(FindNumberedBlanks(font));
-    const auto names = font.isDictionary() ? ReadNames(font.getKey("/Encoding")) : std::map<int64_t, std::string>();
+    const auto names = font.isDictionary() ? ReadNames(font) : std::map<int64_t, std::string>();
     const std::optional<CCodeTable> table = !names.empty() ? ReadTable(font.getKey("/ToUnicode")) : std::nullopt;
     for (const auto& [code, name] : names) {
         const std::string mistaken = ReadMistakenSign(name);
-        if (!mistaken.empty() && (table ? !table->contains(code) : !font.hasKey("/ToUnicode"))) {
+        const auto known = table ? table->find(code) : CCodeTable::const_iterator();
+        if (!mistaken.empty() &&
+            (table ? known == table->end() || known->second != mistaken : !font.hasKey("/ToUnicode"))) {
             missing[code] = mistaken;
         }
         if (!table) {
@@ -224,7 +184,6 @@ CCodeTable FindMissing(QPDFObjectHandle font, const CNumberedGlyphs& numbered) {
         }
         const std::string letters = ReadLigature(name);
         const std::string sign = ReadNumberedSign(name);
-        const auto known = table->find(code);
         if (known == table->end() && !sign.empty()) {
             missing[code] = sign;
         } else if (known != table->end() && known->second.size() == 2 && letters.ends_with(known->second)) {

@@ -2309,6 +2309,38 @@ TEST_F(DigitalPages, HaveTheSignsOfJournalsWhoseNamesAreNumbers) {
               Story + "\nA bell\u22644\u03BCm wide|high");
 }
 
+TEST_F(PagesWithLetterMaps, HaveTheSignsOfTexWhoseNamesOnlyTheirFontsTell) {
+    // "Q", "Z" and "X" are their codes. The last one strikes out what follows it.
+    VObj::CString names =
+        "%!\n/Encoding 256 array\ndup 61 /equal put\ndup 81 /angbracketleft put\ndup 90 /angbracketright put\n"
+        "dup 88 /negationslash put\n";
+    VObj::CString widths;
+    for (char letter = 'A'; letter <= 'z'; ++letter) {
+        const bool isLetter = letter < 'Q' || letter == 'T' || letter >= 'a';
+        names += isLetter ? "dup " + std::to_string(letter) + " /" + letter + " put\n" : "";
+        widths += "500 ";
+    }
+    const VObj::CString compact =
+        "01000401000101010246000101010D1C004E0F1C0055101C005A11000301010F1E2B616E67627261636B65746C656674616E"
+        "67627261636B657472696768746E65676174696F6E736C6173680000000187018801890003515A580004";
+    const VObj::CString ink = "60 258 50 .5 re f";  // there is no font that draws them
+    params.recognizer.flags = {TRecognizerFlag::AlwaysTrustPdfText};
+    for (const auto& [kind, program] :
+         {std::pair("/FontFile", names + "readonly def"), std::pair("/FontFile3", compact + ">")}) {
+        const VObj::CString entries =
+            kind == VObj::CString("/FontFile") ? "" : "/Subtype /Type1C /Filter /ASCIIHexDecode";
+        SCOPED_TRACE(kind);
+        EXPECT_EQ(
+            Read({.content = Write("QaZX=b", 60, 260) + ink,
+                  .entries = Page,
+                  .font = "/Subtype /Type1 /BaseFont /Signs /FirstChar 61 /Widths [500 0 0 0 " + widths +
+                          "] /FontDescriptor << /Type /FontDescriptor /Flags 4 " + VObj::CString(kind) + " 4 0 R >>"},
+                 {"null", "<< /Length " + std::to_string(program.size()) + " " + entries + " >>\nstream\n" + program +
+                              "\nendstream"}),
+            "\u27E8a\u27E9\u2260b");
+    }
+}
+
 TEST_F(DigitalPages, HaveTheSignOfACopyrightThatIsALetterInACircle) {
     const VObj::CString circle = "BT /F 18 Tf 56.5 158 Td (\001) Tj ET ";
     std::string widths = "700";
