@@ -2872,11 +2872,13 @@ TEST(WordExport, SmallPicturesStandInTheirLines) {
     drawn.Fill({0, 0, page.size.width, page.size.height / 2}, 60);
     page.picture = drawn.MakeDocument();
     page.AddParagraph(1, {{u"\uFFFC 03131 465488", 200, 300}});
+    page.AddParagraph(2, {{u"\uFFFC          03131 465489", 200, 600}});
     const auto word = MakeWordParams(Word::Columns);
     auto docx = Write(EFormat::Docx, word, *document);
     const CXmlElement body = Tests::ReadXml(docx["word/document.xml"]);
-    EXPECT_THAT(GetTexts(body.FindAll("w:t")), ElementsAre(" 03131 465488"));
-    ASSERT_EQ(body.FindAll("wp:inline").size(), 1u);
+    EXPECT_THAT(GetTexts(body.FindAll("w:t")), ElementsAre(" 03131 465488", "03131 465489"));
+    EXPECT_THAT(docx["word/document.xml"], HasSubstr("<w:tab/><w:t"));  // between the picture and the text
+    ASSERT_EQ(body.FindAll("wp:inline").size(), 2u);
     EXPECT_THAT(docx["word/_rels/document.xml.rels"],
                 HasSubstr("Id='" + body.FindAll("a:blip").front()->Get("r:embed") + "'"));
     EXPECT_THAT(Write(EFormat::Odt, word, *document)["content.xml"], HasSubstr("text:anchor-type='as-char'"));

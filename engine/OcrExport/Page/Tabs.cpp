@@ -19,7 +19,8 @@ static void Replace(VObj::CArray<CRun>& runs, int32_t begin, int32_t end, VObj::
         const auto length = static_cast<int32_t>(run.text.size());
         const int32_t from = std::clamp(begin - runBegin, 0, length);
         const int32_t to = std::clamp(end - runBegin, from, length);
-        if (!isDone && begin <= runBegin + length) {
+        const bool canHold = run.picture == nullptr || begin < runBegin + length;  // pictures have no other text
+        if (!isDone && canHold && begin <= runBegin + length) {
             run.text.replace(static_cast<std::size_t>(from), static_cast<std::size_t>(to - from), text);
             isDone = true;
         } else {
