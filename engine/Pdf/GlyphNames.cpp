@@ -33,29 +33,6 @@ std::string ReadLigature(const std::string& name) {
     return ToUtf16(letters);
 }
 
-/// What a font calls the glyphs of its codes. Of those that it leaves to a usual encoding, only capitals matter.
-std::map<int64_t, std::string> ReadNames(QPDFObjectHandle font) {
-    QPDFObjectHandle encoding = font.getKey("/Encoding");
-    QPDFObjectHandle usual = encoding.isDictionary() ? encoding.getKey("/BaseEncoding") : encoding;
-    std::map<int64_t, std::string> names =
-        usual.isName() ? std::map<int64_t, std::string>() : ReadNamesInProgram(font);
-    if (usual.isName()) {
-        for (char letter = 'A'; letter <= 'Z'; ++letter) {
-            names[letter] = letter;
-        }
-    }
-    QPDFObjectHandle own = encoding.isDictionary() ? encoding.getKey("/Differences") : QPDFObjectHandle::newNull();
-    int64_t code = 0;
-    for (QPDFObjectHandle each : own.isArray() ? own.getArrayAsVector() : std::vector<QPDFObjectHandle>()) {
-        if (each.isInteger()) {
-            code = each.getIntValue();
-        } else if (each.isName() && code >= 0 && code <= LastSimpleCode) {
-            names[code++] = each.getName().substr(1);
-        }
-    }
-    return names;
-}
-
 /// Whether a glyph is the capital of the letter that stands for it.
 bool IsCapitalOf(const std::string& name, const std::string& letter) {
     return name.size() == 1 && name[0] >= 'A' && name[0] <= 'Z' && letter.size() == 2 && letter[0] == 0 &&
@@ -170,7 +147,7 @@ CCodeTable FindMissing(QPDFObjectHandle font, const CNumberedGlyphs& numbered) {
     }
     CCodeTable missing = numbered.Name(font);
     missing.merge(FindNumberedBlanks(font));
-    const auto names = font.isDictionary() ? ReadNames(font) : std::map<int64_t, std::string>();
+    const auto names = font.isDictionary() ? ReadGlyphNames(font) : std::map<int64_t, std::string>();
     const std::optional<CCodeTable> table = !names.empty() ? ReadTable(font.getKey("/ToUnicode")) : std::nullopt;
     for (const auto& [code, name] : names) {
         const std::string mistaken = ReadMistakenSign(name);
@@ -200,6 +177,27 @@ std::string ToHex(const std::string& bytes) {
 }
 
 }  // namespace
+
+std::map<int64_t, std::string> ReadGlyphNames(QPDFObjectHandle font) {
+    QPDFObjectHandle encoding = font.getKey("/Encoding");
+    QPDFObjectHandle usual = encoding.isDictionary() ? encoding.getKey("/BaseEncoding") : encoding;
+    std::map<int64_t, std::string> names = usual.isName() ? std::map<int64_t, std::string>() : ReadNamesInProgram(font);
+    if (usual.isName()) {
+        for (char letter = 'A'; letter <= 'Z'; ++letter) {
+            names[letter] = letter;
+        }
+    }
+    QPDFObjectHandle own = encoding.isDictionary() ? encoding.getKey("/Differences") : QPDFObjectHandle::newNull();
+    int64_t code = 0;
+    for (QPDFObjectHandle each : own.isArray() ? own.getArrayAsVector() : std::vector<QPDFObjectHandle>()) {
+        if (each.isInteger()) {
+            code = each.getIntValue();
+        } else if (each.isName() && code >= 0 && code <= LastSimpleCode) {
+            names[code++] = each.getName().substr(1);
+        }
+    }
+    return names;
+}
 
 bool NameMoreThanTables(QPDFPageObjectHelper page) {
     const std::vector<QPDFObjectHandle> fonts = FindFonts(page);

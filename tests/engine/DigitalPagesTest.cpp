@@ -2341,6 +2341,25 @@ TEST_F(PagesWithLetterMaps, HaveTheSignsOfTexWhoseNamesOnlyTheirFontsTell) {
     }
 }
 
+TEST_F(DigitalPages, HavePicturesOfIconsThatAreLettersToReaders) {
+    // "Q", "X" and "Z" are their codes. Their font here doesn't draw them.
+    const VObj::CString ink = "60 100 6 6 re f";
+    VObj::CString widths;
+    for (char letter = ' '; letter <= 'z'; ++letter) {
+        widths += "500 ";
+    }
+    for (const auto& [letters, text] :
+         {std::pair("Q 03131 465488", "\uFFFC 03131 465488"),
+          std::pair("QXQZ 03131 465488", "QXQZ 03131 465488")}) {  // a script whose letters have names of their own
+        EXPECT_EQ(Read({.content = Write(Story, 60, 260) + Write(letters, 60, 100) + ink,
+                        .entries = Page,
+                        .font = "/Subtype /Type1 /BaseFont /Helvetica /FirstChar 32 /Widths [" + widths +
+                                "] /Encoding << /BaseEncoding /WinAnsiEncoding /Differences [81 /Telefon 88 /facebook "
+                                "90 /home] >>"}),
+                  Story + "\n" + text);
+    }
+}
+
 TEST_F(DigitalPages, HaveTheSignOfACopyrightThatIsALetterInACircle) {
     const VObj::CString circle = "BT /F 18 Tf 56.5 158 Td (\001) Tj ET ";
     std::string widths = "700";

@@ -255,6 +255,7 @@ CFileText::CBlockText CFileText::Read(const VObj::CArray<VObj::CRect>& region,
         }
     }
     CBlockText block{layer->MakeText(std::move(own), params.languages), false};
+    FitPictures(block.content.text);
     AddBullets(block.content);
     // Inside a word a letter is missing; beside the words there may be a bullet, or a sign in brackets.
     constexpr int32_t mostMarks = 3;
@@ -274,6 +275,18 @@ CFileText::CBlockText CFileText::Read(const VObj::CArray<VObj::CRect>& region,
     block.isWhole =
         (length > 0 || isOfOthers) && inWords * 200 <= length && (beside <= mostMarks || beside * 10 <= length);
     return block;
+}
+
+/// Frames of letters are larger than what one sees.
+void CFileText::FitPictures(TextLayout::CRecognizedText& text) const {
+    for (std::size_t i = 0; i < text.text.size(); ++i) {
+        const VObj::CRect ink = text.text[i] == TextLayout::SmallPicture
+                                    ? FindInked(page.pix.binary.get(), page.placement.FromPicture(text.chars[i].rect))
+                                    : VObj::CRect();
+        if (!ink.IsEmpty()) {
+            text.chars[i].rect = page.placement.ToPicture(Widened(ink, 1, 1));
+        }
+    }
 }
 
 /// A bullet becomes the first letter of its line, which may run to the left.
@@ -442,13 +455,15 @@ VObj::CArray<double> CFileText::MeasurePitches() const {
     return pitches;
 }
 
-/// Whether a word is only the bullet of an item that begins with the next one. Fonts of signs have other frames than
-/// those of texts, so that it seems to stand higher or lower.
+/// Whether a word is only the bullet of an item that begins with the next one, or a small picture before that. Fonts of
+/// signs have other frames than those of texts, so that it seems to stand higher or lower.
 bool CFileText::IsBulletBefore(const AuxInfo::CPdfWord& word, const AuxInfo::CPdfWord& next) const {
     const auto code = static_cast<char16_t>(layer->GetText().letters[word.begin].code);
     const int32_t y = MiddleOf(word.rect).y;
-    return word.end - word.begin == 1 && TextLayout::GetMarkerLength(VObj::CUnicodeString{code, u' '}) > 0 &&
-           next.rect.left > word.rect.right && y > next.rect.top && y < next.rect.bottom;
+    const bool isSign =
+        code == TextLayout::SmallPicture || TextLayout::GetMarkerLength(VObj::CUnicodeString{code, u' '}) > 0;
+    return word.end - word.begin == 1 && isSign && next.rect.left > word.rect.right && y > next.rect.top &&
+           y < next.rect.bottom;
 }
 
 /// Whether a word in the frame of a picture ends or begins a line beside it: texts run around what pictures show, and

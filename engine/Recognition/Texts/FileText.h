@@ -88,6 +88,7 @@ private:
     VObj::CArray<double> MeasurePitches() const;
     bool RunsIntoPicture(std::size_t index, const VObj::CRect& picture) const;
     bool IsBulletBefore(const AuxInfo::CPdfWord& word, const AuxInfo::CPdfWord& next) const;
+    void FitPictures(TextLayout::CRecognizedText& text) const;
     void AddBullets(AuxInfo::CPdfBlockText& block) const;
     void FindStrays();
     /// Takes their words from the others.
