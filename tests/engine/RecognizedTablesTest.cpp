@@ -511,6 +511,23 @@ TEST(RecognizedTables, ReadsLinesWholeThatTheEdgeOfACellGoesThrough) {
     EXPECT_EQ(work.GetRows(), "Harbour Harbour Harbour\nVillage Village Village");
 }
 
+/// Lines of which only the ends of some letters are cut, as that of a "g", and boxes to tick.
+TEST(RecognizedTables, ReadsWholeWhatReachesOverTheEdgeOfACell) {
+    Tests::CDrawnPage page({1300, 600});
+    page.Fill({200, 264, 236, 300}, 0);
+    page.Fill({203, 267, 233, 297}, 255);
+    page.Write("Harbour", 500, 295);
+    CWork work(page);
+    const auto table = MakeBlock<ITableBlock>(u"DocumentProcessing.TableBlock", {100, 200, 1200, 295});
+    table->SetGrid({450}, {});
+    for (const CTableCell& cell : table->GetCells()) {
+        dynamic_cast<ITextBlock&>(*cell.content).recognizerParams = English();
+    }
+    work.layout->root->children = {table};
+    work.Recognize();
+    EXPECT_EQ(work.GetRows(), "\u2610 Harbour");
+}
+
 TEST(RecognizedTables, ReadsCellsBetweenThickUnevenLines) {
     Tests::CDrawnPage page({1500, 900});
     constexpr int thick = 20;
