@@ -892,7 +892,8 @@ TEST(Recognition, ReadsSheetsThatLieOnAWoodenTable) {
     EXPECT_EQ(work.GetText(), Story + VObj::CString("\n14.03.52 12:41"));
 }
 
-/// Where a hole was punched, a scan has half of its edge, and that of the sheet is a row of small pieces.
+/// Where a hole was punched, a scan has half of its edge, and that of the sheet is a row of small pieces. Letters have
+/// marks that tell where to fold them.
 TEST(Recognition, ReadsNothingInMarginsButNumbers) {
     Tests::CDrawnPage page({1900, 1500});
     page.Write(Story, 350, 400);
@@ -902,6 +903,8 @@ TEST(Recognition, ReadsNothingInMarginsButNumbers) {
         page.DrawRing({80, hole, 160, hole + 80}, 6);
         page.Fill({80, hole + 45, 160, hole + 80}, 255);
     }
+    page.Fill({60, 625, 100, 628}, 0);
+    page.Fill({60, 1005, 100, 1008}, 0);
     for (int y = 100; y < 1400; y += 14) {
         page.Fill({1820 + y % 3, y, 1826 + y % 3, y + 9}, 0);
     }

@@ -135,10 +135,18 @@ private:
                std::ranges::count_if(shapes, isWide) * 4 < std::ssize(shapes);
     }
 
+    /// A short level line that tells where a letter is to be folded or punched. Dashes are closer to their text.
+    bool IsFoldMark(const VObj::CRect& thing) const {
+        const VObj::CRect around = Widened(thing, resolution / 4, resolution / 12);
+        return Width(thing) * 25 > resolution && Width(thing) * 2 < resolution && Height(thing) * 40 < resolution &&
+               Width(thing) > 4 * Height(thing) && page.placement.IsAtEdge(thing, resolution / 2) &&
+               CountBlack(ink, around) == CountBlack(ink, thing);
+    }
+
     /// Whether a thing apart from the page, near the edge of the picture, can't be a word, a number or a picture.
     bool IsScrap(const VObj::CRect& thing, const VObj::CArray<VObj::CRect>& all) const {
         return page.placement.IsAtEdge(thing, resolution * 3 / 4) &&
-               (IsRaggedLine(thing, FindShapes(Cut(beside.get(), thing).get())) ||
+               (IsFoldMark(thing) || IsRaggedLine(thing, FindShapes(Cut(beside.get(), thing).get())) ||
                 (IsHole(thing, all) && !BeginsAtEdge(thing) && IsAlone(thing)));
     }
 };
