@@ -220,6 +220,24 @@ VObj::CArray<VObj::CRect> FindBlanks(const VObj::CArray<VObj::CRect>& shapes, in
     return blanks;
 }
 
+/// Triangles that only begin lines are bullets. When some stand within lines, too, all are signs of the text.
+void AddTriangles(VObj::CArray<CReadLetter> triangles, VObj::CArray<CSeenBullet>& bullets,
+                  VObj::CArray<CReadLetter>& arrows) {
+    const auto isOver = [](const CSeenBullet& bullet, const CReadLetter& triangle) {
+        return !Common(bullet.rect, triangle.found.rect).IsEmpty();
+    };
+    const auto isBullet = [&](const CReadLetter& triangle) {
+        return std::ranges::any_of(bullets, [&](const CSeenBullet& bullet) { return isOver(bullet, triangle); });
+    };
+    if (std::ranges::all_of(triangles, isBullet)) {
+        return;
+    }
+    std::erase_if(bullets, [&](const CSeenBullet& bullet) {
+        return std::ranges::any_of(triangles, [&](const CReadLetter& triangle) { return isOver(bullet, triangle); });
+    });
+    std::ranges::move(triangles, std::back_inserter(arrows));
+}
+
 /// The frames of boxes are thin, and often pale. The scale tells how much larger the page is than it was.
 CSigns FindSigns(PIX* page, PIX* ink, int32_t resolution, int32_t scale, const CRecognizerSession::CReading& reading) {
     constexpr int32_t pale = 192;
@@ -262,6 +280,7 @@ CSigns FindSigns(PIX* page, PIX* ink, int32_t resolution, int32_t scale, const C
             return std::ranges::any_of(boxes, [&](const CTickBox& box) { return CoversMost(box.rect, bullet.rect); });
         });
         arrows = FindArrows(ink, shapes, resolution * scale);
+        AddTriangles(FindTriangles(page, all.get(), resolution * scale), bullets, arrows);
         if (HasNetworksForSigns()) {
             pictures = FindSmallPictures(page, all.get(), shapes, resolution * scale, MeasurePicture);
             std::erase_if(pictures, [&](const VObj::CRect& picture) {

@@ -520,6 +520,29 @@ TEST(RecognizedWords, ReadsArrows) {
     EXPECT_THAT(work.GetText(), testing::EndsWith("Open the clock \u2192 Wheels"));
 }
 
+/// The engine takes them for letters, too.
+TEST(RecognizedWords, ReadsTrianglesWithinLines) {
+    Tests::CDrawnPage page({1500, 1000});
+    const auto draw = [&](int x, int y, int size, uint8_t light) {
+        for (int i = 0; i < size; ++i) {
+            page.Fill({x, y + i, x + std::max(size - std::abs(2 * i + 1 - size), 1), y + i + 1}, light);
+        }
+    };
+    page.Write(Story, 150, 150);
+    page.Write("Open the clock here", 150, 660);
+    const int triangle = 150 + page.Measure("Open the clock here ");
+    draw(triangle, 636, 24, 0);
+    page.Write("Wheels", triangle + 44, 660);
+    const int empty = triangle + 44 + page.Measure("Wheels ");
+    draw(empty, 636, 24, 0);
+    draw(empty + 3, 641, 14, 255);
+    page.Write("Brass", empty + 44, 660);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_THAT(work.GetText(), testing::EndsWith("Open the clock here \u25B6 Wheels \u25B7 Brass"));
+}
+
 /// The engine takes them for letters, and the numbers of telephones become longer then.
 TEST(RecognizedWords, KeepsSmallPicturesBeforeTheirWords) {
     const auto drawEnvelope = [](Tests::CDrawnPage& page, int x, int y) {

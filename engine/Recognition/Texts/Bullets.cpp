@@ -1,6 +1,7 @@
 #include "Recognition/Texts/Bullets.h"
 
 #include "Recognition/Page/Shapes.h"
+#include "Recognition/Texts/Arrows.h"
 #include "Text/LineLooks.h"
 
 #include <algorithm>
@@ -21,23 +22,6 @@ VObj::CRect JoinPieces(const VObj::CRect& piece, const VObj::CArray<VObj::CRect>
 }
 
 enum class ESign { Other, Filled, Ring };
-
-/// Whether it points to the right, as some bullets do, whatever it has inside.
-bool IsTriangle(PIX* sign) {
-    constexpr int32_t least = 8;
-    const int32_t width = pixGetWidth(sign);
-    const int32_t height = pixGetHeight(sign);
-    if (std::min(width, height) < least) {
-        return false;
-    }
-    int32_t wrong = 0;
-    for (int32_t y = 0; y < height && wrong * 10 <= height; ++y) {
-        const VObj::CRect ink = FindInked(sign, {0, y, width, y + 1});
-        const int32_t end = width - width * std::abs(2 * y + 1 - height) / height;
-        wrong += ink.IsEmpty() || ink.left * 6 > width || std::abs(ink.right - end) * 5 > width ? 1 : 0;
-    }
-    return wrong * 10 <= height;
-}
 
 /// The nearest pixel of the sign tells for places beyond its edges.
 bool IsBlackNear(PIX* sign, int32_t x, int32_t y) {
