@@ -1820,6 +1820,12 @@ TEST(WordExport, PlacesToFillInAreTabsWithLines) {
     draw(275, 1822, 1000);
     page.AddParagraph(24, {{u"______________________________", 200, 1900}});  // seen as a line, too
     draw(200, 1922, 500);
+    page.AddParagraph(26, {{u"1. The other part is called the                          .", 200, 2100}},
+                      [](auto& paragraph) { paragraph.format.listLevel = 0; });
+    draw(530, 2122, 770);
+    page.AddParagraph(27, {{u"What is said of the weather in the last part of the story", 200, 2200},
+                           {u"and of the harbour?", 200, 2230}});
+    draw(410, 2252, 770);
     const auto write = [&](EFormat format, const char* part) {
         const auto params = MakeParams<Export::CWordParams>([](auto& changed) {
             changed.layout = Word::Columns;
@@ -1843,8 +1849,11 @@ TEST(WordExport, PlacesToFillInAreTabsWithLines) {
             filledIn.push_back(paragraph->text + "|" + found);
         }
     }
-    EXPECT_THAT(filledIn, ElementsAre("Name: |_", "Born on  in |__", "|__", "Town: Ashford Street: Mill Lane|Ashford_",
-                                      "Age: 47Born in: Ashford|47_", "Signed: Jane Miller|_Jane Miller_"));
+    EXPECT_THAT(filledIn,
+                ElementsAre("Name: |_", "Born on  in |__", "|__", "Town: Ashford Street: Mill Lane|Ashford_",
+                            "Age: 47Born in: Ashford|47_", "Signed: Jane Miller|_Jane Miller_",
+                            "The other part is called the .|_",
+                            "What is said of the weather in the last part of the story and of the harbour? |_"));
     EXPECT_EQ(docx.FindAll("w:pBdr").size(), 4u);  // those below the titles and the names
 }
 

@@ -247,14 +247,17 @@ bool IsBesideWords(const CRect& blank, const CLine& line) {
 bool PutIntoText(const CRect& blank, CPage& page) {
     for (CBlock& block : page.blocks) {
         for (CParagraph& paragraph : block.paragraphs) {
-            if (paragraph.lines.size() != 1 || !IsBesideWords(blank, paragraph.lines.front())) {
+            if (paragraph.lines.empty() || !IsBesideWords(blank, paragraph.lines.back())) {
                 continue;
             }
-            CLine& line = paragraph.lines.front();
+            CLine& line = paragraph.lines.back();
             const auto next =
                 std::ranges::find_if(line.words, [&](const CWord& word) { return word.rect.left > blank.left; });
             const std::size_t place =
                 next != line.words.end() ? static_cast<std::size_t>(next->begin) : line.text.size();
+            if (!CanHaveBlank(paragraph, place)) {
+                continue;
+            }
             const int32_t baseline = line.words.front().baseline;
             line.words.insert(next, MakeBlank(blank, place))->baseline = baseline;
             Unite(line.rect, blank);

@@ -244,10 +244,45 @@ int32_t GetRoomOfBlanks(const CPage& page, const CParagraph& paragraph) {
     return tabs.empty() && count > 0 ? static_cast<int32_t>(count) * 3 * paragraph.runs.front().params.size / 5 : 0;
 }
 
-VObj::CArray<CTabStop> AddTabs(const CPage& page, CParagraph& paragraph, int32_t left, int32_t right) {
+bool CanHaveBlank(const CParagraph& paragraph, std::size_t place) {
+    return CanHaveGaps(paragraph) ||
+           (place > 0 && !IsRightToLeft(paragraph) &&
+            paragraph.GetText().ends_with(VObj::CUnicodeStringView(paragraph.lines.back().text).substr(place)));
+}
+
+/// The places to fill in of a paragraph that has no other tabs: they are in its last line.
+static VObj::CArray<CTabStop> AddBlanksToLastLine(const CPage& page, CParagraph& paragraph, int32_t left) {
     VObj::CArray<CTabStop> tabs;
-    const VObj::CArray<CGap> gaps =
-        CanHaveGaps(paragraph) ? FindGaps(page, paragraph, left, tabs) : VObj::CArray<CGap>();
+    if (paragraph.lines.empty()) {
+        return tabs;
+    }
+    const CLine& line = paragraph.lines.back();
+    for (std::size_t i = line.words.size(); i > 1; --i) {
+        const CWord& blank = line.words[i - 1];
+        if (blank.begin != blank.end) {
+            continue;
+        }
+        const VObj::CUnicodeString text =
+            VObj::JoinStrings(paragraph.runs, u"", [](const CRun& run) { return run.text; });
+        const std::size_t place = text.size() + static_cast<std::size_t>(blank.begin) - line.text.size();
+        const bool isApart = blank.rect.left > line.words[i - 2].rect.right && text[place - 1] != u' ';
+        const auto at = static_cast<int32_t>(place);
+        Replace(paragraph.runs, at, at,
+                isApart ? VObj::CUnicodeString{u' ', LinedTab} : VObj::CUnicodeString{LinedTab});
+        tabs.insert(tabs.begin(), {"left", page.ToTwips(blank.rect.right - left)});
+    }
+    if (!tabs.empty()) {
+        DrawBlanks(paragraph.runs);
+    }
+    return tabs;
+}
+
+VObj::CArray<CTabStop> AddTabs(const CPage& page, CParagraph& paragraph, int32_t left, int32_t right) {
+    if (!CanHaveGaps(paragraph)) {
+        return AddBlanksToLastLine(page, paragraph, left);
+    }
+    VObj::CArray<CTabStop> tabs;
+    const VObj::CArray<CGap> gaps = FindGaps(page, paragraph, left, tabs);
     for (const CGap& gap : std::views::reverse(gaps)) {
         Replace(paragraph.runs, gap.begin, gap.end, gap.text);
     }

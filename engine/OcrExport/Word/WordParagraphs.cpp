@@ -185,9 +185,12 @@ int32_t CWordWriter::FindSharedEnd(int32_t end) {
     return known != textEnds.end() ? *known : textEnds.emplace_back(end);
 }
 
-/// How much of a paragraph stands before where its other lines begin: an item's marker, or all before a tab.
+/// How much of a paragraph stands before where its other lines begin: an item's marker, or all before a tab that has no
+/// stop.
 static int32_t GetMarkerLength(const CParagraph& paragraph, const CParagraphLooks& looks) {
-    return looks.item ? looks.item->markerLength : static_cast<int32_t>(paragraph.GetText().find(u'\t') + 1);
+    return looks.item           ? looks.item->markerLength
+           : looks.tabs.empty() ? static_cast<int32_t>(paragraph.GetText().find(u'\t') + 1)
+                                : 0;
 }
 
 /// Stretched lines all end where others do, so the letters of another font become a little narrower or wider to break
@@ -238,10 +241,11 @@ int32_t CWordWriter::KeepLineWhole(int32_t width, CParagraph& paragraph, int32_t
 }
 
 /// Columns are a little wider than their texts. Lines that would break elsewhere for that end where they do on the
-/// page. Those of an item may begin further out than its text.
+/// page. Those of an item may begin further out than its text. Of several lines, only the last one has places to fill
+/// in.
 void CWordWriter::KeepLineBreaks(const CLineRoom& column, CParagraph& paragraph, int32_t further,
                                  CParagraphLooks& looks) {
-    if (!looks.tabs.empty()) {
+    if (!looks.tabs.empty() && (paragraph.lines.size() == 1 || looks.tabs.back().hasDots)) {
         return;
     }
     const int32_t markerLength = GetMarkerLength(paragraph, looks);
