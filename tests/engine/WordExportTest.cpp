@@ -1820,6 +1820,8 @@ TEST(WordExport, PlacesToFillInAreTabsWithLines) {
     draw(275, 1822, 1000);
     page.AddParagraph(24, {{u"______________________________", 200, 1900}});  // seen as a line, too
     draw(200, 1922, 500);
+    page.AddParagraph(25, {{u"..............................", 200, 2000}});
+    draw(200, 2022, 500);
     page.AddParagraph(26, {{u"1. The other part is called the                          .", 200, 2100}},
                       [](auto& paragraph) { paragraph.format.listLevel = 0; });
     draw(530, 2122, 770);

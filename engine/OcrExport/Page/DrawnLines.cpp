@@ -223,14 +223,14 @@ bool IsBlank(const CBlock& drawn, const CPage& page) {
     return !isBelowWord;
 }
 
-/// Whether the line is a text's own underscores, seen on the page's picture.
+/// Whether the line is a text's own underscores or dots, seen on the page's picture.
 bool IsTyped(const CRect& drawn, const CPage& page) {
     bool isTyped = false;
     ForEachLine(page.blocks, [&](const CLine& line, const CBlock&) {
         const auto isSame = [&](const CWord& word) {
             const VObj::CUnicodeStringView text = line.GetText(word);
             const int32_t common = std::min(word.rect.right, drawn.right) - std::max(word.rect.left, drawn.left);
-            return !text.empty() && text.find_first_not_of(u'_') == text.npos && common * 10 > Width(drawn) * 9;
+            return !text.empty() && text.find_first_not_of(u"_.\u2026") == text.npos && common * 10 > Width(drawn) * 9;
         };
         isTyped = isTyped || (IsOnLine(drawn, line) && std::ranges::any_of(line.words, isSame));
     });
