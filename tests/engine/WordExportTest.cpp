@@ -1859,6 +1859,28 @@ TEST(WordExport, PlacesToFillInAreTabsWithLines) {
     EXPECT_EQ(docx.FindAll("w:pBdr").size(), 4u);  // those below the titles and the names
 }
 
+TEST(WordExport, BoxesKeepTheLineBetweenANameAndItsPlace) {
+    constexpr int thick = 4;
+    Tests::CDrawnPage drawn({2480, 3508});
+    const auto document = VObj::Make<CExportedDocument>();
+    auto& page = document->AddPage({2480, 3508});
+    page.AddText(1, {{u"Name of the harbour:", 220, 420}});
+    for (const int y : {400, 480}) {
+        drawn.Fill({200, y, 2000, y + thick}, 0);
+        page.AddBlock(u"DocumentProcessing.SeparatorBlock", y, {200, y, 2000, y + thick});
+    }
+    for (const int x : {200, 800, 2000 - thick}) {
+        drawn.Fill({x, 400, x + thick, 480}, 0);
+    }
+    page.picture = drawn.MakeDocument();
+    std::vector<std::string> cells;
+    const CXmlElement docx = WriteDocx(*document);
+    for (const CXmlElement* const cell : docx.FindAll("w:tc")) {
+        cells.push_back(cell->text);
+    }
+    EXPECT_THAT(cells, ElementsAre("Name of the harbour:", ""));
+}
+
 /// So they stay side by side when somebody types. A name and its value may be one line of text.
 TEST(WordExport, FieldsOfFormsStandInRowsWithTheirNames) {
     constexpr int thick = 4;

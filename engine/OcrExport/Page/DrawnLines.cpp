@@ -811,26 +811,58 @@ static VObj::CArray<int32_t> FindRows(const CPage& page, const CRect& frame) {
     return rows;
 }
 
-/// A box that lines divide, as one with a title, is a table with a single column. Answers whether it is one.
-static bool PutRowsIntoFrame(CPage& page, const CRect& frame, bool colorsCells, CBlockColor ofDoubts) {
+/// Where upright lines divide a box from its top to its bottom, with its own. None run through a text.
+static VObj::CArray<int32_t> FindColumns(const CPage& page, const CPageColors& colors, const CRect& frame) {
+    const int32_t reach = page.resolution / 40;
+    const int32_t near = page.resolution / 12;
+    const int32_t middle = (frame.top + frame.bottom) / 2;
+    const auto isInText = [&](int32_t x) {
+        bool isFound = false;
+        ForEachLine(page.blocks, [&](const CLine& line, const CBlock&) {
+            isFound = isFound || (IsInside(frame, line.rect) && line.rect.left < x + reach && line.rect.right > x);
+        });
+        return isFound;
+    };
+    VObj::CArray<int32_t> columns{frame.left};
+    for (int32_t x = frame.left + 2 * near; x < frame.right - 2 * near; x += reach) {
+        const bool isDark = Cross(colors, {x - reach, frame.top, x + reach, frame.bottom}, middle, 0).ink > 0;
+        if (isDark && IsSide(page, colors, x, frame.top + reach, frame.bottom - reach, false) && !isInText(x)) {
+            columns.push_back(x);
+            x += 2 * near;
+        }
+    }
+    columns.push_back(frame.right);
+    return columns;
+}
+
+/// A box that lines divide from side to side, as one with a title, is a table with a single column. One that they
+/// divide from top to bottom, as that of a name and its value, has a single row. Answers whether it is one.
+static bool PutCellsIntoFrame(CPage& page, const CRect& frame, bool colorsCells, CBlockColor ofDoubts) {
+    const CPageColors colors(page);
     CBlock table;
     table.content = EContent::Table;
     table.rect = table.onPicture = frame;
-    table.columns = {frame.left, frame.right};
     table.rows = FindRows(page, frame);
-    const auto rowCount = static_cast<int32_t>(table.rows.size()) - 1;
-    const auto getRow = [&](int32_t row) {
-        const auto top = table.rows.begin() + row;
-        return CRect{frame.left, *top, frame.right, *std::next(top)};
-    };
-    if (rowCount == 1) {
+    table.columns =
+        table.rows.size() == 2 ? FindColumns(page, colors, frame) : VObj::CArray<int32_t>{frame.left, frame.right};
+    VObj::CArray<CRect> grid;
+    for (int32_t row = 0; row + 1 < std::ssize(table.rows); ++row) {
+        for (int32_t column = 0; column + 1 < std::ssize(table.columns); ++column) {
+            grid.push_back({column, row, column + 1, row + 1});
+        }
+    }
+    if (grid.size() == 1) {
         return false;
     }
-    const CPageColors colors(page);
+    const auto getPlace = [&](const CRect& cell) {
+        const auto at = [](const auto& edges, int32_t place) { return edges[static_cast<std::size_t>(place)]; };
+        return CRect{at(table.columns, cell.left), at(table.rows, cell.top), at(table.columns, cell.right),
+                     at(table.rows, cell.bottom)};
+    };
     VObj::CArray<CBlock> before = page.blocks;
     EraseLines(page, frame);
-    for (int32_t row = 0; row < rowCount; ++row) {
-        const CRect place = getRow(row);
+    for (const CRect& cell : grid) {
+        const CRect place = getPlace(cell);
         const auto isSide = [&](int32_t x) { return IsSide(page, colors, x, place.top, place.bottom, false); };
         // The last line may belong to what stands below the box.
         if (!isSide(place.left) || !isSide(place.right) || !HasTextsOnly(page, place, false)) {
@@ -838,16 +870,15 @@ static bool PutRowsIntoFrame(CPage& page, const CRect& frame, bool colorsCells, 
             return false;
         }
     }
-    std::ptrdiff_t place = 0;
-    for (int32_t row = 0; row < rowCount; ++row) {
-        CBlock* const boxed = PutIntoFrame(page, getRow(row));
+    std::ptrdiff_t place = PTRDIFF_MAX;
+    for (const CRect& cell : grid) {
+        CBlock* const boxed = PutIntoFrame(page, getPlace(cell));
         VObj::Verify(boxed != nullptr);
-        CTableCell& cell = table.cells.emplace_back(CRect{0, row, 1, row + 1}, std::move(*boxed));
-        cell.content.frame = {};
-        cell.borders.fill(true);
-        const std::ptrdiff_t own = boxed - page.blocks.data();
-        place = row == 0 ? own : std::min(place, own);
-        page.blocks.erase(page.blocks.begin() + own);
+        CTableCell& own = table.cells.emplace_back(cell, std::move(*boxed));
+        own.content.frame = {};
+        own.borders.fill(true);
+        place = std::min(place, boxed - page.blocks.data());
+        page.blocks.erase(page.blocks.begin() + (boxed - page.blocks.data()));
     }
     ColorCells(page, colorsCells, ofDoubts, table);
     page.blocks.insert(page.blocks.begin() + place, std::move(table));
@@ -1062,7 +1093,8 @@ CRect TakeFrames(CPage& page, bool colorsCells, CBlockColor groundOfDoubts) {
                 EraseLines(page, frame);
                 return true;
             }
-            return PutIntoFrame(page, frame) != nullptr || PutRowsIntoFrame(page, frame, colorsCells, groundOfDoubts) ||
+            return PutCellsIntoFrame(page, frame, colorsCells, groundOfDoubts) ||
+                   PutIntoFrame(page, frame) != nullptr ||
                    PutTableIntoFrame(page, frame, colorsCells, groundOfDoubts) ||
                    PutTableWithTextsIntoFrame(page, frame);
         }
