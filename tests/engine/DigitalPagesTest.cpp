@@ -2879,6 +2879,20 @@ TEST_F(DigitalPages, HaveTablesAsLargeAsWhatIsDrawnBehindThem) {
     EXPECT_EQ(table->GetColumnLineKind(1, 0), -1);
 }
 
+TEST_F(DigitalPages, HaveTablesThatEndAtTheirLastLineAndNotAtTheGroundAboveIt) {
+    VObj::CString content = "40 158 380 1 re f ";
+    for (int row = 0; row < 4; ++row) {
+        const int y = 246 - 25 * row;
+        content += row % 2 != 0 ? ".9 g 40 " + std::to_string(y - 11) + " 380 25 re f 0 g " : "";
+        content += Write("Spade", 60, y) + Write("each", 200, y) + Write("12.50", 320, y);
+    }
+    Read({.content = content, .entries = Page});
+    const auto table = VObj::As<ITableBlock>(layout->root->children.front());
+    ASSERT_TRUE(table);
+    EXPECT_NEAR(table->GetRowLine(table->GetRowCount()), (300 - 158.5) * 300 / 72, 3);
+    EXPECT_EQ(table->GetRowLineKind(table->GetRowCount(), 0), 0);
+}
+
 TEST_F(DigitalPages, HaveNoLinesInTablesWhereNoneAreDrawn) {
     // Around the head and the other rows, and between the columns.
     VObj::CString drawn = "40 160 380 100 re S 40 235 m 420 235 l S 180 160 m 180 260 l S 300 160 m 300 260 l S ";

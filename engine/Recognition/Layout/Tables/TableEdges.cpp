@@ -30,7 +30,7 @@ public:
                     continue;
                 }
                 const int32_t beside = std::max(resolution / 75, Reach + 1);
-                const int32_t middle = FindMiddle(across, at);
+                const int32_t middle = FindLineBeside(across, FindMiddle(across, at));
                 if (middle >= heights.begin && middle < heights.end && IsEven(across, middle - beside) &&
                     IsEven(across, middle + beside)) {
                     return CDrawnEdge{middle, {FindEnd(across.begin, middle, -1), FindEnd(across.end - 1, middle, 1)}};
@@ -139,6 +139,34 @@ private:
             changed += Changes(across.begin + (across.end - across.begin) * (2 * i + 1) / (2 * count), y) ? 1 : 0;
         }
         return changed * 5 >= count * 4;
+    }
+
+    bool IsLine(const VObj::CInterval& across, int32_t y) const {
+        constexpr int32_t count = 100;
+        constexpr int32_t leastContrast = 24;
+        const int32_t beside = resolution / 40;
+        if (y < beside || y + beside >= pixGetHeight(gray)) {
+            return false;
+        }
+        int32_t found = 0;
+        for (int32_t i = 0; i < count; ++i) {
+            const int32_t x = across.begin + (across.end - across.begin) * (2 * i + 1) / (2 * count);
+            const auto levelAt = [&](int32_t height) { return GET_DATA_BYTE(GetRow(gray, height), x); };
+            found += levelAt(y) + leastContrast < std::min(levelAt(y - beside), levelAt(y + beside)) ? 1 : 0;
+        }
+        return found * 5 >= count * 4;
+    }
+
+    /// The grounds of rows may end a little before the line that is drawn there.
+    int32_t FindLineBeside(const VObj::CInterval& across, int32_t y) const {
+        for (int32_t distance = 0; distance < resolution / 20; ++distance) {
+            for (const int32_t at : {y - distance, y + distance}) {
+                if (IsLine(across, at)) {
+                    return distance > Reach ? FindMiddle(across, at) : y;
+                }
+            }
+        }
+        return y;
     }
 
     int32_t FindMiddle(const VObj::CInterval& across, int32_t y) const {
