@@ -84,7 +84,7 @@ void CDocumentPlan::FindTables() {
 }
 
 /// The first words of chapters may be the same, and stand at the same height, but they are large, and nothing stands
-/// beside them. So may be the number of a page, but only at its foot.
+/// beside them. So may be the number of a page, but only at its foot, and all that stands in the margin there.
 void CDocumentPlan::FindRunningTitles(VObj::CArray<TextLayout::CRunningTitle> known) {
     if (!Wants(TSynthesisFlag::DetectRunningTitles)) {
         titles = std::move(known);
@@ -96,6 +96,7 @@ void CDocumentPlan::FindRunningTitles(VObj::CArray<TextLayout::CRunningTitle> kn
         const double height = facts.pages[static_cast<std::size_t>(paragraph.page)].height;
         if (CanBe(i, TAllowedParagraphType::RunningTitle)) {
             const bool isUsual = classes.Find(i)->size < 1.3 * classes.GetBody().size ||
+                                 paragraph.GetTop() > 0.9 * height ||
                                  (IsNumberOfPage(paragraph.beginning) && paragraph.GetTop() > height / 2);
             canBeTitle[i] = isUsual ? ECanBeTitle::Yes : ECanBeTitle::BesideOthers;
         }

@@ -51,6 +51,17 @@ CReach GetReach(const CPageFacts& page, bool isUpper, const CParagraphFacts& par
     return GetReach(page, isUpper, paragraph.GetTop(), paragraph.GetBottom());
 }
 
+/// How far below the text something has to stand to be no part of it, in letters of its own size: the text's are so
+/// much larger, and it ends at that share of the page from below. Names below a line to sign on stand higher.
+double GetRoomAboveFoot(double end, double textSize) {
+    constexpr double lowest = 0.1;
+    constexpr double inMargin = 0.06;
+    if (end >= lowest) {
+        return HUGE_VAL;
+    }
+    return textSize <= 1.07 ? 7 : textSize > 1.25 && end < inMargin ? 1.8 : 4;
+}
+
 /// At the same height, within so many points, in letters of about the same size.
 bool StandsLike(const CRunningTitle& a, const CRunningTitle& b, int32_t distance) {
     return a.isAbove == b.isAbove && std::abs(a.baseline - b.baseline) < 100 * distance && 5 * a.size > 4 * b.size &&
@@ -190,7 +201,6 @@ void CRunningTitles::TakeOuterRows(const CPageFacts& page, bool isUpper, VObj::C
     }
     const auto beginOf = [&](std::size_t i) { return GetReach(page, isUpper, facts.paragraphs[i]).begin; };
     std::ranges::stable_sort(order, {}, beginOf);
-    const double lowestTenth = 0.1 * page.height;  // names below a line to sign on stand higher
     int32_t row = 0;
     double edge = -1;
     bool isTextReached = false;  // above a number of the page that stands far below
@@ -198,8 +208,9 @@ void CRunningTitles::TakeOuterRows(const CPageFacts& page, bool isUpper, VObj::C
         const double size = facts.paragraphs[order.front()].GetSize();
         const double room = std::min(beginOf(i), page.height - page.GetLowestOther()) - edge;
         const bool isFarAbove = !isUpper && edge >= 0 && room > 4 * size;
-        if (isFarAbove && !isTextReached && row < UsualRows && beginOf(order.front()) < lowestTenth &&
-            facts.paragraphs[i].GetSize() > 1.07 * size) {
+        if (!isUpper && edge >= 0 && !isTextReached && row < UsualRows &&
+            room >
+                GetRoomAboveFoot(beginOf(order.front()) / page.height, facts.paragraphs[i].GetSize() / size) * size) {
             for (CCandidate& each : candidates) {
                 each.isSmallPrint = !each.title.isAbove && !IsCounted(each);
             }

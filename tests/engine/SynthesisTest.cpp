@@ -648,6 +648,8 @@ TEST_F(Synthesis, KnowsTheNumberOfASinglePage) {
         document->served.clear();
         Tests::CComposedPage& page = document->AddPage();
         page.AddBlock(1, Body);
+        page.MoveTo(735);  // what stands far below all text is a title, whatever it says
+        page.AddBlock(3, u"The fox lives here.");
         page.MoveTo(top);
         page.AddBlock(2, last, {.size = VObj::CUnicodeStringView(last) == u"A-11" ? 16. : 11.});
         Run();
@@ -682,21 +684,39 @@ TEST_F(Synthesis, TitlesOfManyLinesAreWhole) {
     }
 }
 
-/// Names below a line to sign on are none, and the last lines of a text far above the page's number.
+/// Names below a line to sign on are none, and the last lines of a text far above the page's number. In the margin it
+/// may stand closer, and what is as large as the text has to stand further away.
 TEST_F(Synthesis, SmallPrintStandsAtTheFootOfThePage) {
-    for (const auto& [top, hasNumber] : {std::pair(790, false), {690, false}, {690, true}}) {
+    struct CCase {
+        double textTop;
+        double top;
+        double size;
+        bool hasNumber;
+        bool isTitle;
+    };
+    for (const CCase& each : {CCase{0, 790, 8, false, true},
+                              {0, 690, 8, false, false},
+                              {0, 690, 8, true, false},
+                              {0, 790, 11, false, true},
+                              {735, 790, 11, false, false},
+                              {770, 806, 8, false, true}}) {
         document->pages.clear();
         document->served.clear();
         Tests::CComposedPage& page = document->AddPage();
         page.AddBlock(1, Body);
-        page.MoveTo(top);
-        page.AddBlock(2, u"Place and date", {.size = 8});
-        if (hasNumber) {
+        if (each.textTop > 0) {
+            page.MoveTo(each.textTop);
+            page.AddBlock(4, u"The fox lives here.");
+        }
+        page.MoveTo(each.top);
+        page.AddBlock(2, u"Place and date", {.size = each.size});
+        if (each.hasNumber) {
             page.MoveTo(790);
             page.AddBlock(3, u"2", {.size = 8});
         }
         Run();
-        EXPECT_EQ(StyleAt(Paragraph(1, 2)).role == EStyleRole::RunningTitle, top == 790) << top;
+        EXPECT_EQ(StyleAt(Paragraph(1, 2)).role == EStyleRole::RunningTitle, each.isTitle)
+            << each.textTop << ' ' << each.top << ' ' << each.size;
     }
 }
 
