@@ -159,8 +159,10 @@ bool IsSpreadInk(const CWordColors& colors) {
 TextLayout::TRuns<CWordColors> Spread(const VObj::CArray<CColoredWord>& words, int32_t length) {
     TextLayout::TRuns<CWordColors> runs;
     CWordColors before = words.empty() ? CWordColors() : words.front().colors;
+    const auto getShared = [](CBlockColor one, CBlockColor other) { return one == other ? one : NoColor; };
     for (const CColoredWord& word : words) {
-        runs.Append(word.begin - runs.GetLength(), word.colors == before ? before : CWordColors());
+        runs.Append(word.begin - runs.GetLength(),
+                    {getShared(before.ink, word.colors.ink), getShared(before.ground, word.colors.ground)});
         runs.Append(word.end - word.begin, word.colors);
         before = word.colors;
     }
@@ -256,7 +258,8 @@ TextLayout::TRuns<CWordColors> CDocumentColors::Find(const TextLayout::CParagrap
     wanted.grayTextColor &= mayBeGray;
     CPageLight light = page.light;
     if (isDrawn) {
-        light = {.paper = page.light.paper, .isInkEven = true, .tellsDarkGray = true};
+        const bool isPageDark = light.paper == BlackColor;  // its letters are as light as the file has them
+        light = {.paper = isPageDark ? WhiteColor : light.paper, .isInkEven = true, .tellsDarkGray = true};
     }
     VObj::CArray<CColoredWord> words;
     bool isMeasured = false;
@@ -314,10 +317,10 @@ CWordColors CDocumentColors::Clean(const CWordColors& seen, const CPageLight& li
         clean.ground = wanted.correctDynamicRange ? Correct(seen.ground, {light.paper, BlackColor}) : seen.ground;
     } else if (wanted.grayBackgroundColor && ground.Luminance() < lightestGround) {
         clean.ground = CBlockColor::FromGray(ground.Luminance());
+    } else if (isInverted && isDrawn) {
+        clean.ground = seen.ground;
     } else if (isInverted && !ground.IsLight()) {
-        clean.ground = isDrawn                           ? seen.ground
-                       : ground.Luminance() >= leastGray ? CBlockColor::FromGray(ground.Luminance())
-                                                         : BlackColor;
+        clean.ground = ground.Luminance() >= leastGray ? CBlockColor::FromGray(ground.Luminance()) : BlackColor;
     }
     if (!wanted.textColor || (isInverted && clean.ground == NoColor)) {
         return {NoColor, isInverted ? NoColor : clean.ground};  // black letters would be lost on dark ground

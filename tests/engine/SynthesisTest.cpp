@@ -2916,15 +2916,24 @@ TEST_F(Synthesis, GivesTextsTheColorsThatReadersSee) {
     }
 }
 
-TEST_F(Synthesis, MakesTextsOnDarkPagesBlack) {
+TEST_F(Synthesis, MakesTextsOnDarkPagesBlackUnlessTheyAreDrawn) {
     constexpr auto color = Kavari::CBlockColor::FromChannels;
     Tests::CComposedPage& page = document->AddPage();
     page.AddBlock(1, Body, {.colors = {color(240, 240, 236), color(34, 42, 50)}});
-    page.AddBlock(2, u"Campanula", {.colors = {color(250, 205, 90), color(34, 42, 50)}});
+    page.AddBlock(2, u"Campanula", {.colors = {color(250, 205, 60), color(34, 42, 50)}});
     Run();
     for (const int block : {1, 2}) {
         const auto text = VObj::As<IText>(page.texts->FindElement(IdOf(block)));
         EXPECT_EQ(ColorsOf(text->GetParagraphs()[0]->params.At(0)), "- on -") << block;
+        text->SetHasFileFonts(true);
+    }
+    page.AddBlock(3, u"Fuchsia", {.colors = {Kavari::WhiteColor, color(160, 160, 160)}});
+    VObj::As<IText>(page.texts->FindElement(IdOf(3)))->SetHasFileFonts(true);
+    Run();
+    const char* const drawn[] = {"white on black", "yellow on black", "white on white"};
+    for (const int block : {1, 2, 3}) {
+        const auto text = VObj::As<IText>(page.texts->FindElement(IdOf(block)));
+        EXPECT_EQ(ColorsOf(text->GetParagraphs()[0]->params.At(0)), drawn[block - 1]) << block;
     }
 }
 
