@@ -1714,6 +1714,27 @@ TEST(RecognizedTables, FindsARowThatGoesOnOverleaf) {
     EXPECT_EQ(Describe(work), "Address|The place where the letters are sent to");
 }
 
+/// The ground of a pale head may hide the line above it, too.
+TEST(RecognizedTables, FindsARowAboveTheFirstOfTwoLines) {
+    Tests::CDrawnPage page({1500, 900});
+    for (const int y : {300, 400}) {
+        page.Fill({150, y, 1402, y + 3}, 0);
+    }
+    for (const int x : {150, 600, 1000, 1400}) {
+        page.Fill({x, 200, x + 3, 403}, 0);
+    }
+    page.Write("Brake pads", 170, 265);
+    page.WriteBefore("22", 980, 265);
+    page.WriteBefore("94.00", 1380, 265);
+    page.Write("Blade", 170, 365);
+    page.WriteBefore("14", 980, 365);
+    page.WriteBefore("7.50", 1380, 365);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_EQ(Describe(work), "Brake pads|22|94.00 / Blade|14|7.50");
+}
+
 /// The other rows only have lines between them, and too few texts to tell the columns.
 TEST(RecognizedTables, FindsColumnsThatOnlyTheHeadDivides) {
     Tests::CDrawnPage page({1500, 900});

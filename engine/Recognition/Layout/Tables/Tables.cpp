@@ -83,6 +83,12 @@ void AddOpenSides(VObj::CArray<int32_t>& lines, const VObj::CInterval& ends, int
     }
 }
 
+/// Whether most lines between columns run from one height to another.
+bool GoOn(const VObj::CArray<int32_t>& columns, PIX* down, const VObj::CInterval& heights) {
+    const auto goesOn = [&](int32_t x) { return HasLine(down, {x, heights.begin, x, heights.end}); };
+    return std::ranges::count_if(columns, goesOn) * 2 > std::ssize(columns);
+}
+
 /// Whether several lines run from one side to the other.
 bool HasLinesAcross(const VObj::CArray<int32_t>& rows, PIX* across) {
     constexpr std::ptrdiff_t fewest = 3;
@@ -552,8 +558,12 @@ private:
         }
         const CPix region = Cut(binary.get(), place);
         const CPix text = WithoutLines(region.get(), across.get(), down.get());
-        if (grid.rows.size() == 1 && grid.columns.size() > 2) {  // the row goes on overleaf
-            AddOpenSides(grid.rows, {margin, Height(place) - margin}, resolution / 5);
+        const VObj::CInterval ends{margin, Height(place) - margin};
+        if (grid.columns.size() > 2 &&
+            (grid.rows.size() == 1 ||  // the row goes on overleaf
+             (grid.rows.size() == 2 && (GoOn(grid.columns, down.get(), {ends.begin, grid.rows.front()}) ||
+                                        GoOn(grid.columns, down.get(), {grid.rows.back(), ends.end}))))) {
+            AddOpenSides(grid.rows, ends, resolution / 5);
         }
         const bool isClosed = !grid.columns.empty() && grid.columns.front() < margin + resolution / 20 &&
                               grid.columns.back() > Width(place) - margin - resolution / 20;
