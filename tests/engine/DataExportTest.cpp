@@ -93,7 +93,10 @@ TEST(DataExport, DashesAtTheEndOfLinesKeepTheirBlankWhereTheyHaveOne) {
     for (const auto& [lines, line] :
          {std::pair(u"An Sonn-\nund Feiertagen gilt das", "An Sonn- und Feiertagen gilt das\n"),
           {u"Call 206\u2013\n3195 today", "Call 206\u20133195 today\n"},
-          {u"Come and/\nor call", "Come and/or call\n"}}) {
+          {u"Come and/\nor call", "Come and/or call\n"},
+          {u"Come once\u2014\nor call", "Come once\u2014or call\n"},
+          {u"Come once\n\u2014or call", "Come once\u2014or call\n"},
+          {u"Come once \u2014\nor call", "Come once \u2014 or call\n"}}) {
         const auto document = VObj::Make<CExportedDocument>();
         document->AddPage().AddParagraph(1, {{lines, 100, 3000}});
         EXPECT_EQ(Write(EFormat::Text, params, *document)["file"], line);

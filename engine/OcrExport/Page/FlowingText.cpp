@@ -14,6 +14,7 @@ using TextLayout::ECharParam;
 using TextLayout::IsSmallLetter;
 
 constexpr char16_t SoftHyphen = u'\u00AD';
+constexpr char16_t Dash = u'\u2014';
 
 /// What stands between two lines when they become one: a hyphen that goes, or a blank that comes.
 struct CJoint {
@@ -34,8 +35,11 @@ CJoint JoinAt(VObj::CUnicodeStringView text, std::size_t lineEnd, bool isSynthes
     }
     const bool isInNumber = last == u'\u2013' && TextLayout::IsDigit(beforeLast) && TextLayout::IsDigit(next);
     const bool isBehindSlash = last == u'/' && beforeLast != u' ';  // as in "and/or"
-    const bool areJoined =
-        isInNumber || isBehindSlash || (TextLayout::IsWithoutBlanks(last) && TextLayout::IsWithoutBlanks(next));
+    const char16_t behindNext = lineEnd + 2 < text.size() ? text[lineEnd + 2] : u' ';
+    const bool isBesideDash = (last == Dash && TextLayout::IsLetter(beforeLast)) ||  // as in "once—twice"
+                              (next == Dash && TextLayout::IsLetter(last) && TextLayout::IsLetter(behindNext));
+    const bool areJoined = isInNumber || isBehindSlash || isBesideDash ||
+                           (TextLayout::IsWithoutBlanks(last) && TextLayout::IsWithoutBlanks(next));
     return {false, last != u'-' && last != u' ' && next != u' ' && !areJoined};
 }
 
