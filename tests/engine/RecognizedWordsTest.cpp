@@ -2373,6 +2373,24 @@ TEST(RecognizedWords, ReadsHyphensAtTheEndOfWornLines) {
     EXPECT_THAT(work.GetText(), testing::HasSubstr("boiling wa-\nter and"));
 }
 
+/// It is taken for a quotation mark.
+TEST(RecognizedWords, ReadsTheSignOfInchesBehindItsNumber) {
+    Tests::CDrawnPage page({1500, 1000});
+    page.Write(Story, 150, 150);
+    page.Write("It takes a 3", 150, 600);
+    const int begin = 164 + page.Measure("It takes a 3");
+    for (const int stroke : {begin, begin + 9}) {
+        for (int i = 0; i < 12; ++i) {
+            page.Fill({stroke + 3 - i / 3, 570 + i, stroke + 7 - i / 3, 571 + i}, 0);
+        }
+    }
+    page.Write("disk of plastic and metal", begin + 32, 600);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_THAT(work.GetText(), testing::EndsWith("\nIt takes a 3\u2033 disk of plastic and metal"));
+}
+
 /// They are so thin that little of them is as dark as ink.
 TEST(RecognizedWords, ReadsPaleDashesBetweenWords) {
     constexpr int room = 18;

@@ -24,6 +24,8 @@ using tesseract::RIL_SYMBOL;
 using tesseract::RIL_TEXTLINE;
 using tesseract::RIL_WORD;
 
+constexpr VObj::CUnicodeStringView Inches = u"\u2033";
+
 /// Of those like x, as they are in most of the line. Its rectangle would not tell: one large initial makes it tall.
 float GetSmallLetterHeight(const CReadPlace& place) {
     float height = 0;
@@ -166,7 +168,8 @@ void CTextReader::AddBlock(CReadPlace& place, TextLayout::CRecognizedText& text)
 
 /// Whether another word begins with a letter, which is not the first one.
 static bool IsCutBefore(const CReadWord& word, std::size_t letter, const CSpacing& spacing) {
-    return IsBox(word.letters[letter]) || IsBox(word.letters[letter - 1]) || IsBlankLost(word, letter, spacing);
+    return IsBox(word.letters[letter]) || IsBox(word.letters[letter - 1]) ||
+           (letter == 1 && word.letters[0].text == Inches) || IsBlankLost(word, letter, spacing);
 }
 
 static bool IsEastAsian(char16_t letter) {
@@ -270,6 +273,21 @@ static bool IsRestOfAddress(const CReadWord& word, const CReadPlace& place, cons
            (before.back() == u'.' && BeginsWithFileType(own) && gap < room);
 }
 
+/// The engine takes the sign of inches for an opening quotation mark, as behind "3½". But it stands closer to the
+/// number before it than to the word behind.
+static void TellInches(CReadWord& word, const TextLayout::CRecognizedText& text) {
+    constexpr VObj::CUnicodeStringView fractions = u"\u00BC\u00BD\u00BE";
+    const char16_t last = text.words.empty() ? u' ' : text.text.back();
+    if (!word.letters[0].IsOneOf(u"\u201C") || !(TextLayout::IsDigit(last) || fractions.find(last) != fractions.npos)) {
+        return;
+    }
+    const VObj::CRect& mark = word.letters[0].found.rect;
+    const int32_t next = word.letters.size() > 1 ? word.letters[1].found.rect.left : word.nextBegin.value_or(INT32_MAX);
+    if (mark.left - text.chars.back().rect.right < next - mark.right) {
+        word.letters[0].text = Inches;
+    }
+}
+
 /// The sign that a text ends with, and that was taken out of the page before; null without any. It has left a gap,
 /// behind which a word may begin.
 static const CShiftedMark* FindMarkAtEnd(const TextLayout::CRecognizedText& text, const VObj::CRect& word,
@@ -300,7 +318,8 @@ bool CTextReader::BelongsToLastWord(const CReadWord& word, const CReadPlace& pla
     // A blank is wider than the room beside a slash, as in "Plaintiff/Respondent".
     const bool isBehindSlash =
         last == u'/' && static_cast<float>(first.found.rect.left - end.right) < 0.4f * word.smallLetterHeight;
-    return isDashed || isBehindSlash || (mayBeTypewritten && IsInTypewrittenWord(word, end, spacing)) ||
+    return isDashed || isBehindSlash || first.text == Inches ||
+           (mayBeTypewritten && IsInTypewrittenWord(word, end, spacing)) ||
            (first.IsOneOf(u".,;:!?)") && (last == u'_' || mark != nullptr)) ||
            (mark != nullptr && mark->isLowered && (word.rect.left - end.right) * 3 < Height(end)) ||
            ((hasWideMarks || isNear) && IsRestOfNumber(word, text)) || IsRestOfThousands(word, text) ||
@@ -394,6 +413,7 @@ void CTextReader::AddWord(const CReadPlace& place, const CSpacing& spacing, Text
         AddSignBehindMarks(word);
     }
     AddInitial(place, word, text);
+    TellInches(word, text);
     word.look.slant = MeasureSlant(word);
     word.look.feet = MeasureFeet(word);
     const bool isJoined =
