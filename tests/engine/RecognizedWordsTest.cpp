@@ -2373,6 +2373,22 @@ TEST(RecognizedWords, ReadsHyphensAtTheEndOfWornLines) {
     EXPECT_THAT(work.GetText(), testing::HasSubstr("boiling wa-\nter and"));
 }
 
+/// The engine sees blanks there.
+TEST(RecognizedWords, ReadsKnownWordsWholeWhoseLettersAreSpread) {
+    constexpr int room = 11;
+    Tests::CDrawnPage page({1500, 1000});
+    page.Write(Story, 150, 150);
+    int x = 150;
+    for (const VObj::CString part : {"The Uns", "atisfactory weather, cumul", "ative in W", "ASHINGTON door"}) {
+        page.Write(part, x, 600);
+        x += page.Measure(part) + room;
+    }
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_THAT(work.GetText(), testing::EndsWith("\nThe Unsatisfactory weather, cumulative in WASHINGTON door"));
+}
+
 /// It is taken for a quotation mark.
 TEST(RecognizedWords, ReadsTheSignOfInchesBehindItsNumber) {
     Tests::CDrawnPage page({1500, 1000});

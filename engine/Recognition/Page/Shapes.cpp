@@ -154,6 +154,26 @@ l_uint32 GetWord(l_uint32 left, l_uint32 right, std::size_t bit) {
 
 }  // namespace
 
+VObj::CInterval FindWidestGap(PIX* binary, const VObj::CRect& place) {
+    const CPix pixels = Cut(binary, place);
+    if (pixels == nullptr) {
+        return {};
+    }
+    const int32_t left = std::max(place.left, 0);
+    const CNumbers columns(pixCountPixelsByColumn(pixels.get()));
+    VObj::CInterval widest;
+    int32_t begin = 0;
+    for (int32_t x = 0; x < pixGetWidth(pixels.get()); ++x) {
+        l_int32 black = 0;
+        numaGetIValue(columns.get(), x, &black);
+        begin = black > 0 ? x + 1 : begin;
+        if (x + 1 - begin > widest.end - widest.begin) {
+            widest = {begin, x + 1};
+        }
+    }
+    return {left + widest.begin, left + widest.end};
+}
+
 CPix CutShape(PIX* binary, const VObj::CRect& shape) {
     return Checked(pixSelectBySize(Cut(binary, shape).get(), Width(shape), Height(shape), 8, L_SELECT_IF_BOTH,
                                    L_SELECT_IF_GTE, nullptr));

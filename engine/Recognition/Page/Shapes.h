@@ -11,6 +11,9 @@ VObj::CArray<VObj::CRect> FindShapes(PIX* binary, int32_t neighbours = 8);
 /// The frame of all that is black in a place; empty without any.
 VObj::CRect FindInked(PIX* binary, const VObj::CRect& place);
 
+/// The longest row of columns of a place in which nothing is black; empty without any.
+VObj::CInterval FindWidestGap(PIX* binary, const VObj::CRect& place);
+
 /// A shape alone, without others inside its frame.
 CPix CutShape(PIX* binary, const VObj::CRect& shape);
 

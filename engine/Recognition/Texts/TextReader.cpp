@@ -273,6 +273,28 @@ static bool IsRestOfAddress(const CReadWord& word, const CReadPlace& place, cons
            (before.back() == u'.' && BeginsWithFileType(own) && gap < room);
 }
 
+/// Whether a word goes on with the letters before it, and dictionaries have both as one: the engine sees a blank
+/// between an "R" and a "W" that touch each other, and in spread words.
+static bool IsRestOfKnownWord(const CReadWord& word, const TextLayout::CRecognizedText& text, const CSpacing& spacing,
+                              const CDictionary& dictionary) {
+    constexpr std::size_t fewest = 7;  // many shorter ones may also be two, as "of all"
+    const auto isLetter = [](const CReadLetter& letter) { return TextLayout::IsLetter(letter.text[0]); };
+    VObj::CUnicodeString rest;
+    for (const CReadLetter& letter : word.letters | std::views::take_while(isLetter)) {
+        rest += letter.text;
+    }
+    const auto begin = std::find_if_not(text.text.rbegin(), text.text.rend(), TextLayout::IsLetter).base();
+    const VObj::CUnicodeString before(begin, text.text.end());
+    const bool isLetterAlone = rest.size() < 2;  // an apostrophe may be lost before it
+    if (isLetterAlone || before.empty() || before.size() + rest.size() < fewest || !dictionary(before + rest)) {
+        return false;
+    }
+    const float room = MeasureRoomBefore(word, text.chars.back().rect);
+    const bool areWords = dictionary(before) && dictionary(rest);
+    const bool areCapitals = !TextLayout::IsSmallLetter(before.back()) && !TextLayout::IsSmallLetter(rest[0]);
+    return areWords ? areCapitals && room < 0.1f * word.smallLetterHeight : room < spacing.blank;
+}
+
 /// The engine takes the sign of inches for an opening quotation mark, as behind "3½". But it stands closer to the
 /// number before it than to the word behind.
 static void TellInches(CReadWord& word, const TextLayout::CRecognizedText& text) {
@@ -323,7 +345,7 @@ bool CTextReader::BelongsToLastWord(const CReadWord& word, const CReadPlace& pla
            (first.IsOneOf(u".,;:!?)") && (last == u'_' || mark != nullptr)) ||
            (mark != nullptr && mark->isLowered && (word.rect.left - end.right) * 3 < Height(end)) ||
            ((hasWideMarks || isNear) && IsRestOfNumber(word, text)) || IsRestOfThousands(word, text) ||
-           IsRestOfAddress(word, place, text) ||
+           IsRestOfAddress(word, place, text) || IsRestOfKnownWord(word, text, spacing, dictionary) ||
            (TextLayout::IsWithoutBlanks(last) && TextLayout::IsWithoutBlanks(first.text[0])) ||
            ((IsEastAsian(last) || IsEastAsian(first.text[0])) && !HasBlankBefore(place));
 }

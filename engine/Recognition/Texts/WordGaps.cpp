@@ -1,5 +1,6 @@
 #include "Recognition/Texts/WordGaps.h"
 
+#include "Recognition/Page/Shapes.h"
 #include "Recognition/Texts/LetterPlaces.h"
 #include "Text/LineLooks.h"
 
@@ -66,6 +67,13 @@ bool IsBlankLost(const CReadWord& word, std::size_t next, const CSpacing& spacin
            !TextLayout::IsMark(before.text[0]) && !TextLayout::IsMark(behind.text[0]) &&
            !TextLayout::IsWithoutBlanks(behind.text[0]) && gap >= 0.7f * spacing.blank &&
            gap >= 0.6f * word.smallLetterHeight;
+}
+
+float MeasureRoomBefore(const CReadWord& word, const VObj::CRect& last) {
+    const int32_t top = word.baseline - static_cast<int32_t>(1.6f * word.smallLetterHeight);
+    const VObj::CInterval room =
+        FindWidestGap(word.ink, {MiddleOf(last).x, top, MiddleOf(word.letters[0].found.rect).x, word.baseline});
+    return static_cast<float>(room.end - room.begin);
 }
 
 }  // namespace Recognition

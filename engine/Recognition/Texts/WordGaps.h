@@ -22,4 +22,7 @@ bool IsInTypewrittenWord(const CReadWord& word, const VObj::CRect& last, const C
 /// Whether a blank was lost before a letter, which is not the first one, as in "InFY" and "1x".
 bool IsBlankLost(const CReadWord& word, std::size_t next, const CSpacing& spacing);
 
+/// How wide the place without any ink is between a letter and the word behind it.
+float MeasureRoomBefore(const CReadWord& word, const VObj::CRect& last);
+
 }  // namespace Recognition
