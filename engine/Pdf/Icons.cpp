@@ -57,6 +57,12 @@ std::string GetNameOfFont(QPDFObjectHandle font) {
     return whole.find('+') == 6 ? whole.substr(7) : whole;
 }
 
+/// Whether a font has nothing but signs. Some don't name them, or call them as the letters of their codes.
+bool IsOfIcons(std::string_view font) {
+    constexpr std::string_view families[] = {"MarVoSym", "Awesome", "Wingdings", "Webdings", "Emoji", "Icons"};
+    return std::ranges::any_of(families, [=](std::string_view family) { return font.find(family) != font.npos; });
+}
+
 bool HasNoCharacter(char32_t code) {
     constexpr std::u32string_view bullets = U"\uF0A7\uF0B7";
     const bool isOfLetters = (code >= 0xF6BE && code < 0xF800) || (code >= 0xF8E5 && code < 0xF8FF);  // of other kinds
@@ -102,16 +108,22 @@ CIcons FindIcons(QPDFPageObjectHelper page) {
 
 void MarkIcons(const CIcons& icons, const VObj::CArray<PdfReader::CFont>& fonts,
                VObj::CArray<PdfReader::CLetter>& letters) {
+    constexpr char32_t firstSign = 0x2000;
     std::vector<const std::set<char32_t>*> codes;
+    std::vector<bool> areOfIcons;
     for (const PdfReader::CFont& font : fonts) {
-        const auto own = icons.find(std::string(font.name, strnlen(font.name, sizeof(font.name))));
+        const std::string name(font.name, strnlen(font.name, sizeof(font.name)));
+        const auto own = icons.find(name);
         codes.push_back(own != icons.end() ? &own->second : nullptr);
+        areOfIcons.push_back(IsOfIcons(name));
     }
     std::vector<bool> areIcons;
     std::ranges::transform(letters, std::back_inserter(areIcons), [&](const PdfReader::CLetter& letter) {
         const auto font = static_cast<std::size_t>(letter.font);
-        return HasNoCharacter(letter.code) ||
-               (font < codes.size() && codes[font] != nullptr && codes[font]->contains(letter.code));
+        const bool isNamed = font < codes.size() && codes[font] != nullptr && codes[font]->contains(letter.code);
+        const bool isOfIcons =
+            font < codes.size() && areOfIcons[font] && letter.code != U' ' && letter.code < firstSign;
+        return HasNoCharacter(letter.code) || isNamed || isOfIcons;
     });
     std::set<int32_t> fontsOfWords;
     for (const auto& [begin, end] : DivideIntoWords(letters)) {

@@ -29,6 +29,20 @@ char32_t NameSymbol(char32_t code) {
                                                            : code;
 }
 
+/// "Dingbats" has its signs in the order in which they are characters, but for some that were characters before.
+char32_t NameDingbat(char32_t code) {
+    constexpr std::u32string_view older = U"%*+Hlnstuw\u00A8\u00A9\u00AA\u00AB\u00D5\u00D6\u00D7";
+    constexpr std::u32string_view signs =
+        U"\u260E\u261B\u261E\u2605\u25CF\u25A0\u25B2\u25BC\u25C6\u25D7\u2663\u2666\u2665\u2660\u2192\u2194\u2195";
+    if (const std::size_t place = older.find(code); place != older.npos) {
+        return signs[place];
+    }
+    return code > 0xAB && code < 0xB6    ? 0x2460 + code - 0xAC
+           : code > 0xA0 && code < 0xFF  ? 0x2700 + code - 0x40
+           : code > U' ' && code <= U'~' ? 0x2700 + code - 0x20
+                                         : code;
+}
+
 /// A font of signs says that they are these letters.
 struct CSign {
     std::string_view family;
@@ -38,6 +52,10 @@ struct CSign {
 
 constexpr CSign Signs[] = {
     {"TeX-fey", U"e", U"\u20AC"},
+    {"Wingdings2", U"OPQRST\u00A3", U"\u2717\u2713\u2612\u2611\u2612\u2612\u2610"},
+    {"Wingdings3", U"u}", U"\u25BA\u25BA"},
+    {"Wingdings", U"EFGHlnoqv\u00A7\u00A8\u00D8\u00E0\u00E8\u00FB\u00FC\u00FD\u00FE",
+     U"\u261C\u261E\u261D\u261F\u25CF\u25A0\u2610\u2751\u2756\u25AA\u2610\u27A2\u2192\u2794\u2717\u2713\u2612\u2611"},
     {"LCIRCLE", U"pqrstuvwxyz{|}~",
      U"\u25CF\u25CF\u25CF\u25CF\u25CF\u25CF\u25CF\u25CF\u25CF\u25CF\u25CF\u25CF\u25CF\u25CF\u25CF"},
     {"MSAM", U"\u0003\u00046>FIJNX", U"\u2610\u25A0\u2A7D\u2A7E\u2605\u25B6\u25C0\u25B2\u2713"},
@@ -59,19 +77,24 @@ const CSign* FindSigns(std::string_view fontName) {
 void NameSymbols(const VObj::CArray<PdfReader::CFont>& fonts, VObj::CArray<PdfReader::CLetter>& letters) {
     std::vector<const CSign*> signs;
     std::vector<bool> areOfSymbols;
+    std::vector<bool> areDingbats;
     for (const PdfReader::CFont& font : fonts) {
         const std::string_view name(font.name, strnlen(font.name, sizeof(font.name)));
         signs.push_back(FindSigns(name));
         areOfSymbols.push_back(name.find("Symbol") != name.npos);
+        areDingbats.push_back(name.find("Dingbats") != name.npos);
     }
     for (PdfReader::CLetter& letter : letters) {
         const auto font = static_cast<std::size_t>(letter.font);
         if (font >= fonts.size()) {
             continue;
         }
-        const std::size_t place = signs[font] != nullptr ? signs[font]->letters.find(letter.code) : std::string::npos;
+        const char32_t code = letter.code >> 8 == 0xF0 ? letter.code & 0xFF : letter.code;
+        const std::size_t place = signs[font] != nullptr ? signs[font]->letters.find(code) : std::string::npos;
         if (place != std::string::npos) {
             letter.code = signs[font]->signs[place];
+        } else if (areDingbats[font]) {
+            letter.code = NameDingbat(code);
         } else if (letter.code >> 8 == 0xF0 && areOfSymbols[font]) {
             letter.code = NameSymbol(letter.code);
         }

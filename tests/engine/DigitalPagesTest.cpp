@@ -2545,7 +2545,10 @@ TEST_F(DigitalPages, HaveTheSignsOfFormulas) {
     for (const auto& [font, letter, sign] : {std::tuple{"TeX-feymr10", "e", "\u20AC"},
                                              {"ChemBats", "e", "\u2264"},
                                              {"AdvMacMthSyN", "\xFE", "+"},
-                                             {"MSAM10", "X", "\u2713"}}) {
+                                             {"MSAM10", "X", "\u2713"},
+                                             {"Dingbats", "+", "\u261E"},
+                                             {"Wingdings-Regular", "v", "\u2756"},
+                                             {"MarVoSym", "T", "\uFFFC"}}) {
         EXPECT_EQ(Read({.content = Write(letter, 60, 260),
                         .entries = Page,
                         .font = "/Subtype /Type1 /Encoding /WinAnsiEncoding /BaseFont /ABCDEF+" + std::string(font)}),
