@@ -2360,6 +2360,16 @@ TEST_F(DigitalPages, HavePicturesOfIconsThatAreLettersToReaders) {
     }
 }
 
+TEST_F(DigitalPages, HavePicturesOfSignsThatNobodyCanDecode) {
+    const std::string map =
+        "1 begincodespacerange <00> <ff> endcodespacerange 1 beginbfchar <51> <0001> endbfchar";  // "Q"
+    EXPECT_EQ(Read({.content = Write(Story, 60, 260) + Write("Q 03131 465488", 60, 100),
+                    .entries = Page,
+                    .font = "/Subtype /Type1 /BaseFont /Helvetica /ToUnicode 4 0 R"},
+                   {"null", "<< /Length " + std::to_string(map.size()) + " >>\nstream\n" + map + "\nendstream"}),
+              Story + "\n\uFFFC 03131 465488");
+}
+
 TEST_F(DigitalPages, HaveTheSignOfACopyrightThatIsALetterInACircle) {
     const VObj::CString circle = "BT /F 18 Tf 56.5 158 Td (\001) Tj ET ";
     std::string widths = "700";
