@@ -2921,6 +2921,19 @@ TEST(WordExport, SmallPicturesStandInTheirLines) {
                 HasSubstr("<a:t>03131 465488</a:t>"));
 }
 
+TEST(WordExport, SmallPicturesStandInFooters) {
+    const auto document = VObj::Make<CExportedDocument>();
+    auto& page = document->AddPage();
+    page.picture = MakePicture(page.size);
+    page.AddParagraph(1, {{u"text", 200, 300}});
+    page.AddText(2, {{u"Depot \uFFFC 03131 465488 \uFFFC depot.example", 200, 3200}})
+        ->SetTextKind(TextLayout::ETextKind::RunningTitle);
+    auto docx = Write(EFormat::Docx, MakeWordParams(Word::Columns), *document);
+    const CXmlElement footer = Tests::ReadXml(docx["word/footer1.xml"]);
+    EXPECT_EQ(footer.text, "Depot  03131 465488  depot.example");
+    EXPECT_EQ(footer.FindAll("wp:inline").size(), 2u);
+}
+
 TEST(WordExport, SmallPicturesReachBelowTheirLinesAsFarAsOnThePage) {
     const auto document = VObj::Make<CExportedDocument>();
     auto& page = document->AddPage();

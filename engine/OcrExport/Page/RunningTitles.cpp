@@ -6,6 +6,7 @@
 
 #include <algorithm>
 #include <functional>
+#include <span>
 
 namespace OcrExport {
 
@@ -13,13 +14,14 @@ namespace {
 
 /// A part of a line, which ends where a wide gap or much larger letters begin: "Chapter 1          My book" are two.
 struct CTitlePiece {
+    const CParagraph* paragraph = nullptr;
     const CLine* line = nullptr;
     int32_t begin = 0;
     int32_t end = 0;
     VObj::CRect rect;
 };
 
-void AddPieces(const CLine& line, VObj::CArray<CTitlePiece>& pieces) {
+void AddPieces(const CParagraph& paragraph, const CLine& line, VObj::CArray<CTitlePiece>& pieces) {
     const int32_t widestBlank = line.rect.bottom - line.rect.top;
     VObj::CRect last;
     int32_t lastSize = 0;
@@ -37,7 +39,7 @@ void AddPieces(const CLine& line, VObj::CArray<CTitlePiece>& pieces) {
             const bool isOtherSize = 2 * std::min(size, lastSize) < std::max(size, lastSize);
             if (last.IsEmpty() || isOtherSize ||
                 std::max(rect.left - last.right, last.left - rect.right) > widestBlank) {
-                pieces.push_back({&line, begin, end, {}});
+                pieces.push_back({&paragraph, &line, begin, end, {}});
             }
             pieces.back().end = end;
             Unite(pieces.back().rect, rect);
@@ -56,7 +58,7 @@ VObj::CArray<CTitlePiece> FindPieces(const CPage& page, bool isAbove) {
     for (const CBlock& block : page.blocks) {
         if (block.isRunningTitle && IsAbove(page, block) == isAbove) {
             for (const CParagraph& paragraph : block.paragraphs) {
-                std::ranges::for_each(paragraph.lines, [&](const CLine& line) { AddPieces(line, pieces); });
+                std::ranges::for_each(paragraph.lines, [&](const CLine& line) { AddPieces(paragraph, line, pieces); });
             }
         }
     }
@@ -180,6 +182,35 @@ void AddRuns(VObj::CUnicodeStringView text, int32_t begin, const TextLayout::CCh
         }
     }
     add(end, ECounted::Nothing);
+}
+
+/// Small pictures are runs of their own, as what is counted.
+void DivideAtPictures(VObj::CUnicodeStringView text, VObj::CArray<CNumber>& parts) {
+    for (std::size_t i = text.find(TextLayout::SmallPicture); i != text.npos;
+         i = text.find(TextLayout::SmallPicture, i + 1)) {
+        parts.push_back({static_cast<int32_t>(i), static_cast<int32_t>(i) + 1});
+    }
+    std::ranges::sort(parts, {}, &CNumber::begin);
+}
+
+/// Gives them those of the paragraph that they come from.
+void AddPictures(const CTitlePiece& part, std::span<CRun> runs) {
+    VObj::CArray<std::shared_ptr<const CSmallPicture>> pictures;
+    for (const CRun& run : part.paragraph->runs) {
+        if (run.picture != nullptr) {
+            pictures.push_back(run.picture);
+        }
+    }
+    std::ptrdiff_t next =
+        std::count(part.line->text.begin(), part.line->text.begin() + part.begin, TextLayout::SmallPicture);
+    for (const CLine* line = part.paragraph->lines.data(); line != part.line; ++line) {
+        next += std::ranges::count(line->text, TextLayout::SmallPicture);
+    }
+    for (CRun& run : runs) {
+        if (run.text.starts_with(TextLayout::SmallPicture) && next < std::ssize(pictures)) {
+            run.picture = pictures[static_cast<std::size_t>(next++)];
+        }
+    }
 }
 
 /// Without what scans confuse.
@@ -478,7 +509,10 @@ CRunningTitles ReadTitles(const CPage& page, bool isAbove, int32_t textLeft, int
     const int32_t pageNumber = FindPageNumber(page);
     const auto add = [&](const CTitlePiece& part, bool hasTab, CTitleLine& title) {
         const VObj::CUnicodeStringView text = GetText(part);
-        const VObj::CArray<CNumber> counted = FindCounted(text, pageNumber, pageCount);
+        const std::size_t firstRun = title.runs.size();
+        VObj::CArray<CNumber> counted = FindCounted(text, pageNumber, pageCount);
+        titles.pageNumber = counted.empty() ? titles.pageNumber : pageNumber;
+        DivideAtPictures(text, counted);
         const auto params = part.line->params.Part(part.begin, part.end);
         for (const auto& run : params.GetRuns()) {
             const auto begin = static_cast<std::size_t>(run.begin);
@@ -489,7 +523,7 @@ CRunningTitles ReadTitles(const CPage& page, bool isAbove, int32_t textLeft, int
             AddRuns(text.substr(begin, static_cast<std::size_t>(run.end) - begin), run.begin, run.value, counted,
                     title.runs);
         }
-        titles.pageNumber = counted.empty() ? titles.pageNumber : pageNumber;
+        AddPictures(part, std::span(title.runs).subspan(firstRun));
     };
     for (const CTitlePiece& piece : TakeHighPieces(page, pieces)) {
         CTitleLine& title = titles.lines.emplace_back();
