@@ -61,6 +61,8 @@ public:
                 CPaintState state;
                 state.clip = box;
                 NoteShape(state, CDrawnShape::EKind::Picture, mark.getRect());
+            } else if (isVisible && shapes != nullptr && *shapes && IsSealed(mark)) {
+                NoteDrawnSeal(mark);
             }
         }
         if (result.hasOthers || hasLayers || result.visibleText != 0 || result.drawings != 0) {
@@ -109,6 +111,7 @@ private:
     CShownStreams* streams = nullptr;
     std::optional<std::vector<CDrawnShape>>* shapes = nullptr;
     std::size_t letterCount = 0;
+    std::size_t sealCount = 0;
     /// A part of the page's operators, and what its letters are said to stand for.
     struct CMarkedPart {
         CShownStream* stream = nullptr;
@@ -291,6 +294,59 @@ private:
         constexpr std::size_t most = 8;  // a signature has its texts and layers beside it
         return parts.size() <= most &&
                std::ranges::any_of(parts, [=](const auto& part) { return HasPicture(part.second, depth + 1); });
+    }
+    /// Whether a mark may be a stamp or the seal of who signed the file.
+    static bool IsSealed(QPDFAnnotationObjectHelper& mark) {
+        return mark.getSubtype() == "/Stamp" ||
+               QPDFFormFieldObjectHelper(mark.getObjectHandle()).getFieldType() == "/Sig";
+    }
+    /// As it is shown in its place; nothing without both.
+    static std::optional<CPaintState> PlaceAppearance(const CBox& place, QPDFObjectHandle appearance) {
+        QPDFObjectHandle bounds = appearance.isStream() ? appearance.getDict().getKey("/BBox") : appearance;
+        if (!bounds.isRectangle()) {
+            return std::nullopt;
+        }
+        QPDFObjectHandle own = appearance.getDict().getKey("/Matrix");
+        const CBox drawn = (own.isMatrix() ? QPDFMatrix(own.getArrayAsMatrix()) : QPDFMatrix())
+                               .transformRectangle(bounds.getArrayAsRectangle());
+        if (!HasArea(drawn) || !HasArea(place)) {
+            return std::nullopt;
+        }
+        CPaintState state;
+        state.clip = place;
+        state.matrix.translate(place.llx, place.lly);
+        state.matrix.scale((place.urx - place.llx) / (drawn.urx - drawn.llx),
+                           (place.ury - place.lly) / (drawn.ury - drawn.lly));
+        state.matrix.translate(-drawn.llx, -drawn.lly);
+        return state;
+    }
+    /// As a picture, if it is drawn with all of its letters. What has texts tells them.
+    void NoteDrawnSeal(QPDFAnnotationObjectHelper& mark) {
+        constexpr std::size_t mostOperators = 100'000;
+        constexpr std::size_t most = 10;
+        QPDFObjectHandle appearance = mark.getAppearanceStream("/N");
+        const std::optional<CPaintState> state = PlaceAppearance(mark.getRect(), appearance);
+        if (!state || ++sealCount > most) {
+            return;
+        }
+        std::optional<std::vector<CDrawnShape>> parts(std::in_place);
+        CContentReader reader(page, marks);
+        reader.shapes = &parts;
+        reader.operatorCount = MostOperators - mostOperators;
+        try {
+            reader.Show({.resources = QPDFObjectHandle::newNull(), .state = *state}, appearance);
+        } catch (const std::runtime_error&) {
+            return;  // too much, or damaged
+        }
+        std::optional<CPlace> whole;
+        for (const CDrawnShape& part : parts.value_or(std::vector<CDrawnShape>())) {
+            if (part.kind == CDrawnShape::EKind::Drawing) {
+                whole = whole ? Joined(*whole, part.place) : part.place;
+            }
+        }
+        if (whole && reader.letterCount == 0) {
+            (*shapes)->push_back({CDrawnShape::EKind::Picture, *whole});
+        }
     }
     void NoteTickBox(QPDFAnnotationObjectHelper& mark) {
         constexpr std::size_t most = 1000;

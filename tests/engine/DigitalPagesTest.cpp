@@ -1366,6 +1366,22 @@ TEST_F(DigitalPages, HaveThePicturesOfStampsAndButtons) {
     EXPECT_EQ(countPictures("/FT /Tx"), 0);  // a place to fill in
 }
 
+TEST_F(DigitalPages, HaveTheSealsOfWhoSignedThem) {
+    // Letters are drawn with it.
+    const std::string seal =
+        "30 20 m 60 20 60 60 30 60 c 0 60 0 20 30 20 c f 5 2 m 5 16 l 8 16 l 12 6 l 16 16 l 19 16 l 19 2 l 16 2 l 16 "
+        "12 l 12 2 l 8 12 l 8 2 l f 25 2 m 25 16 l 28 16 l 28 2 l f 34 2 m 34 16 l 42 16 l 42 13 l 37 13 l 37 2 l f ";
+    EXPECT_EQ(Read({.content = Write(Story, 60, 260),
+                    .entries = std::string(Page) + " /Annots [<< /Subtype /Widget /FT /Sig /F 4 /Rect [100 40 220 160] "
+                                                   "/AP << /N 3 0 R >> >>]"},
+                   {"<< /Subtype /Form /BBox [0 0 60 60] /Length " + std::to_string(seal.size()) + " >>\nstream\n" +
+                    seal + "\nendstream"}),
+              Story);
+    EXPECT_EQ(std::ranges::count_if(layout->root->children,
+                                    [](const auto& block) { return block->GetKind() == EBlockKind::RasterPicture; }),
+              1);
+}
+
 TEST_F(DigitalPages, HaveTheTicksThatAreOnlyDrawn) {
     params.page.suppressCheckmarks = true;
     // One is crossed out by lines, one by a letter, one filled. A number stands in a box, others in a row of them. The
