@@ -3042,6 +3042,33 @@ TEST_F(DigitalPages, HaveIconsBeforeTheirLinesButBulletsOfLists) {
     EXPECT_THAT(readBehind({4, 4, 4}), testing::Not(testing::HasSubstr(sign)));
 }
 
+/// A sign with a name and a motto stays as it looks, a paragraph that was scanned is text.
+TEST_F(DigitalPages, HaveLogosWithNamesAsPictures) {
+    const auto readWithPicture = [this](const VObj::CString& written, bool hasSign) {
+        const VObj::CSize size{1200, 300};
+        Tests::CDrawnPage drawn(size);
+        drawn.Write(written, 200, 50);
+        if (hasSign) {
+            drawn.Fill({30, 40, 150, 160}, 0);
+        }
+        VObj::CString pixels;
+        for (int y = 0; y < size.height; ++y) {
+            for (int x = 0; x < size.width; ++x) {
+                l_uint32 light = 0;
+                pixGetPixel(drawn.Get(), x, y, &light);
+                pixels += static_cast<char>(light);
+            }
+        }
+        return Read({.content = Write(Story, 60, 260) + "q 288 0 0 72 60 60 cm /I Do Q",
+                     .entries = Page,
+                     .pictureEntries = "/Width 1200 /Height 300 /ColorSpace /DeviceGray /BitsPerComponent 8",
+                     .pictureData = pixels});
+    };
+    EXPECT_EQ(readWithPicture("Keystone Clocks\nWheels and hands for every tower", true), Story);
+    const VObj::CString scanned = "When the summer came to an end\na stranger knocked at the door";
+    EXPECT_EQ(readWithPicture(scanned, false), Story + "\n" + scanned);
+}
+
 /// As plans and maps do. Labels must not be looked for among all of them for each sign.
 TEST_F(DigitalPages, HavePicturesAmongManyTexts) {
     VObj::CString drawn;

@@ -9,8 +9,8 @@ namespace Recognition {
 
 /// Whether a place holds nothing but lines of letters on plain paper, as when a part of a letter was scanned.
 static bool IsScannedText(const CPagePix& page, int32_t paper, int32_t resolution, const VObj::CRect& place) {
-    constexpr int32_t fewestLetters = 15;  // a logo has less
-    constexpr int32_t fewestBesideSign = 40;
+    constexpr int32_t fewestLetters = 15;     // a logo has less
+    constexpr int32_t fewestBesideSign = 80;  // which may have a motto, too
     constexpr int32_t shortestLine = 3;
     const CPix ink = Cut(page.binary.get(), place);
     const CPix gray = Cut(page.gray.get(), place);
