@@ -1530,6 +1530,28 @@ TEST(Recognition, FindsLinesOfFineDots) {
               3);
 }
 
+/// As those around addresses, where the middle one has hardly any room beside it.
+TEST(Recognition, FindsTheLinesOfThreeBoxesSideBySide) {
+    Tests::CDrawnPage page({1700, 1000});
+    for (const int x : {100, 600, 1100}) {
+        page.Write("Nobody in the\nvillage knew", x + 30, 330);
+        for (const int y : {250, 500}) {
+            page.Fill({x, y, x + 490, y + 4}, 0);
+        }
+        page.Fill({x, 250, x + 4, 504}, 0);
+        page.Fill({x + 486, 250, x + 490, 504}, 0);
+    }
+    CWork work(page);
+    work.Analyze();
+    EXPECT_EQ(std::ranges::count_if(work.layout->root->children,
+                                    [](const VObj::CPtr<IBlock>& block) {
+                                        const VObj::CRect place = block->region->GetBoundingRect();
+                                        return block->GetKind() == EBlockKind::Separator &&
+                                               place.right - place.left > 400;
+                                    }),
+              6);
+}
+
 /// Black-and-white scans have thin lines in steps, from one row of pixels to the next and back when they were turned.
 TEST(Recognition, FindsThinLinesWhole) {
     Tests::CDrawnPage page({1500, 1000});

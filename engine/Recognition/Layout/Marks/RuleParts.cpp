@@ -47,9 +47,14 @@ static bool HasLineBetween(const VObj::CRect& line, const VObj::CRect& next, PIX
 
 void JoinAcrossLetters(VObj::CArray<VObj::CRect>& lines, PIX* binary) {
     std::ranges::sort(lines, {}, &VObj::CRect::left);
+    // As that of the middle one of three boxes side by side.
+    const auto hasOtherBetween = [&](const VObj::CRect& line, const VObj::CRect& next) {
+        const VObj::CRect gap{line.right, std::min(line.top, next.top), next.left, std::max(line.bottom, next.bottom)};
+        return std::ranges::any_of(lines, [&](const VObj::CRect& other) { return !Common(gap, other).IsEmpty(); });
+    };
     for (std::size_t i = 0; i < lines.size(); ++i) {
         for (std::size_t next = i + 1; next < lines.size();) {
-            if (HasLineBetween(lines[i], lines[next], binary)) {
+            if (HasLineBetween(lines[i], lines[next], binary) && !hasOtherBetween(lines[i], lines[next])) {
                 lines[i] = Joined(lines[i], lines[next]);
                 lines.erase(lines.begin() + static_cast<std::ptrdiff_t>(next));
             } else {
