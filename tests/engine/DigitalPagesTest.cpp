@@ -1057,6 +1057,24 @@ TEST_F(DigitalPages, HaveTheTextOfProgramsLineByLine) {
     EXPECT_TRUE(VObj::As<ITableBlock>(layout->root->children.front()));
 }
 
+TEST_F(DigitalPages, KeepTypedWordsInLinesOfOtherFonts) {
+    // Their font tells another height, so that they seem to stand a little above the others.
+    VObj::CString typed = Write("Shift-5   5", 60, 180);
+    typed.replace(typed.find("/F "), 3, "/T ");
+    const auto describe = [](const VObj::CString& name, const VObj::CString& edges) {
+        return "/Subtype /Type1 /BaseFont /" + name + " /FontDescriptor << /Type /FontDescriptor /FontName /" + name +
+               " /Flags 32 /ItalicAngle 0 /CapHeight 600 /StemV 80 /FontBBox [0 -250 1000 900] " + edges + " >>";
+    };
+    const VObj::CString text =
+        Read({.content = Write("Rest between your fights, and press", 60, 198) + typed + Write("or", 114, 180) +
+                         Write("to do so for a while.", 143, 180) + Write("Then go on as you did before.", 60, 162),
+              .entries = Page,
+              .font = describe("Palladio", "/Ascent 715 /Descent -282") + " >> /T << /Type /Font " +
+                      describe("Courier", "/Ascent 624 /Descent -126")});
+    EXPECT_THAT(text, testing::HasSubstr("press\nShift-5 or 5 to do so for a while.\nThen"));
+    EXPECT_EQ(layout->root->children.size(), 1u);
+}
+
 TEST_F(DigitalPages, HaveWholeCellsInTypedTablesBesideOtherFonts) {
     VObj::CString typed = Write(
         "1 - 2 years    0.0287   6,493\n"

@@ -25,10 +25,15 @@ bool AreOnGrid(const CPiece& one, const CPiece& other) {
     return std::abs(one.pitch - other.pitch) < 0.05 * one.pitch && std::abs(places - std::round(places)) < most;
 }
 
-/// Whether all words of a line, and nothing else, were typed.
-bool IsTypedLine(const CRow& line) {
-    return std::ranges::all_of(line,
-                               [&](const CPiece& word) { return word.pitch > 0 && AreOnGrid(line.front(), word); });
+/// Whether all words of a line, and nothing else, were typed. Other fonts may have their words a little higher or lower,
+/// so that these seem to stand in a line of their own.
+bool IsTypedLine(const CRow& line, const CPieces& pieces) {
+    const VObj::CRect place = GetFrame(line);
+    return std::ranges::all_of(
+               line, [&](const CPiece& word) { return word.pitch > 0 && AreOnGrid(line.front(), word); }) &&
+           std::ranges::none_of(pieces, [&](const CPiece& piece) {
+               return IsText(piece) && piece.pitch == 0 && CoversMost(place, piece.rect);
+           });
 }
 
 /// Whether there are several blanks between its words.
@@ -50,9 +55,9 @@ VObj::CArray<VObj::CRect> TakeTypedTexts(CPieces& pieces) {
     const VObj::CArray<CRow> rows = FindRowsOfTexts(pieces);
     for (auto begin = rows.begin(); begin != rows.end();) {
         auto end = begin + 1;
-        if (IsTypedLine(*begin)) {
-            end = std::adjacent_find(begin, rows.end(), [](const CRow& line, const CRow& next) {
-                return !IsTypedLine(next) || !AreOnGrid(line.front(), next.front()) ||
+        if (IsTypedLine(*begin, pieces)) {
+            end = std::adjacent_find(begin, rows.end(), [&](const CRow& line, const CRow& next) {
+                return !IsTypedLine(next, pieces) || !AreOnGrid(line.front(), next.front()) ||
                        GetStep(line, next) > mostStep * line.front().pitch;
             });
             end = end == rows.end() ? end : end + 1;
