@@ -19,8 +19,8 @@ namespace PdfService {
 using CIcons = std::map<std::string, std::set<char32_t>>;
 CIcons FindIcons(QPDFPageObjectHelper page);
 
-/// Gives these codes of their own, from here on, and so emoji and signs with private codes, but for fonts that write
-/// words with them.
+/// Gives these codes of their own, from here on, and so signs with private codes, but for fonts that write words with
+/// them.
 constexpr char32_t FirstIcon = 0x100000;
 void MarkIcons(const CIcons& icons, const VObj::CArray<PdfReader::CFont>& fonts,
                VObj::CArray<PdfReader::CLetter>& letters);
