@@ -25,12 +25,12 @@ bool AreOnGrid(const CPiece& one, const CPiece& other) {
     return std::abs(one.pitch - other.pitch) < 0.05 * one.pitch && std::abs(places - std::round(places)) < most;
 }
 
-/// Whether all words of a line, and nothing else, were typed. Other fonts may have their words a little higher or lower,
-/// so that these seem to stand in a line of their own.
+/// Whether all words of a line, and nothing else, were typed. Other fonts may have their words a little higher or
+/// lower, so that these seem to stand in a line of their own.
 bool IsTypedLine(const CRow& line, const CPieces& pieces) {
     const VObj::CRect place = GetFrame(line);
-    return std::ranges::all_of(
-               line, [&](const CPiece& word) { return word.pitch > 0 && AreOnGrid(line.front(), word); }) &&
+    return std::ranges::all_of(line,
+                               [&](const CPiece& word) { return word.pitch > 0 && AreOnGrid(line.front(), word); }) &&
            std::ranges::none_of(pieces, [&](const CPiece& piece) {
                return IsText(piece) && piece.pitch == 0 && CoversMost(place, piece.rect);
            });
