@@ -67,7 +67,7 @@ bool HasNoCharacter(char32_t code) {
     constexpr std::u32string_view bullets = U"\uF0A7\uF0B7";
     const bool isOfLetters = (code >= 0xF6BE && code < 0xF800) || (code >= 0xF8E5 && code < 0xF8FF);  // of other kinds
     const bool isPrivate = (code >= 0xE000 && code < 0xF900) || code >= 0xF0000;
-    return (isPrivate && !isOfLetters && bullets.find(code) == bullets.npos);
+    return isPrivate && !isOfLetters && bullets.find(code) == bullets.npos;
 }
 
 /// A word, from one letter to the one behind it.
