@@ -2039,6 +2039,11 @@ TEST(WordExport, LinesLookAsTheyWereDrawn) {
     }
     drawn.Fill({200, 700, 204, 954}, 0);
     drawn.Fill({676, 700, 680, 954}, 0);
+    draw({200, 1700, 680, 1720});
+    page.AddParagraph(1700, {{u"a thick box", 260, 1800}});
+    draw({200, 1880, 680, 1900});
+    drawn.Fill({200, 1700, 220, 1900}, 0);
+    drawn.Fill({660, 1700, 680, 1900}, 0);
     page.picture = drawn.MakeDocument();
     const auto write = [&](EFormat format, const char* part) {
         return Write(format, MakeWordParams(Word::Columns), *document)[part];
@@ -2054,7 +2059,7 @@ TEST(WordExport, LinesLookAsTheyWereDrawn) {
     }
     EXPECT_THAT(looks, ElementsAre("1 single 7 auto ", "1 dashed 7 auto ", "1 single 22 0000C8 ",
                                    "4 single 7 auto a notice", "4 single 7 auto and what it says", "4 single 7 auto  ",
-                                   "1 single 7 auto ", "1 single 7 auto "));
+                                   "1 single 7 auto ", "1 single 7 auto ", "4 single 38 auto a thick box"));
     const std::string odt = write(EFormat::Odt, "content.xml");
     EXPECT_THAT(odt, HasSubstr("fo:border-top='0.95pt dashed #000000'"));
     const CXmlElement content = Tests::ReadXml(odt);
@@ -2124,7 +2129,7 @@ TEST(WordExport, BoxesKeepPaleGroundsWithinTheirLines) {
 
 TEST(WordExport, FramesAroundTextsSideBySideAreWhole) {
     for (const bool isTable : {true, false}) {
-        constexpr int thick = 4;
+        const int thick = isTable ? 4 : 20;
         const VObj::CRect frame{200, 300, 1400, 500};
         Tests::CDrawnPage drawn({2480, 3508});
         const auto document = VObj::Make<CExportedDocument>();
@@ -2160,6 +2165,7 @@ TEST(WordExport, FramesAroundTextsSideBySideAreWhole) {
             for (const CXmlElement* const borders : cell->FindAll("w:tcBorders")) {
                 for (const CXmlElement& border : borders->children) {
                     textsAt[border.name] += border.Get("w:val") == "single" ? cell->text + "|" : "";
+                    EXPECT_EQ(border.Get("w:sz"), isTable ? "8" : "36");
                 }
             }
         }

@@ -83,8 +83,38 @@ void Sharpen(CStroke& stroke, CBlockColor ground) {
 
 }  // namespace
 
+/// How thick a line is that begins at an edge, goes on downwards, and has the same ground on both sides; else 0.
+static int32_t FindThickness(const CPageColors& colors, int32_t x, int32_t edge, int32_t resolution) {
+    const int32_t near = resolution / 30;
+    const int32_t most = resolution / 8;
+    const auto isSame = [&](int32_t depth, int32_t other) {
+        return TextLayout::GetDistance(colors.Get(x, edge + depth), colors.Get(x, edge + other)) < LeastContrast;
+    };
+    if (isSame(-near, near) || !isSame(near / 3, near) || !isSame(near * 2 / 3, near)) {
+        return 0;
+    }
+    int32_t depth = near;
+    while (depth < most && isSame(depth, near)) {
+        ++depth;
+    }
+    return isSame(-near, depth + near / 3) && isSame(-near, depth + near) ? depth : 0;
+}
+
+int32_t FindFrameThickness(const CPage& page, const CRect& frame) {
+    constexpr int32_t count = 16;
+    const CPageColors colors(page);
+    std::array<int32_t, count> found{};
+    for (int32_t i = 0; i < count; ++i) {
+        const int32_t x = frame.left + Width(frame) * (2 * i + 1) / (2 * count);
+        found[static_cast<std::size_t>(i)] = FindThickness(colors, x, frame.top, page.resolution);
+    }
+    std::ranges::nth_element(found, found.begin() + count / 2);
+    return found[count / 2] * 3 < Height(frame) ? found[count / 2] : 0;
+}
+
 CStroke FindFrameStroke(const CPage& page, const CRect& frame) {
-    return FindStroke(page, {frame.left, frame.top, frame.right, frame.top + page.resolution / 20});
+    const int32_t height = std::max(page.resolution / 20, FindFrameThickness(page, frame) + page.resolution / 100);
+    return FindStroke(page, {frame.left, frame.top, frame.right, frame.top + height});
 }
 
 CStroke FindStroke(const CPage& page, const CRect& line) {

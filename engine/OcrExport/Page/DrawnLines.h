@@ -17,6 +17,8 @@ struct CStroke {
 
 /// The usual one where the page has no picture.
 CStroke FindStroke(const CPage& page, const VObj::CRect& line);
+/// How thick the lines around a place are if they are thicker than most, in pixels; else 0.
+int32_t FindFrameThickness(const CPage& page, const VObj::CRect& frame);
 /// That of the lines around a place.
 CStroke FindFrameStroke(const CPage& page, const VObj::CRect& frame);
 

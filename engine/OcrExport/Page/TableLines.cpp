@@ -17,13 +17,13 @@ struct CSeenLine {
 };
 
 /// Looks for what lies between a cell and the next one, other than both. Letters close to it are no part of it.
-CSeenLine CrossEdge(const CPageColors& colors, int32_t x, int32_t edge, int32_t reach) {
+CSeenLine CrossEdge(const CPageColors& colors, int32_t x, int32_t begin, int32_t end) {
     constexpr int32_t leastContrast = 12;
-    const CBlockColor above = colors.Get(x, edge - reach);
-    const CBlockColor below = colors.Get(x, edge + reach);
+    const CBlockColor above = colors.Get(x, begin);
+    const CBlockColor below = colors.Get(x, end);
     CSeenLine darkest;
     CSeenLine crossing;
-    for (int32_t y = edge - reach; y < edge + reach; ++y) {
+    for (int32_t y = begin; y < end; ++y) {
         const CBlockColor seen = colors.Get(x, y);
         const int32_t contrast = std::min(TextLayout::GetDistance(seen, above), TextLayout::GetDistance(seen, below));
         if (contrast <= leastContrast) {
@@ -52,7 +52,7 @@ CSeenLine GetMiddle(CSeenLines& crossings) {
 CStroke ChooseStroke(const CSeenLine& line, const CSeenLines& crossings, int32_t resolution) {
     constexpr int32_t darkest = 50;
     constexpr int32_t leastTint = 30;
-    constexpr std::array widths{5, 10, 15, 20, 30, 45, 60};
+    constexpr std::array widths{5, 10, 15, 20, 30, 45, 60, 90, 120};
     TextLayout::CColorCounts colors;
     for (const CSeenLine& crossing : crossings) {
         colors.Add(crossing.color, crossing.ink > 0 ? 1 : 0);
@@ -73,8 +73,13 @@ CTableLines FindTableLines(const CPage& page, const CBlock& table) {
     const CPageColors colors(page);
     CSeenLines all;
     std::map<int32_t, CSeenLines> byEdge;
-    const auto cross = [&](int32_t x, int32_t y, int32_t edge) {
-        const CSeenLine crossing = CrossEdge(colors, x, y, page.resolution / 30);
+    const int32_t reach = page.resolution / 30;
+    // In tables of several rows, a low one with a ground would look like a thick line.
+    const bool isOneRow = std::ranges::all_of(
+        table.cells, [](const CTableCell& cell) { return cell.grid.top == 0 && cell.grid.bottom == 1; });
+    const int32_t thickness = isOneRow ? FindFrameThickness(page, table.rect) : 0;
+    const auto cross = [&](int32_t x, int32_t begin, int32_t end, int32_t edge) {
+        const CSeenLine crossing = CrossEdge(colors, x, begin - reach, end + reach);
         byEdge[edge].push_back(crossing);
         if (crossing.ink > 0) {
             all.push_back(crossing);
@@ -84,9 +89,9 @@ CTableLines FindTableLines(const CPage& page, const CBlock& table) {
         const VObj::CRect& rect = cell.content.rect;
         const int32_t inside = (rect.right - rect.left) / 8;
         for (const int32_t x : {rect.left + inside, rect.right - inside}) {
-            cross(x, rect.bottom, cell.grid.bottom);
+            cross(x, rect.bottom - thickness, rect.bottom, cell.grid.bottom);
             if (cell.grid.top == 0) {
-                cross(x, rect.top, 0);
+                cross(x, rect.top, rect.top + thickness, 0);
             }
         }
     }

@@ -42,7 +42,14 @@ static Kavari::CBlockColor MakeNearlyEqual(Kavari::CBlockColor color) {
 
 /// The paragraphs of a box have the same indents: programs would else give each a box of its own.
 CWordWriter::CBox CWordWriter::MakeBox(const CPage& page, const CBlock& block, const CBand::CColumn& column) {
-    const CRect frame = page.ToTwips(block.frame);
+    CBox made;
+    made.ground = block.ground;
+    made.frame.stroke = block.hasLines ? FindFrameStroke(page, block.frame) : CStroke{5, block.ground};
+    CRect frame = page.ToTwips(block.frame);
+    constexpr int32_t thick = 30;
+    if (const int32_t width = made.frame.stroke.width; width > thick) {  // others take hardly any room
+        frame = {frame.left + width, frame.top + width, frame.right - width, frame.bottom - width};
+    }
     const CRect columnEdges = page.ToTwips({column.left, 0, column.right, 0});
     // Letters of another font may be wider, and a single line stays one: rather the box becomes wider, too.
     const auto getSpare = [](const CRect& rect) { return (rect.right - rect.left) / 12; };
@@ -55,10 +62,7 @@ CWordWriter::CBox CWordWriter::MakeBox(const CPage& page, const CBlock& block, c
         right = isWidened ? std::max(right, rect.right + getSpare(rect)) : right;
     }
     const auto limit = [](int32_t distance) { return std::clamp(distance, 0, CFrame::MostDistance); };
-    CBox made;
     CRect& distances = made.frame.distances;
-    made.ground = block.ground;
-    made.frame.stroke = block.hasLines ? FindFrameStroke(page, block.frame) : CStroke{5, block.ground};
     if (!block.paragraphs.empty()) {
         const CMeasures last = Measure(page, block.paragraphs.back());
         const auto lineCount = static_cast<int32_t>(block.paragraphs.back().lines.size());
