@@ -7,25 +7,51 @@ namespace Drawings {
 
 namespace {
 
-/// Of the line of text that has words right before and behind a drawn line, and none above it.
-std::optional<CPlace> FindLineAround(const CPlace& drawn, const std::vector<CPlace>& words) {
-    constexpr double near = 1.5;  // in heights of a word
+/// The words of a line of text that stand right before and behind a drawn line.
+struct CNeighbours {
     std::optional<CPlace> before;
     std::optional<CPlace> behind;
+};
+
+/// None if a word stands on the drawn line.
+CNeighbours FindNeighbours(const CPlace& drawn, const std::vector<CPlace>& words) {
+    constexpr double near = 1.5;  // in heights of a word
+    CNeighbours found;
     for (const CPlace& word : words) {
         const double height = Height(word);
-        if (drawn.top < word.top + height / 2 || drawn.bottom > word.bottom + height / 5) {
+        const double depth = drawn.bottom - word.bottom;
+        if (drawn.top < word.top + height / 2 || depth > height / 2) {
             continue;
         }
-        if (word.right < drawn.left + 1) {
-            before = drawn.left - word.right < near * height ? word : before;
-        } else if (word.left > drawn.right - 1) {
-            behind = word.left - drawn.right < near * height ? word : behind;
-        } else {
-            return std::nullopt;
+        const bool isBefore = word.right < drawn.left + 1;
+        if (!isBefore && word.left <= drawn.right - 1) {
+            return {};
+        }
+        const double distance = isBefore ? drawn.left - word.right : word.left - drawn.right;
+        if (depth > height / 5 || distance > near * height) {  // what is filled in may stand higher, but no neighbour
+            continue;
+        }
+        if (isBefore && (!found.before || word.right > found.before->right)) {
+            found.before = word;
+        } else if (!isBefore && (!found.behind || word.left < found.behind->left)) {
+            found.behind = word;
         }
     }
-    return before && behind ? std::optional(Joined(*before, *behind)) : std::nullopt;
+    return found;
+}
+
+/// Whether a drawn line stands among words as one of them, and is no part of a table. Longer ones at the end of a text
+/// are lines of the page.
+bool IsWord(const CPlace& drawn, const CNeighbours& texts, const std::vector<CDrawnShape>& shapes) {
+    constexpr double longestAtEnd = 36;
+    constexpr double widestGap = 0.5;  // in heights of a word
+    const bool isBehind = texts.before && drawn.left - texts.before->right < widestGap * Height(*texts.before);
+    const bool isBefore = texts.behind && texts.behind->left - drawn.right < widestGap * Height(*texts.behind);
+    const auto goesOn = [&, around = Widened(drawn, 1)](const CDrawnShape& shape) {
+        return shape.kind == CDrawnShape::EKind::Line && Touch(shape.place, around) && !Holds(around, shape.place);
+    };
+    return (Width(drawn) > longestAtEnd ? isBehind && isBefore : isBehind || isBefore) &&
+           std::ranges::none_of(shapes, goesOn);
 }
 
 /// Whether the text's next line, or the one before, goes on above or below the place. In forms there is room, or
@@ -59,13 +85,17 @@ std::vector<CPlace> FindDrawnBlanks(const std::vector<CDrawnShape>& shapes, cons
         }
     }
     std::vector<CPlace> blanks;
-    if (lines.size() * words.size() > mostSteps) {
+    if (lines.size() * (words.size() + shapes.size()) > mostSteps) {
         return blanks;
     }
     for (const CPlace& drawn : lines) {
-        const std::optional<CPlace> line = FindLineAround(drawn, words);
-        if (line && IsInParagraph(drawn, *line, words)) {
-            blanks.push_back({drawn.left, line->top, drawn.right, line->bottom});
+        const CNeighbours texts = FindNeighbours(drawn, words);
+        const auto& [before, behind] = texts;
+        if (before || behind) {
+            const CPlace line = before && behind ? Joined(*before, *behind) : before ? *before : *behind;
+            if ((before && behind && IsInParagraph(drawn, line, words)) || IsWord(drawn, texts, shapes)) {
+                blanks.push_back({drawn.left, line.top, drawn.right, line.bottom});
+            }
         }
     }
     return blanks;

@@ -1260,6 +1260,14 @@ TEST_F(DigitalPages, HaveTheLinesThatAreDrawnToWriteOnInTexts) {
                                   Write("was received by us, unless it is lost on its way here.", 60, 186) +
                                   "180 199 74 .5 re f " + Write(Story, 60, 150);
     EXPECT_THAT(Read({.content = content, .entries = Page}), testing::ContainsRegex("within _{8,} days after"));
+    const VObj::CString questions = Write("How much", 60, 260) + "120 259 24 .5 re f " +
+                                    Write("would it be?", 147, 260) + "60 219 24 .5 re f " +
+                                    Write("/5 points", 86, 220) + Write("The planet", 60, 180) + "124 179 60 .5 re f " +
+                                    Write("Mars", 140, 182, 9) + Write("is red.", 188, 180);
+    const VObj::CString read = Read({.content = questions, .entries = Page});
+    EXPECT_THAT(read, testing::ContainsRegex("How much _{5,} would it be"));
+    EXPECT_THAT(read, testing::ContainsRegex("_{5,} ?/5 points"));
+    EXPECT_THAT(read, testing::HasSubstr("Mars"));  // stands where one was to write
 }
 
 TEST_F(DigitalPages, HaveSmallDrawingsInTheLinesOfTheirNames) {
