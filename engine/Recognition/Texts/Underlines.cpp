@@ -13,10 +13,12 @@ using TextLayout::CRecognizedLine;
 using TextLayout::CRecognizedText;
 using TextLayout::CRecognizedWord;
 
-/// Where the letters and digits of a word stand on the straight page; a comma behind it is rarely underlined.
+/// A word with letters or digits, on the straight page.
 struct CUnderlinedWord {
     CRecognizedWord* word = nullptr;
+    /// Where these stand: a comma behind them is rarely underlined.
     VObj::CRect rect;
+    VObj::CRect rectWithMarks;
     int32_t letterCount = 0;
 };
 
@@ -71,7 +73,11 @@ public:
             while (IsBlack(at, top)) {
                 --top;
             }
-            if (y - top > size * 11 / 10) {
+            int32_t bottom = y;
+            while (IsBlack(at, bottom)) {
+                ++bottom;
+            }
+            if (std::max(y - top, bottom - y) > size * 11 / 10) {
                 return true;
             }
         }
@@ -150,12 +156,16 @@ VObj::CArray<CUnderlinedWord> FindWords(const CRecognizedText& placed, const CRe
     VObj::CArray<CUnderlinedWord> words;
     const auto first = std::ranges::upper_bound(text.words, line.begin, {}, &CRecognizedWord::end);
     for (auto word = first; word != text.words.end() && word->begin < line.end; ++word) {
-        CUnderlinedWord found{&*word, {}, 0};
+        CUnderlinedWord found{&*word, {}, {}, 0};
         for (int32_t at = std::max(found.word->begin, line.begin); at < std::min(found.word->end, line.end); ++at) {
             const VObj::CRect& rect = placed.chars[static_cast<std::size_t>(at)].rect;
+            const auto add = [&](VObj::CRect& whole) { whole = whole.IsEmpty() ? rect : Joined(whole, rect); };
+            if (!rect.IsEmpty()) {
+                add(found.rectWithMarks);
+            }
             if (!rect.IsEmpty() && !TextLayout::IsMark(text.text[static_cast<std::size_t>(at)])) {
                 ++found.letterCount;
-                found.rect = found.rect.IsEmpty() ? rect : Joined(found.rect, rect);
+                add(found.rect);
             }
         }
         if (!found.rect.IsEmpty()) {
@@ -176,10 +186,15 @@ void MarkWords(const CStroke& stroke, int32_t size, const VObj::CArray<CUnderlin
     });
     const auto letterCount = [](int32_t count, const CUnderlinedWord& word) { return count + word.letterCount; };
     const bool isOneLetter = std::accumulate(above.begin(), above.end(), 0, letterCount) < 2;  // the foot of "g"
-    if (!above.empty() && !isOneLetter && std::abs(above.front().rect.left - stroke.left) <= tolerance &&
-        std::abs(above.back().rect.right - stroke.right) <= tolerance) {
-        for (const CUnderlinedWord& word : above) {
-            word.word->look.*hasLine = true;
+    if (above.empty() || isOneLetter) {
+        return;
+    }
+    const CUnderlinedWord& first = above.front();
+    const CUnderlinedWord& last = above.back();
+    if (stroke.left >= first.rectWithMarks.left - tolerance && stroke.left <= first.rect.left + tolerance &&
+        stroke.right >= last.rect.right - tolerance && stroke.right <= last.rectWithMarks.right + tolerance) {
+        for (CRecognizedWord* word = first.word; word <= last.word; ++word) {  // with the dashes between them
+            word->look.*hasLine = true;
         }
     }
 }
@@ -233,7 +248,8 @@ void FindUnderlines(const CStraightPage& page, bool isFromFile, CRecognizedText&
             continue;
         }
         const int32_t baseline = look.GetBaseline() - (isFromFile ? size / 4 : 0);
-        const int32_t lowest = isFromFile ? look.GetBaseline() : baseline + size / 4;  // rules stand further below
+        const int32_t lowest =
+            isFromFile ? look.GetBaseline() + size / 8 : baseline + size / 4;  // rules are further below
         const CStrokeFinder finder(page.pix.binary.get(), size, baseline + size / 24, lowest);
         for (const CStroke& stroke : finder.Find(words.front().rect.left - size, words.back().rect.right + size)) {
             const int32_t length = stroke.right - stroke.left;
