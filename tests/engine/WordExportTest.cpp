@@ -292,6 +292,28 @@ TEST(WordExport, NamesWithTextsBesideThemAreRowsOfATable) {
     }
 }
 
+/// So do years that stand alone in their column, each beside what happened then.
+TEST(WordExport, YearsWithTextsBesideThemAreRowsOfTables) {
+    const char16_t* const story = u"what was done there in all these months, told at some length";
+    for (const int shift : {0, 25}) {  // no years begin between the lines of a text
+        const auto document = VObj::Make<CExportedDocument>();
+        auto& page = document->AddPage();
+        page.AddText(1, {{u"1996", 300, 400},
+                         {u"(6 months)", 300, 450},
+                         {u"1997", 300, 500 + shift},
+                         {u"Abroad", 280, 800},
+                         {u"1999", 300, 900}});
+        page.AddText(2, {{u"A shop", 600, 400}, {story, 600, 450}, {u"A mill", 600, 500}, {story, 600, 550}});
+        page.AddText(3, {{u"A ship", 600, 900}, {story, 600, 950}});
+        const auto tables = WriteDocx(*document).FindAll("w:tbl");
+        ASSERT_EQ(tables.size(), shift == 0 ? 2u : 0u);
+        if (shift == 0) {
+            EXPECT_EQ(tables[0]->FindAll("w:tr").size(), 2u);
+            EXPECT_EQ(GetTexts(tables[1]->FindAll("w:tc")).front(), "1999");
+        }
+    }
+}
+
 static std::vector<Tests::CSampleLine> RepeatLine(const char16_t* line, int left, int top, int count) {
     std::vector<Tests::CSampleLine> lines;
     for (int i = 0; i < count; ++i) {

@@ -1,92 +1,192 @@
 #include "OcrExport/Page/NamedEntries.h"
 
+#include "OcrExport/Page/Columns.h"
 #include "OcrExport/Page/SideBySide.h"
 
 namespace OcrExport {
 
 namespace {
 
-bool IsName(const CParagraph& paragraph) {
-    constexpr std::size_t mostLines = 4;
-    const VObj::CUnicodeString text = paragraph.GetText();
-    return paragraph.lines.size() <= mostLines &&
-           (paragraph.format.alignment == TextLayout::EAlignment::Right || text.ends_with(u':'));
+using CTexts = VObj::CArray<CBlock>;
+
+const VObj::CRect& GetFirstLine(const CBlock& text) {
+    return text.paragraphs.front().lines.front().rect;
 }
 
-bool HoldsNames(const CBlock& block) {
-    constexpr std::size_t fewest = 3;
-    return IsPlainText(block) && !block.isAside && block.paragraphs.size() >= fewest &&
-           std::ranges::all_of(block.paragraphs, IsName);
+bool IsBeside(const VObj::CRect& line, const VObj::CRect& other) {
+    const int32_t middle = (line.top + line.bottom) / 2;
+    return middle >= other.top && middle <= other.bottom;
 }
 
-/// The texts beside some names; none if anything else stands there.
-VObj::CArray<const CBlock*> FindTextsBeside(const CPage& page, const CBlock& names) {
-    VObj::CArray<const CBlock*> texts;
-    for (const CBlock& block : page.blocks) {
-        if (&block == &names || block.IsUprightLine() || block.rect.top >= names.rect.bottom ||
-            block.rect.bottom <= names.rect.top) {
-            continue;
+/// Whether it ends at the right of its column, or with a colon.
+bool IsName(const CBlock& text) {
+    const CParagraph& paragraph = text.paragraphs.front();
+    return paragraph.format.alignment == TextLayout::EAlignment::Right || paragraph.GetText().ends_with(u':');
+}
+
+bool HasTextsOnly(const CBand::CColumn& column) {
+    return std::ranges::all_of(column.blocks,
+                               [](const CBlock* block) { return IsPlainText(*block) && !block->isAside; });
+}
+
+/// Each paragraph of a column as a text of its own, from top to bottom.
+CTexts Separate(const CBand::CColumn& column) {
+    CTexts texts;
+    for (const CBlock* const block : column.blocks) {
+        for (const CParagraph& paragraph : block->paragraphs) {
+            CBlock& text = texts.emplace_back(*block);
+            text.paragraphs = {paragraph};
+            FitToLines(text);
         }
-        if (!IsPlainText(block) || block.isAside || block.rect.left < names.rect.right) {
-            return {};
-        }
-        texts.push_back(&block);
     }
+    std::ranges::stable_sort(texts, {}, [](const CBlock& text) { return text.rect.top; });
     return texts;
 }
 
-/// Each paragraph as a text of its own.
-void AddParagraphs(const CBlock& block, VObj::CArray<CBlock>& texts) {
-    for (const CParagraph& paragraph : block.paragraphs) {
-        CBlock& text = texts.emplace_back(block);
-        text.paragraphs = {paragraph};
+void Append(CBlock& text, const CBlock& next) {
+    if (text.paragraphs.empty()) {
+        text = next;
+    } else {
+        text.paragraphs.push_back(next.paragraphs.front());
         FitToLines(text);
     }
 }
 
-/// Whether most texts begin beside a line of the names.
-bool BeginBesideNames(std::span<const CBlock> texts, const CBlock& names) {
-    constexpr std::ptrdiff_t fewest = 3;
-    const auto isBesideName = [&](const CBlock& text) {
-        const VObj::CRect& first = text.paragraphs.front().lines.front().rect;
-        const int32_t middle = (first.top + first.bottom) / 2;
-        return std::ranges::any_of(names.paragraphs, [=](const CParagraph& name) {
-            return std::ranges::any_of(
-                name.lines, [=](const CLine& line) { return middle >= line.rect.top && middle <= line.rect.bottom; });
+/// The left one of two columns as names of what stands in the right one.
+class CNamedEntries {
+public:
+    explicit CNamedEntries(const CBand& band) {
+        if (band.columns.size() == 2 && HasTextsOnly(band.columns[0]) && HasTextsOnly(band.columns[1])) {
+            names = Separate(band.columns[0]);
+            texts = Separate(band.columns[1]);
+            areNames = std::ranges::all_of(names, IsName);
+            areEntries = (areNames || AreMuchShorter()) && FindEntries();
+        }
+    }
+
+    /// A table for the entries below each heading, and these; nothing where both columns are texts of their own.
+    CTexts MakeTables(Kavari::CBlockColor ofDoubts) const {
+        constexpr std::size_t mostLines = 30;
+        CTexts made;
+        for (auto begin = entries.begin(); areEntries && begin != entries.end();) {
+            const auto end = std::ranges::find(begin, entries.end(), true, &CEntry::isHeading);
+            VObj::CArray<const CBlock*> parts;
+            for (const CEntry& entry : std::span(begin, end)) {
+                for (const CBlock* const part : {&entry.name, &entry.text}) {
+                    if (!part->paragraphs.empty()) {
+                        parts.push_back(part);
+                    }
+                }
+            }
+            VObj::COptional<CBlock> table = MakeTableOfTexts(parts, ofDoubts, mostLines);
+            if (!parts.empty() && !table) {
+                return {};
+            }
+            if (table) {
+                made.push_back(std::move(*table));
+            }
+            if (end != entries.end()) {
+                made.push_back(end->name);
+            }
+            begin = end == entries.end() ? end : end + 1;
+        }
+        return made;
+    }
+
+private:
+    /// One at the top of a page may go on from the last one, without a name.
+    struct CEntry {
+        int32_t top = 0;
+        CBlock name;
+        CBlock text;
+        /// One that stands between entries, with nothing beside it.
+        bool isHeading = false;
+    };
+
+    // Their paragraphs, from top to bottom.
+    CTexts names;
+    CTexts texts;
+    VObj::CArray<CEntry> entries;
+    bool areNames = false;
+    bool areEntries = false;
+
+    /// As years are, or the numbers of lines.
+    bool AreMuchShorter() const {
+        const auto count = [](const CTexts& all) {
+            std::size_t letters = 0;
+            std::ranges::for_each(all,
+                                  [&](const CBlock& text) { letters += text.paragraphs.front().GetText().size(); });
+            return letters;
+        };
+        const auto measure = [](const CTexts& all) {
+            VObj::CRect place;
+            std::ranges::for_each(all, [&](const CBlock& text) { Unite(place, text.rect); });
+            return place.right - place.left;
+        };
+        return 4 * count(names) < count(texts) && 2 * measure(names) < measure(texts);
+    }
+
+    /// Answers whether each name begins beside a text.
+    bool FindEntries() {
+        constexpr std::ptrdiff_t fewest = 3;
+        for (const CBlock& name : names) {
+            const VObj::CRect& line = GetFirstLine(name);
+            const bool goesOn = !entries.empty() && !entries.back().isHeading &&
+                                line.top - entries.back().name.rect.bottom < (line.bottom - line.top) / 2;
+            const auto beginsBeside = [&](const CBlock& text) { return IsBeside(GetFirstLine(text), line); };
+            if (std::ranges::any_of(texts, beginsBeside)) {
+                entries.push_back({line.top, name, {}});
+            } else if (goesOn) {
+                Append(entries.back().name, name);
+            } else if (std::ranges::none_of(texts, [&](const CBlock& text) { return IsBeside(line, text.rect); })) {
+                entries.push_back({line.top, name, {}, !areNames});
+            } else {
+                return false;
+            }
+        }
+        for (const CBlock& text : texts) {
+            const VObj::CRect& line = GetFirstLine(text);
+            auto next = std::ranges::upper_bound(entries, (line.top + line.bottom) / 2, {}, &CEntry::top);
+            if (next == entries.begin() || (next - 1)->isHeading) {
+                next = entries.insert(next, {line.top, {}, {}}) + 1;
+            }
+            Append((next - 1)->text, text);
+        }
+        return std::ranges::count_if(entries, [](const CEntry& entry) {
+                   return !entry.name.paragraphs.empty() && !entry.text.paragraphs.empty();
+               }) >= fewest;
+    }
+};
+
+/// The tables stand where the first block of the band did.
+void Replace(CPage& page, const CBand& band, CTexts tables) {
+    const auto isInside = [&](const CBlock& block) {
+        return std::ranges::any_of(band.columns, [&](const CBand::CColumn& column) {
+            return std::ranges::find(column.blocks, &block) != column.blocks.end();
         });
     };
-    const std::ptrdiff_t count = std::ranges::count_if(texts, isBesideName);
-    return count >= fewest && count * 4 >= std::ssize(texts) * 3;
+    CTexts blocks;
+    for (CBlock& block : page.blocks) {
+        if (isInside(block)) {
+            std::ranges::move(std::exchange(tables, {}), std::back_inserter(blocks));
+        } else {
+            blocks.push_back(std::move(block));
+        }
+    }
+    page.blocks = std::move(blocks);
 }
 
 }  // namespace
 
 void PutNamedEntriesIntoCells(CPage& page, Kavari::CBlockColor ofDoubts) {
-    for (std::size_t i = 0; i < page.blocks.size(); ++i) {
-        const CBlock& names = page.blocks[i];
-        const VObj::CArray<const CBlock*> beside =
-            HoldsNames(names) ? FindTextsBeside(page, names) : VObj::CArray<const CBlock*>();
-        VObj::CArray<CBlock> texts;
-        std::ranges::for_each(beside, [&](const CBlock* block) { AddParagraphs(*block, texts); });
-        if (!BeginBesideNames(texts, names)) {
-            continue;
-        }
-        AddParagraphs(names, texts);
-        VObj::CArray<const CBlock*> all;
-        std::ranges::transform(texts, std::back_inserter(all), [](const CBlock& text) { return &text; });
-        VObj::COptional<CBlock> table = MakeTableOfTexts(all, ofDoubts);
-        if (!table) {
-            continue;
-        }
-        VObj::CArray<CBlock> blocks;
-        for (CBlock& block : page.blocks) {
-            if (&block == &names) {
-                blocks.push_back(std::move(*table));
-            } else if (std::ranges::find(beside, &block) == beside.end()) {
-                blocks.push_back(std::move(block));
+    for (bool isChanged = true; std::exchange(isChanged, false);) {  // as the bands are others then
+        for (const CBand& band : FindBands(page)) {
+            if (CTexts tables = CNamedEntries(band).MakeTables(ofDoubts); !tables.empty()) {
+                Replace(page, band, std::move(tables));
+                isChanged = true;
+                break;
             }
         }
-        page.blocks = std::move(blocks);
     }
 }
 

@@ -221,10 +221,8 @@ bool AreLines(const CBlocks& part) {
     return std::ranges::all_of(part, [](const CBlock* block) { return block->IsLevelLine(); });
 }
 
-/// Whether there are short texts, and nothing else but lines. Right below pictures they are captions, which may be
-/// longer.
-bool AreShortTexts(const CBlocks& part, bool isBelowPicture) {
-    const std::size_t most = isBelowPicture ? 12 : 4;
+/// Whether there are texts of a few lines, and nothing else but those that are drawn.
+bool AreShortTexts(const CBlocks& part, std::size_t most) {
     const auto isShort = [=](const CBlock* block) { return IsShortText(*block, most); };
     const auto canBe = [=](const CBlock* block) { return isShort(block) || block->IsLevelLine(); };
     return std::ranges::count_if(part, isShort) > 1 && std::ranges::all_of(part, canBe);
@@ -232,6 +230,7 @@ bool AreShortTexts(const CBlocks& part, bool isBelowPicture) {
 
 /// Rows right below each other are one table, with the lines between them.
 VObj::CArray<CBlocks> JoinRows(const CPage& page, const VObj::CArray<CBlocks>& parts) {
+    constexpr std::size_t mostInCaption = 12;
     const int32_t near = page.resolution / 6;
     const auto getBottom = [](const CBlock* block) { return block->rect.bottom; };
     const auto isPicture = [](const CBlock* block) { return block->content == EContent::Picture; };
@@ -244,7 +243,7 @@ VObj::CArray<CBlocks> JoinRows(const CPage& page, const VObj::CArray<CBlocks>& p
         isOpen = isOpen && !part.empty() && part.front()->rect.top - bottom < near;
         if (isOpen && AreLines(part)) {
             lines.insert(lines.end(), part.begin(), part.end());
-        } else if (!AreShortTexts(part, isBelowPicture)) {
+        } else if (!AreShortTexts(part, isBelowPicture ? mostInCaption : MostShortLines)) {
             isOpen = false;
         } else if (std::exchange(isOpen, true)) {
             rows.back().insert(rows.back().end(), lines.begin(), lines.end());
@@ -352,8 +351,8 @@ void PutAmountsIntoCells(CPage& page, Kavari::CBlockColor ofDoubts) {
 
 }  // namespace
 
-VObj::COptional<CBlock> MakeTableOfTexts(const CBlocks& texts, Kavari::CBlockColor ofDoubts) {
-    return AreShortTexts(texts, false) ? MakeTable(texts, ofDoubts) : std::nullopt;
+VObj::COptional<CBlock> MakeTableOfTexts(const CBlocks& texts, Kavari::CBlockColor ofDoubts, std::size_t mostLines) {
+    return AreShortTexts(texts, mostLines) ? MakeTable(texts, ofDoubts) : std::nullopt;
 }
 
 void PutSideBySideIntoCells(CPage& page, Kavari::CBlockColor ofDoubts) {

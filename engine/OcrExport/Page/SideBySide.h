@@ -10,7 +10,12 @@ namespace OcrExport {
 /// fill in, which stay beside their names when somebody types.
 void PutSideBySideIntoCells(CPage& page, Kavari::CBlockColor ofDoubts);
 
-/// The same with short texts alone; nothing where they don't stand side by side, each in its own place.
-VObj::COptional<CBlock> MakeTableOfTexts(const VObj::CArray<const CBlock*>& texts, Kavari::CBlockColor ofDoubts);
+/// Of texts that are short wherever they stand.
+inline constexpr std::size_t MostShortLines = 4;
+
+/// The same with texts alone that have so few lines; nothing where they don't stand side by side, each in its own
+/// place.
+VObj::COptional<CBlock> MakeTableOfTexts(const VObj::CArray<const CBlock*>& texts, Kavari::CBlockColor ofDoubts,
+                                         std::size_t mostLines = MostShortLines);
 
 }  // namespace OcrExport
