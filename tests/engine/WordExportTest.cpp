@@ -2018,6 +2018,21 @@ TEST(WordExport, DrawingsBehindTextsHaveNoLetters) {
     EXPECT_EQ(docx.FindAll("w:shd").size(), 0u);
 }
 
+TEST(WordExport, DrawingsGoOnBetweenTheLettersOnThem) {
+    Tests::CDrawnPage drawn({2480, 3508});
+    drawn.Fill({0, 0, 2480, 600}, 180);
+    drawn.Fill({0, 0, 2450, 600}, 90);  // ends within a word
+    drawn.Fill({2466, 303, 2469, 317}, 0);
+    const auto document = VObj::Make<CExportedDocument>();
+    auto& page = document->AddPage({2480, 3508});
+    page.AddParagraph(1, {{u"Open", 2440, 300}},
+                      WithLooks([](auto& looks) { looks.backgroundColor = Kavari::CBlockColor::FromGray(135); }))
+        ->SetHasFileFonts(true);
+    page.AddParagraph(2, {{u"Closed in winter", 300, 1500}});
+    page.picture = drawn.MakeDocument();
+    EXPECT_NEAR(ReadEdgeOfPicture(*document, 310), 180, 4);
+}
+
 TEST(WordExport, DrawingsGoOnWithTheGroundBehindThem) {
     Tests::CDrawnPage drawn({1200, 1600});
     drawn.Fill({0, 0, 1200, 1600}, 240);  // as a scanner sees it

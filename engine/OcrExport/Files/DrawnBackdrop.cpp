@@ -7,6 +7,8 @@ namespace OcrExport {
 namespace {
 
 using Image::CPix;
+using Kavari::CBlockColor;
+using TextLayout::GetDistance;
 using VObj::CRect;
 
 /// What lies around a hole, the more of it the nearer it is.
@@ -96,10 +98,59 @@ private:
     }
 };
 
-uint32_t MakePixel(Kavari::CBlockColor color) {
-    l_uint32 pixel = 0;
-    composeRGBPixel(color.Red(), color.Green(), color.Blue(), &pixel);
-    return pixel;
+/// Whether the colour around a word changes at once, as where a watermark or a photo goes on behind it.
+bool IsCrossed(PIX* gray) {
+    constexpr int32_t step = 4;
+    constexpr int32_t leastContrast = 10;
+    const int32_t width = pixGetWidth(gray);
+    const int32_t height = pixGetHeight(gray);
+    const auto differs = [&](int32_t x, int32_t y, int32_t nextX, int32_t nextY) {
+        return GetDistance(GetColor(gray, x, y), GetColor(gray, nextX, nextY)) > leastContrast;
+    };
+    bool isCrossed = false;
+    for (int32_t x = step; x < width; x += step) {
+        isCrossed = isCrossed || differs(x - step, 0, x, 0) || differs(x - step, height - 1, x, height - 1);
+    }
+    for (int32_t y = step; y < height; y += step) {
+        isCrossed = isCrossed || differs(0, y - step, 0, y) || differs(width - 1, y - step, width - 1, y);
+    }
+    return isCrossed;
+}
+
+/// The strokes of a word: what is darker than all around it, or lighter, as its ink is.
+CPix FindStrokes(PIX* gray, CBlockColor ink) {
+    constexpr int32_t leastContrast = 20;
+    const CRect whole{0, 0, pixGetWidth(gray), pixGetHeight(gray)};
+    TextLayout::CColorCounts levels;
+    ForEachSample(whole, 40, 10, [&](int32_t x, int32_t y) { levels.Add(GetColor(gray, x, y)); });
+    const bool isDark = ink == Kavari::NoColor || ink.Luminance() < levels.Get().Luminance();
+    const int32_t widest = whole.bottom / 2 | 1;
+    const CPix ground = Checked(isDark ? pixCloseGray(gray, widest, widest) : pixOpenGray(gray, widest, widest));
+    const CPix contrast = Checked(pixAbsDifference(gray, ground.get()));
+    const CPix none = Checked(pixThresholdToBinary(contrast.get(), leastContrast));
+    const CPix strokes = Checked(pixInvert(nullptr, none.get()));
+    return Checked(pixDilateBrick(nullptr, strokes.get(), 5, 5));  // with their soft edges
+}
+
+/// Takes the letters out of a picture that begins at a place of the page: what lies behind them goes on.
+void EraseTexts(const CPage& page, VObj::CPoint begin, CBlockColor paper, PIX* picture) {
+    const CPix holes = Checked(pixCreate(pixGetWidth(picture), pixGetHeight(picture), 1));
+    const int32_t edge = std::max(page.resolution / 60, 1);  // letters may have shadows
+    ForEachWrittenPlace(page, [&](const CRect& rect, const std::optional<CBlockColor>& ink) {
+        const auto& [left, top, right, bottom] =
+            ClipTo(picture, {rect.left - edge - begin.x, rect.top - edge - begin.y, rect.right + edge - begin.x,
+                             rect.bottom + edge - begin.y});
+        BOX place{left, top, right - left, bottom - top, 1};
+        if (place.w <= 0 || place.h <= 0) {
+            return;
+        }
+        const CPix word = Checked(pixClipRectangle(picture, &place, nullptr));
+        const CPix gray = Checked(pixConvertRGBToLuminance(word.get()));
+        const CPix strokes = ink && IsCrossed(gray.get()) ? FindStrokes(gray.get(), *ink) : nullptr;
+        pixRasterop(holes.get(), left, top, place.w, place.h, strokes != nullptr ? PIX_SRC | PIX_DST : PIX_SET,
+                    strokes.get(), 0, 0);
+    });
+    CHoleFiller(picture, holes.get()).Fill(MakePixel(picture, paper));
 }
 
 }  // namespace
@@ -113,18 +164,11 @@ CPackedPicture PackBackdrop(const CPage& page, const CBackdrop& backdrop, const 
     const CPix seen = CutPicture(whole, inside, 1);
     const VObj::CPoint place{inside.left + begin.x, inside.top + begin.y};
     const VObj::CSize size = Image::GetPixels(seen.get()).size;
-    const uint32_t paper = MakePixel(page.ground != Kavari::NoColor ? page.ground : Kavari::WhiteColor);
-
-    const CPix holes = Checked(pixCreate(size.width, size.height, 1));
-    const int32_t edge = std::max(page.resolution / 60, 1);  // letters may have shadows
-    ForEachWrittenPlace(page, [&](const CRect& rect) {
-        pixRasterop(holes.get(), rect.left - edge - place.x, rect.top - edge - place.y,
-                    rect.right - rect.left + 2 * edge, rect.bottom - rect.top + 2 * edge, PIX_SET, nullptr, 0, 0);
-    });
-    CHoleFiller(seen.get(), holes.get()).Fill(paper);
+    const CBlockColor paper = page.ground != Kavari::NoColor ? page.ground : Kavari::WhiteColor;
+    EraseTexts(page, place, paper, seen.get());
 
     const CPix drawing = Checked(pixCreate(size.width, size.height, 32));
-    pixSetAllArbitrary(drawing.get(), paper);
+    pixSetAllArbitrary(drawing.get(), MakePixel(drawing.get(), paper));
     for (const CRect& part : backdrop.parts) {
         const int32_t left = part.left - place.x;
         const int32_t top = part.top - place.y;

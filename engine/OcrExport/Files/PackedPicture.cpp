@@ -1,7 +1,5 @@
 #include "OcrExport/Files/PackedPicture.h"
 
-#include "OcrExport/Page/PageColors.h"
-
 #include <Image/IAlgorithm.h>
 
 #include <VObj/Modules/ClassRegistry.h>
@@ -280,10 +278,7 @@ CPackedPicture PackPicture(const PIX* picture, const VObj::CRect& part, double s
 /// Takes away the ends of lines that run into a part of the page, where they stand on its ground.
 static void EraseEndsOfLines(const CPage& page, const VObj::CRect& part, double scale, Kavari::CBlockColor ground,
                              PIX* cut) {
-    l_uint32 empty = pixGetDepth(cut) == 8 ? ground.Luminance() : 0;
-    if (pixGetDepth(cut) == 32) {
-        composeRGBPixel(ground.Red(), ground.Green(), ground.Blue(), &empty);
-    }
+    const uint32_t empty = MakePixel(cut, ground);
     const auto scaled = [&](int32_t length) { return static_cast<int32_t>(std::lround(length * scale)); };
     ForEachLine(page.blocks, [&](const CLine& line, const CBlock& text) {
         // Lines of files are as high as their font, and may reach into a sign above their letters.

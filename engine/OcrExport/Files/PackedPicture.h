@@ -1,7 +1,6 @@
 #pragma once
 
-#include "Imaging/PixView.h"
-#include "OcrExport/Page/PageModel.h"
+#include "OcrExport/Page/PageColors.h"
 
 #include <Export/PictureParams.h>
 

@@ -134,7 +134,7 @@ private:
         ForEachPlace({0, 0, page.size.width, page.size.height}, [&](std::size_t i, int32_t x, int32_t y) {
             seen[i] = colors.Get(x * step + step / 2, y * step + step / 2);
         });
-        ForEachWrittenPlace(page, [&](const CRect& rect) {
+        ForEachWrittenPlace(page, [&](const CRect& rect, const auto&) {
             const CBlockColor ground = GetGround(rect);
             ForEachPlace(rect, [&](std::size_t i, int32_t, int32_t) {
                 seen[i] = ground;

@@ -4,6 +4,8 @@
 
 #include <TextLayout/Letters.h>
 
+#include <optional>
+
 namespace OcrExport {
 
 /// Finds what a file has drawn behind and beside its texts, and nothing else in the page tells: colours that run into
@@ -11,14 +13,17 @@ namespace OcrExport {
 /// last, when all else that is drawn has been found.
 void TakeBackdrops(CPage& page, Kavari::CBlockColor ofDoubts);
 
-/// Visits the places of words, and of small pictures among them.
+/// Visits the places of words with the colour of their letters, and of small pictures among them, which have none.
 template <class Visit>
 void ForEachWrittenPlace(const CPage& page, const Visit& visit) {
     ForEachLine(page.blocks, [&](const CLine& line, const CBlock&) {
-        std::ranges::for_each(line.words, [&](const CWord& word) { visit(word.rect); });
+        for (const CWord& word : line.words) {
+            visit(word.rect,
+                  word.begin < word.end ? std::optional(line.params.GetRun(word.begin).value.textColor) : std::nullopt);
+        }
         for (std::size_t i = 0; i < line.text.size(); ++i) {
             if (line.text[i] == TextLayout::SmallPicture) {
-                visit(line.chars[i].rect);
+                visit(line.chars[i].rect, std::optional<Kavari::CBlockColor>());
             }
         }
     });

@@ -35,6 +35,18 @@ inline Kavari::CBlockColor GetColor(PIX* picture, int32_t x, int32_t y) {
     }
 }
 
+/// A colour as a pixel of a picture has it.
+inline uint32_t MakePixel(const PIX* picture, Kavari::CBlockColor color) {
+    switch (Image::GetPixels(picture).type) {
+        case Image::EColorType::BlackAndWhite:
+            return color.IsLight() ? 0 : 1;
+        case Image::EColorType::Gray:
+            return color.Luminance();
+        default:
+            return uint32_t{color.Red()} << 24 | uint32_t{color.Green()} << 16 | uint32_t{color.Blue()} << 8;
+    }
+}
+
 /// The colours of a page's picture, at places of the page; white outside of it, and where there is none.
 class CPageColors {
 public:
