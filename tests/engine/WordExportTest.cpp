@@ -2648,6 +2648,21 @@ TEST(WordExport, StripesAroundTextsStandOnAllPages) {
     EXPECT_THAT(Write(EFormat::Rtf, MakeWordParams(Word::Columns), *document)["file"], HasSubstr("{\\header "));
 }
 
+TEST(WordExport, PaleStripesOfFilesStay) {
+    Tests::CDrawnPage drawn({2480, 3508});
+    drawn.Fill({300, 3000, 2200, 3300}, 245);
+    const auto document = VObj::Make<CExportedDocument>();
+    auto& page = document->AddPage({2480, 3508});
+    page.AddParagraph(1, {{u"Open from Tuesday to Sunday", 300, 400}})->SetHasFileFonts(true);
+    page.AddBlock(u"DocumentProcessing.SeparatorBlock", 2, {300, 2996, 2200, 3001});  // along its edge
+    page.picture = drawn.MakeDocument();
+    auto docx = Write(EFormat::Docx, MakeWordParams(Word::Columns), *document);
+    const CXmlElement header = Tests::ReadXml(docx["word/header1.xml"]);
+    ASSERT_EQ(header.FindAll("v:rect").size(), 1u);
+    EXPECT_EQ(header.FindAll("v:rect")[0]->Get("fillcolor"), "#F5F5F5");
+    EXPECT_THAT(docx["word/document.xml"], HasSubstr("w:pBdr"));
+}
+
 TEST(WordExport, ColoredPaperStaysBehindItsTextButNoneOfAScan) {
     constexpr VObj::CRect whole{0, 0, 2480, 3508};
     Tests::CDrawnPage drawn({2480, 3508});

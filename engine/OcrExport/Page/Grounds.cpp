@@ -444,9 +444,11 @@ void TakeGrounds(CPage& page, CBlockColor ofDoubts, bool keepPlaces) {
     page.grounds = FindSideGrounds(page);
     page.stripes = FindStripes(page);
     std::erase_if(page.blocks, [&](const CBlock& block) {
-        return block.content == EContent::Separator && !block.IsBox() &&
+        const auto& [left, top, right, bottom] = block.rect;
+        const CRect middle{(left + right) / 2, (top + bottom) / 2, (left + right) / 2 + 1, (top + bottom) / 2 + 1};
+        return block.content == EContent::Separator && !block.IsBox() &&  // others may end at a line of their own
                std::ranges::any_of(page.stripes,
-                                   [&](const CPageGround& stripe) { return Touches(stripe.rect, block.rect); });
+                                   [&](const CPageGround& stripe) { return Touches(stripe.rect, middle); });
     });
     DivideByGrounds(page, grounds);
     CSharedColors known;

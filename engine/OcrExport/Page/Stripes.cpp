@@ -30,9 +30,11 @@ public:
             }
         }
         std::ranges::for_each(page.grounds, [this](const CPageGround& ground) { Take(ground.rect); });
+        const bool isFromFile = std::ranges::any_of(page.blocks, &CBlock::hasFileFonts);
+        const int32_t leastContrast = isFromFile ? 8 : 40;  // scans have shadows
         for (int32_t y = 0; y < height; ++y) {
             for (int32_t x = 0; x < width; ++x) {
-                if (At(x, y) != EPlace::Taken && GetDistance(GetColor(x, y), paper) > LeastContrast) {
+                if (At(x, y) != EPlace::Taken && GetDistance(GetColor(x, y), paper) > leastContrast) {
                     At(x, y) = EPlace::Colored;
                 }
             }
@@ -56,7 +58,6 @@ public:
     }
 
 private:
-    static constexpr int32_t LeastContrast = 40;
     static constexpr int32_t Soft = 1;  // steps at the edge of the paper that scans leave pale
     enum class EPlace : uint8_t { Paper, Colored, Done, Taken };
     /// In steps.
