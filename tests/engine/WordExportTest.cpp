@@ -1850,6 +1850,9 @@ TEST(WordExport, PlacesToFillInAreTabsWithLines) {
     page.AddParagraph(27, {{u"What is said of the weather in the last part of the story", 200, 2200},
                            {u"and of the harbour?", 200, 2230}});
     draw(410, 2252, 770);
+    page.AddParagraph(28, {{u"2.                    is what it is called.", 200, 2300}},
+                      [](auto& paragraph) { paragraph.format.listLevel = 0; });
+    draw(240, 2322, 400);
     const auto write = [&](EFormat format, const char* part) {
         const auto params = MakeParams<Export::CWordParams>([](auto& changed) {
             changed.layout = Word::Columns;
@@ -1877,8 +1880,10 @@ TEST(WordExport, PlacesToFillInAreTabsWithLines) {
                 ElementsAre("Name: |_", "Born on  in |__", "|__", "Town: Ashford Street: Mill Lane|Ashford_",
                             "Age: 47Born in: Ashford|47_", "Signed: Jane Miller|_Jane Miller_",
                             "The other part is called the .|_",
-                            "What is said of the weather in the last part of the story and of the harbour? |_"));
-    EXPECT_EQ(docx.FindAll("w:pBdr").size(), 4u);  // those below the titles and the names
+                            "What is said of the weather in the last part of the story and of the harbour? |_",
+                            "is what it is called.|_"));
+    EXPECT_LT(std::stoi(docx.FindAll("w:ind").back()->Get("w:hanging")), 400);  // the line begins behind the number
+    EXPECT_EQ(docx.FindAll("w:pBdr").size(), 4u);                               // those below the titles and the names
 }
 
 TEST(WordExport, BoxesKeepTheLineBetweenANameAndItsPlace) {

@@ -439,7 +439,12 @@ void CWordWriter::AddColumnItem(const CLineRoom& room, CParagraph paragraph, CPa
     const CLine& line = paragraph.lines.front();
     const auto textBegin = std::min(static_cast<std::size_t>(looks.item->markerLength), line.chars.size() - 1);
     const int32_t marker = box ? box->indent : std::max(RoundIndent(room.GetStart(line.rect)), 0);
-    const int32_t text = std::max(RoundIndent(room.GetStart(line.chars[textBegin].rect)), marker + 1);
+    const auto isPlaceToFillIn = [&](const CWord& word) {
+        return word.begin == word.end && static_cast<std::size_t>(word.begin) == textBegin;
+    };
+    const auto first = std::ranges::find_if(line.words, isPlaceToFillIn);
+    const CRect& textRect = first != line.words.end() ? first->rect : line.chars[textBegin].rect;
+    const int32_t text = std::max(RoundIndent(room.GetStart(textRect)), marker + 1);
     constexpr int32_t nearly = 120;
     VObj::COptional<int32_t> further;
     if (box) {
