@@ -47,7 +47,7 @@ VObj::CRect JoinSign(VObj::CRect sign, const CShapes& shapes, int32_t capital, i
 
 /// Letters of such a size, and what is wider, are no single signs.
 bool HasSizeOfSign(const VObj::CRect& sign, int32_t capital) {
-    return Height(sign) * 10 > 7 * capital && Height(sign) < 2 * capital && Width(sign) * 3 > capital &&
+    return Height(sign) * 3 > 2 * capital && Height(sign) < 2 * capital && Width(sign) * 3 > capital &&
            Width(sign) * 2 < 5 * capital;
 }
 
@@ -57,7 +57,7 @@ bool StandsLikeWord(const VObj::CRect& sign, int32_t capital, int32_t blank, con
     const VObj::COptional<CPlaceInLine> place =
         HasSizeOfSign(sign, capital) ? FindPlaceInLine(sign, shapes, resolution) : std::nullopt;
     return place && HasSizeOfSign(sign, place->capital) && place->before >= place->capital &&
-           place->behind * 5 > 2 * place->capital && place->behind * 100 >= blank * place->capital &&
+           place->behind * 8 > 3 * place->capital && place->behind * 100 >= blank * place->capital &&
            place->behind < 6 * place->capital && place->rise > 0 && place->rise < place->capital;
 }
 
@@ -141,6 +141,22 @@ void AddAlike(PIX* pale, const CShapes& shapes, int32_t blank, int32_t resolutio
     }
 }
 
+/// What is too pale for ink belongs to them, too, as the waves that a telephone sends out: left behind, it would be
+/// read. But no letters do. The shapes are those of ink.
+void AddPaleParts(PIX* pale, const CShapes& shapes, int32_t resolution, CShapes& pictures) {
+    if (pictures.empty()) {
+        return;
+    }
+    const CShapes all = SortShapes(FindShapes(pale), resolution);
+    for (VObj::CRect& picture : pictures) {
+        const VObj::CRect whole = JoinSign(picture, all, Height(picture), Height(picture) / 6 + 1);
+        const auto isTaken = [&](const VObj::CRect& shape) {
+            return !Common(whole, shape).IsEmpty() && Common(picture, shape).IsEmpty();
+        };
+        picture = std::ranges::none_of(shapes, isTaken) ? whole : picture;
+    }
+}
+
 /// Places that are dark all over, longer than dashes and thicker than most lines.
 CShapes FindBars(PIX* pale, int32_t resolution) {
     CShapes bars = FindShapes(FindBricks(pale, resolution / 4, std::max(resolution / 75, 2)).get());
@@ -188,6 +204,7 @@ CShapes FindSmallPictures(PIX* page, PIX* pale, CShapes shapes, int32_t resoluti
         }
     }
     AddAlike(pale, shapes, blank, resolution, pictures);
+    AddPaleParts(pale, shapes, resolution, pictures);
     return pictures;
 }
 
