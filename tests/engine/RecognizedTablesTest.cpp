@@ -2687,7 +2687,7 @@ TEST(RecognizedTables, TakesNoContentsAndNoNumberedHeadingsForRows) {
     Tests::CDrawnPage headings({1500, 1100});
     headings.WriteHeading("32", 150, 200, 0, 16);
     headings.WriteHeading("The old clock in the tower", 310, 200, 0, 16);
-    headings.WriteHeading("321", 150, 320, 0, 12);
+    headings.WriteHeading("3.2.1", 150, 320, 0, 12);
     headings.WriteHeading("Small wheels", 330, 320, 0, 12);
     headings.Write(Story, 150, 450);
     for (const Tests::CDrawnPage* const page : {&contents, &headings}) {

@@ -264,6 +264,18 @@ bool IsPoint(const VObj::CRect& mark, const CSeenLine& line) {
     return std::max(Width(mark), Height(mark)) < 0.25 * line.size && mark.top > line.baseline - 0.25 * line.size;
 }
 
+/// Whether the first word of a line has but a few letters between points, as the number of a heading does: "3.2.1".
+bool IsNumberWithPoints(const CPiece& word, const CSeenLine& line) {
+    constexpr std::ptrdiff_t fewest = 2;
+    const std::span letters(line.letters.data(), static_cast<std::size_t>(word.letterCount));
+    const auto isPoint = [&](const VObj::CRect& letter) { return IsPoint(letter, line); };
+    const std::ptrdiff_t points = std::ranges::count_if(letters, isPoint);
+    return points >= fewest && word.letterCount - points <= points + 2 && !isPoint(letters.front()) &&
+           std::ranges::adjacent_find(letters, [&](const VObj::CRect& one, const VObj::CRect& next) {
+               return isPoint(one) && isPoint(next);
+           }) == letters.end();
+}
+
 /// Whether a point ends a word, which a narrow "1" leaves far behind it.
 bool IsPointBehind(const VObj::CRect& mark, int32_t end, const CSeenLine& line) {
     return mark.left - end < 0.5 * line.size && IsPoint(mark, line);
@@ -306,6 +318,9 @@ void AddWords(const CSeenLine& line, CPieces& words) {
             IsPoint(letter, line) && !isOfColon && letter.bottom < line.baseline + 0.1 * line.size;
         words.back().beginsItem = line.isBullet || (words.back().letterCount == 1 && &letter == &line.letters.front() &&
                                                     LooksLikeBullet(letter, line));
+    }
+    if (words.size() > first) {
+        words[first].beginsItem = words[first].beginsItem || IsNumberWithPoints(words[first], line);
     }
     std::for_each(words.begin() + static_cast<std::ptrdiff_t>(first), words.end(), WidenOne);
 }
