@@ -1172,6 +1172,19 @@ TEST_F(DigitalPages, HaveListsWhoseItemsHaveParagraphs) {
     EXPECT_EQ(layout->root->children.front()->GetKind(), EBlockKind::Table);
 }
 
+TEST_F(DigitalPages, HaveClausesWithRomanNumbersInNoTable) {
+    const auto clause = [](const char* number, const char* text, int x, int y) {
+        return Write(number, x, y) + Write(text, x + 30, y);
+    };
+    Read({.content = clause("IV", "Tools", 60, 270) + Write("Hammers and nails are in the mill.", 90, 248) +
+                     clause("V", "Repairs", 60, 226) + Write("Each wheel is mended at once.", 90, 204) +
+                     clause("VI", "Visitors", 60, 182) + clause("VI.A.", "They may see the clock.", 90, 160) +
+                     clause("(ii)", "They may not touch it.", 90, 138),
+          .entries = Page});
+    EXPECT_TRUE(std::ranges::none_of(
+        layout->root->children, [](const VObj::CPtr<IBlock>& block) { return block->GetKind() == EBlockKind::Table; }));
+}
+
 TEST_F(DigitalPages, KeepSumsInTheirTables) {
     // Its name stands as close to the sum as words do.
     EXPECT_EQ(Read({.content = Write("Hammer\nSaw\nNails", 60, 260) + Write("2\n1\n90", 200, 260) +

@@ -2690,10 +2690,18 @@ TEST(RecognizedTables, TakesNoContentsAndNoNumberedHeadingsForRows) {
     headings.WriteHeading("3.2.1", 150, 320, 0, 12);
     headings.WriteHeading("Small wheels", 330, 320, 0, 12);
     headings.Write(Story, 150, 450);
-    for (const Tests::CDrawnPage* const page : {&contents, &headings}) {
+    Tests::CDrawnPage items({1500, 1100});
+    for (int item = 1; item < 6; ++item) {
+        items.Write(std::to_string(item) + ".", 170, 220 + item * 80);
+        items.Write(item % 2 == 0 ? "Hands of brass" : "Wheels for the clock in the tower", 260, 220 + item * 80);
+    }
+    items.Fill({196, 535, 202, 541}, 0);  // a speck
+    const std::pair<const char*, const Tests::CDrawnPage*> pages[] = {
+        {"contents", &contents}, {"headings", &headings}, {"items", &items}};
+    for (const auto& [name, page] : pages) {
         CWork work(*page);
         work.Analyze();
-        EXPECT_EQ(work.Find<ITableBlock>(), nullptr) << (page == &contents ? "contents" : "headings");
+        EXPECT_EQ(work.Find<ITableBlock>(), nullptr) << name;
     }
 }
 

@@ -490,6 +490,17 @@ bool CFileText::RunsIntoPicture(std::size_t index, const VObj::CRect& picture) c
     return (word.right < middle && leadsOut(false)) || (word.left > middle && leadsOut(true));
 }
 
+/// Whether clauses may have this number: "(ii)", "III", "IV.A.2.". A single letter may be a word.
+static bool IsRomanNumber(VObj::CUnicodeStringView text) {
+    text.remove_prefix(text.starts_with(u'(') ? 1 : 0);
+    text.remove_suffix(text.ends_with(u')') ? 1 : 0);
+    const std::size_t small = std::min(text.find_first_not_of(u"ivx"), text.size());
+    const std::size_t capital = std::min(text.find_first_not_of(u"IVX"), text.size());
+    const VObj::CUnicodeStringView rest = text.substr(std::max(small, capital));
+    return std::max(small, capital) > 1 &&
+           (rest.empty() || (rest.front() == u'.' && rest.find_first_not_of(u".0123456789ABCDEFGH") == rest.npos));
+}
+
 VObj::CArray<CPageItem> CFileText::GetItemsBeside(const VObj::CArray<CPageItem>& others,
                                                   const VObj::CRect& part) const {
     const AuxInfo::CPdfText& file = layer->GetText();
@@ -508,7 +519,8 @@ VObj::CArray<CPageItem> CFileText::GetItemsBeside(const VObj::CArray<CPageItem>&
             word.pitch = pitch;
             const bool isReference = text.front() == u'[' && text.back() == u']';
             const bool isTickBox = text.size() == 1 && TextLayout::IsTickSign(text.front());
-            word.beginsItem = isReference || isTickBox || TextLayout::GetMarkerLength(text + u" ") > 0;
+            word.beginsItem =
+                isReference || isTickBox || IsRomanNumber(text) || TextLayout::GetMarkerLength(text + u" ") > 0;
             word.digitCount = static_cast<int32_t>(std::ranges::count_if(text, TextLayout::IsDigit));
             word.endsSentence = VObj::CUnicodeStringView(u".!?:").find(text.back()) != VObj::CUnicodeStringView::npos;
             word.isLeader = text.find_first_not_of(u".\u2026") == VObj::CUnicodeString::npos;

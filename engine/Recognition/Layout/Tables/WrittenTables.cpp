@@ -132,6 +132,26 @@ bool IsItem(CWrittenRow row) {
     return areItems;
 }
 
+/// Whether rows are the items of a list. Between "IV" and "VI", a letter alone is a number, too. On a scan, digits may
+/// not look like some, or have a speck beside them. Both are hardly wider than most numbers of the list.
+bool AreItems(std::span<const CWrittenRow> rows) {
+    int32_t widest = 0;
+    std::ptrdiff_t balance = 0;  // of numbers and what is only like them
+    for (const CWrittenRow& row : rows) {
+        if (row.cells.size() > 1 && IsItem(row)) {
+            widest = std::max(widest, Width(row.cells.front().rect));
+            ++balance;
+        }
+    }
+    return std::ranges::all_of(rows, [&](const CWrittenRow& row) {
+        const CPiece& number = row.cells.front().lines.front();
+        const bool isClose = RoomBetween(number, row.cells.back().lines.front()) < WideBlank;
+        return IsItem(row) ||
+               (row.cells.size() == 2 && --balance >= 0 && Width(number.rect) < widest + number.size / 4 &&
+                (number.letterCount == 1 || (isClose && number.letterCount <= LongestItemNumber + 1)));
+    });
+}
+
 /// Dots lead to the page number of an entry in a contents. Others only go on to the next cell.
 bool EndsBehindDots(const CWrittenRow& row) {
     const CPieces& words = row.cells.back().lines.back().words;
@@ -186,8 +206,7 @@ bool AreTable(std::span<const CWrittenRow> rows, const VObj::CArray<VObj::CInter
                (&column == &columns.front() && ShareTheirBegins(cells, size));
     };
     return columns.size() > 1 && std::ranges::count_if(rows, hasSeveral) > 1 && !AreLinesOfText(rows) &&
-           !std::ranges::all_of(rows, IsItem) && std::ranges::count_if(columns, hasOne) * 2 <= std::ssize(columns) &&
-           std::ranges::all_of(columns, isAligned);
+           std::ranges::count_if(columns, hasOne) * 2 <= std::ssize(columns) && std::ranges::all_of(columns, isAligned);
 }
 
 /// Adds those of a row's cells that span several columns.
@@ -467,7 +486,9 @@ void AddTables(std::span<const CWrittenRow> rows, VObj::CArray<CTableGrid>& tabl
             continue;
         }
         const std::span own = rest.first(CountWithoutSums(rest, found.GetCount()));
-        if (AreTable(own, FindColumnsOfCells(own)) && !(hasEntries && AreEntries(own))) {
+        if (AreItems(own)) {  // nor is a part of them a table
+            next = begin + own.size();
+        } else if (AreTable(own, FindColumnsOfCells(own)) && !(hasEntries && AreEntries(own))) {
             const auto reachesNames = [&](const CTableGrid& other) {
                 return other.rows.back() > rows[begin - 1].GetRect().top &&
                        AreAboveEachOther(other.GetRect(), own.front().GetRect());
