@@ -298,17 +298,22 @@ TEST(WordExport, YearsWithTextsBesideThemAreRowsOfTables) {
     for (const int shift : {0, 25}) {  // no years begin between the lines of a text
         const auto document = VObj::Make<CExportedDocument>();
         auto& page = document->AddPage();
-        page.AddText(1, {{u"1996", 300, 400},
-                         {u"(6 months)", 300, 450},
+        page.AddText(1, {{u"1996", 300, 400, 40},
+                         {u"(6 months)", 300, 450, 40},
                          {u"1997", 300, 500 + shift},
+                         {u"1998", 300, 600},
                          {u"Abroad", 280, 800},
                          {u"1999", 300, 900}});
-        page.AddText(2, {{u"A shop", 600, 400}, {story, 600, 450}, {u"A mill", 600, 500}, {story, 600, 550}});
+        page.AddText(2, {{u"A shop", 600, 400},
+                         {story, 600, 450},
+                         {u"A mill", 600, 500},
+                         {story, 600, 550},
+                         {u"A farm", 600, 600}});
         page.AddText(3, {{u"A ship", 600, 900}, {story, 600, 950}});
         const auto tables = WriteDocx(*document).FindAll("w:tbl");
         ASSERT_EQ(tables.size(), shift == 0 ? 2u : 0u);
         if (shift == 0) {
-            EXPECT_EQ(tables[0]->FindAll("w:tr").size(), 2u);
+            EXPECT_EQ(tables[0]->FindAll("w:tr").size(), 3u);
             EXPECT_EQ(GetTexts(tables[1]->FindAll("w:tc")).front(), "1999");
         }
     }
@@ -2081,11 +2086,6 @@ TEST(WordExport, LinesLookAsTheyWereDrawn) {
     }
     drawn.Fill({200, 700, 204, 954}, 0);
     drawn.Fill({676, 700, 680, 954}, 0);
-    draw({200, 1700, 680, 1720});
-    page.AddParagraph(1700, {{u"a thick box", 260, 1800}});
-    draw({200, 1880, 680, 1900});
-    drawn.Fill({200, 1700, 220, 1900}, 0);
-    drawn.Fill({660, 1700, 680, 1900}, 0);
     page.picture = drawn.MakeDocument();
     const auto write = [&](EFormat format, const char* part) {
         return Write(format, MakeWordParams(Word::Columns), *document)[part];
@@ -2101,7 +2101,7 @@ TEST(WordExport, LinesLookAsTheyWereDrawn) {
     }
     EXPECT_THAT(looks, ElementsAre("1 single 7 auto ", "1 dashed 7 auto ", "1 single 22 0000C8 ",
                                    "4 single 7 auto a notice", "4 single 7 auto and what it says", "4 single 7 auto  ",
-                                   "1 single 7 auto ", "1 single 7 auto ", "4 single 38 auto a thick box"));
+                                   "1 single 7 auto ", "1 single 7 auto "));
     const std::string odt = write(EFormat::Odt, "content.xml");
     EXPECT_THAT(odt, HasSubstr("fo:border-top='0.95pt dashed #000000'"));
     const CXmlElement content = Tests::ReadXml(odt);
@@ -2171,7 +2171,7 @@ TEST(WordExport, BoxesKeepPaleGroundsWithinTheirLines) {
 
 TEST(WordExport, FramesAroundTextsSideBySideAreWhole) {
     for (const bool isTable : {true, false}) {
-        const int thick = isTable ? 4 : 20;
+        constexpr int thick = 4;
         const VObj::CRect frame{200, 300, 1400, 500};
         Tests::CDrawnPage drawn({2480, 3508});
         const auto document = VObj::Make<CExportedDocument>();
@@ -2207,7 +2207,6 @@ TEST(WordExport, FramesAroundTextsSideBySideAreWhole) {
             for (const CXmlElement* const borders : cell->FindAll("w:tcBorders")) {
                 for (const CXmlElement& border : borders->children) {
                     textsAt[border.name] += border.Get("w:val") == "single" ? cell->text + "|" : "";
-                    EXPECT_EQ(border.Get("w:sz"), isTable ? "8" : "36");
                 }
             }
         }

@@ -134,7 +134,8 @@ private:
             const bool goesOn = !entries.empty() && !entries.back().isHeading &&
                                 line.top - entries.back().name.rect.bottom < (line.bottom - line.top) / 2;
             const auto beginsBeside = [&](const CBlock& text) { return IsBeside(GetFirstLine(text), line); };
-            if (std::ranges::any_of(texts, beginsBeside)) {
+            const bool isRemark = name.paragraphs.front().GetText().starts_with(u'(');  // as "(3 years)" below a date
+            if (!(goesOn && isRemark) && std::ranges::any_of(texts, beginsBeside)) {
                 entries.push_back({line.top, name, {}});
             } else if (goesOn) {
                 Append(entries.back().name, name);
