@@ -77,7 +77,7 @@ constexpr bool IsSquareLetter(char16_t letter) {
 }
 
 /// How high small capitals are against others.
-constexpr double SmallCapitals = 0.78;
+constexpr double ShareOfSmallCapitals = 0.78;
 
 /// Letters are spread that stand farther apart than so many heights of tall ones: typewriters leave them less room.
 constexpr double LeastSpread = 1.12;
@@ -246,7 +246,7 @@ public:
                             : digits > 1.25 * small      ? digits
                             : !smallHeights.empty()      ? 0
                             : !descendingHeights.empty() ? MiddleOf(descendingHeights)
-                                                         : MiddleOf(smallCapitalHeights) / SmallCapitals;
+                                                         : MiddleOf(smallCapitalHeights) / ShareOfSmallCapitals;
         return {small, tall, MedianOf(steps)};
     }
 
