@@ -1189,6 +1189,23 @@ TEST(WordExport, PagesBehindColumnsHaveTheirTitles) {
         << docx;
 }
 
+TEST(WordExport, ListsBelowColumnsGoOnOverleaf) {
+    for (const bool isList : {false, true}) {
+        const auto document = VObj::Make<CExportedDocument>();
+        const auto makeItem = [=](auto& paragraph) { paragraph.format.listLevel = isList ? 0 : -1; };
+        auto& page = document->AddPage();
+        page.AddParagraph(1, {{u"Print and Copy", 200, 300}, {u"of Exeter", 200, 350}});
+        page.AddParagraph(2, {{u"Invoice", 1200, 300}});
+        for (int32_t top = 500; top <= 3200; top += 90) {
+            page.AddParagraph(top, {{u"• This line is as long as the page is wide, and ends there.", 200, top}},
+                              makeItem);
+        }
+        document->AddPage().AddParagraph(
+            3, {{u"• This line is as long as the page is wide, and ends there.", 200, 300}}, makeItem);
+        EXPECT_EQ(WriteDocx(*document).FindAll("w:sectPr").size(), isList ? 2u : 3u);
+    }
+}
+
 /// A text that people add to may move pages to the other side, but no section may end with each page.
 TEST(WordExport, LeftAndRightPagesHaveTheirOwnTitles) {
     const auto document = VObj::Make<CExportedDocument>();

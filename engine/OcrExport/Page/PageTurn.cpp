@@ -5,6 +5,10 @@
 
 namespace OcrExport {
 
+static bool IsItem(const CParagraph& paragraph) {
+    return paragraph.format.listLevel.value_or(-1) >= 0;
+}
+
 static bool EndsSentence(const CParagraph& paragraph) {
     const VObj::CUnicodeString text = paragraph.GetText();
     return text.empty() || text.back() == u';' || TextLayout::EndsSentence(text);
@@ -21,8 +25,8 @@ static bool IsUnfinished(const CParagraph& end, const CParagraph& next) {
 /// before the text's edge.
 static bool IsCut(const CParagraph& end, int32_t right, const CParagraph& next) {
     using TextLayout::EStyleRole;
-    if (end.role != EStyleRole::Text || next.role != EStyleRole::Text || next.format.listLevel.value_or(-1) >= 0 ||
-        end.runs.empty() || next.runs.empty() || next.lines.front().words.empty()) {
+    if (end.role != EStyleRole::Text || next.role != EStyleRole::Text || IsItem(next) || end.runs.empty() ||
+        next.runs.empty() || next.lines.front().words.empty()) {
         return false;
     }
     const TextLayout::CCharParams& looks = end.runs.back().params;
@@ -40,6 +44,10 @@ static bool IsCut(const CParagraph& end, int32_t right, const CParagraph& next) 
 
 bool CPageTurn::EndsOpen() const {
     return end && end->role == TextLayout::EStyleRole::Text && !EndsSentence(*end);
+}
+
+bool CPageTurn::EndsInList() const {
+    return end && IsItem(*end);
 }
 
 bool CPageTurn::EndsOpenWith(const CParagraph& paragraph) const {

@@ -11,6 +11,8 @@ public:
     void Mark(CPage& page);
     /// Whether the last page ends in the middle of a sentence.
     bool EndsOpen() const;
+    /// Whether its last paragraph is an item of a list, of which others may follow overleaf.
+    bool EndsInList() const;
     /// Whether it does so with this paragraph, where the next word had no room: the rest may stand overleaf.
     bool EndsOpenWith(const CParagraph& paragraph) const;
 

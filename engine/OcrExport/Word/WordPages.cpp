@@ -105,7 +105,7 @@ const CBlock* CWordWriter::FindLastTable(const CBand& last) {
 }
 
 /// Whether the next page may belong to the section that this one ends with. The sections above it have to leave the
-/// same room below, which isn't known yet: so only a full page can have some, whose text or table goes on.
+/// same room below, which isn't known yet: so only a full page can have some, whose text, list or table goes on.
 bool CWordWriter::CanRunOn(const CPage& page, const VObj::CArray<CBand>& bands, CSectionLooks& looks) const {
     if (bands.back().columns.size() > 1) {
         return false;
@@ -113,7 +113,7 @@ bool CWordWriter::CanRunOn(const CPage& page, const VObj::CArray<CBand>& bands, 
     if (bands.size() > 1) {
         const int32_t bottom = FindBottom(page);
         if (page.number >= tools.pageCount || bottom < looks.paper.height * UsualEnd / 100 ||
-            (!pageTurn.EndsOpen() && FindLastTable(bands.back()) == nullptr)) {
+            (!pageTurn.EndsOpen() && !pageTurn.EndsInList() && FindLastTable(bands.back()) == nullptr)) {
             return false;
         }
         looks.margins.bottom = std::max(looks.paper.height - bottom - SpareRoom, 0);
