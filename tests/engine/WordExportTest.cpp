@@ -967,6 +967,20 @@ TEST(WordExport, PageNumbersBelowTheTextAreFooters) {
         "41");
 }
 
+TEST(WordExport, PagesOfChaptersAreCountedBehindTheirSign) {
+    for (const auto& [first, next] : {std::pair{u"5-15", u"5-16"}, {u"ES-6", u"ES-7"}}) {
+        const auto document = VObj::Make<CExportedDocument>();
+        for (const char16_t* const number : {first, next}) {
+            auto& page = document->AddPage();
+            page.AddParagraph(1, {{u"a text that is as wide as the page", 200, 300}});
+            page.AddText(2, {{number, 1200, 3200}})->SetTextKind(TextLayout::ETextKind::RunningTitle);
+        }
+        const CXmlElement body = WriteDocx(*document);
+        EXPECT_EQ(body.FindAll("w:footerReference").size(), 1u);
+        EXPECT_EQ(body.FindAll("w:pgNumType").at(0)->Get("w:start"), first == std::u16string(u"ES-6") ? "6" : "15");
+    }
+}
+
 /// The text can then become longer without moving the line onto a page of its own.
 TEST(WordExport, ALineAboveTheFooterBelongsToIt) {
     const auto document = VObj::Make<CExportedDocument>();

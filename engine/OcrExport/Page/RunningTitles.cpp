@@ -84,14 +84,27 @@ struct CNumber {
     ECounted counted = ECounted::Nothing;
 };
 
+constexpr VObj::CUnicodeStringView digits = u"0123456789";
+
+/// How much of a page's number is the sign of its chapter, as in "5-15" and "ES-6".
+std::size_t GetLengthOfChapter(VObj::CUnicodeStringView text) {
+    constexpr std::size_t longest = 3;
+    const std::size_t hyphen = std::min(text.find(u'-'), text.size());
+    const VObj::CUnicodeStringView sign = text.substr(0, hyphen);
+    const bool isSign =
+        !sign.empty() && sign.size() <= longest &&
+        (std::ranges::all_of(sign, TextLayout::IsDigit) || std::ranges::all_of(sign, TextLayout::IsCapital));
+    return isSign && hyphen + 1 < text.size() && text.find_first_not_of(digits, hyphen + 1) == text.npos ? hyphen + 1
+                                                                                                         : 0;
+}
+
 /// Those that stand alone: no parts of dates, prices or names, nor of addresses, as in "Depot, 1 High Street".
 VObj::CArray<CNumber> FindNumbers(VObj::CUnicodeStringView text) {
-    constexpr VObj::CUnicodeStringView digits = u"0123456789";
     const auto isPart = [](char16_t unit) {
         return unit == u'.' || unit == u',' || unit == u':' || TextLayout::IsLetter(unit);
     };
     VObj::CArray<CNumber> numbers;
-    for (std::size_t begin = text.find_first_of(digits); begin != text.npos;) {
+    for (std::size_t begin = text.find_first_of(digits, GetLengthOfChapter(text)); begin != text.npos;) {
         const std::size_t end = std::min(text.find_first_not_of(digits, begin), text.size());
         const auto value = VObj::Value<int32_t>(text.substr(begin, end - begin));
         const bool isAlone = (begin == 0 || !isPart(text[begin - 1])) && (end == text.size() || !isPart(text[end]));
@@ -132,11 +145,13 @@ int32_t FindPageNumber(const CPage& page) {
     VObj::CArray<int32_t> lone;
     for (const bool isAbove : {true, false}) {
         for (const CTitlePiece& piece : FindPieces(page, isAbove)) {
-            const VObj::CArray<CNumber> numbers = FindNumbers(GetText(piece));
+            const VObj::CUnicodeStringView text = GetText(piece);
+            const VObj::CArray<CNumber> numbers = FindNumbers(text);
             if (std::ranges::find(numbers, page.number, &CNumber::value) != numbers.end()) {
                 return page.number;
             }
-            if (numbers.size() == 1 && std::ranges::none_of(GetText(piece), TextLayout::IsLetter)) {
+            if (numbers.size() == 1 &&
+                std::ranges::none_of(text.substr(GetLengthOfChapter(text)), TextLayout::IsLetter)) {
                 lone.push_back(numbers.front().value);
             }
         }
