@@ -1203,6 +1203,19 @@ TEST(WordExport, PagesBehindColumnsHaveTheirTitles) {
         << docx;
 }
 
+/// They don't tell how wide the page is.
+TEST(WordExport, AFewShortLinesOverleafBelongToTheirText) {
+    const auto document = VObj::Make<CExportedDocument>();
+    std::vector<Tests::CSampleLine> text;
+    for (int32_t top = 300; top <= 3200; top += 50) {
+        text.push_back(
+            {u"These lines end much nearer to the left edge of their paper than others do, and the", 200, top});
+    }
+    document->AddPage().AddParagraph(1, text);
+    document->AddPage().AddParagraph(2, {{u"last one is short.", 200, 300}});
+    EXPECT_EQ(WriteDocx(*document).FindAll("w:sectPr").size(), 1u);
+}
+
 TEST(WordExport, ListsBelowColumnsGoOnOverleaf) {
     for (const bool isList : {false, true}) {
         const auto document = VObj::Make<CExportedDocument>();

@@ -30,6 +30,20 @@ static bool GoesOn(const CBand& first) {
     return !blocks.empty() && !blocks.front()->paragraphs.empty() && blocks.front()->paragraphs.front().format.goesOn;
 }
 
+/// Where the texts of a page end that has but single lines; nothing where others tell the edge.
+static VObj::COptional<int32_t> FindEndOfShortLines(const CPage& page) {
+    int32_t end = 0;
+    for (const CBlock& block : page.blocks) {
+        const bool isShort = std::ranges::all_of(
+            block.paragraphs, [](const CParagraph& each) { return each.lines.size() == 1 && !IsRightToLeft(each); });
+        if (block.content == EContent::Table || !isShort) {
+            return std::nullopt;
+        }
+        end = std::max(end, block.rect.right);
+    }
+    return end;
+}
+
 /// Scans of one paper lie a little more to the left or to the right, but their texts have the same edges. Those of a
 /// sheet's two sides are often some millimetres apart. Another paper has edges of its own.
 void CWordWriter::KeepEdges(CPage& page, CPage& wholePage, VObj::CArray<CBand>& bands) {
@@ -62,7 +76,10 @@ void CWordWriter::KeepEdges(CPage& page, CPage& wholePage, VObj::CArray<CBand>& 
     }
     // The last page often has only short lines. What reaches out of a text that goes on, as a box does, doesn't cut it.
     const int32_t outside = GoesOn(bands.front()) ? 2 * tolerated : tolerated;
-    const bool isInside = left >= lastLeft - outside && right <= lastRight + outside;
+    const VObj::COptional<int32_t> shortEnd =
+        std::abs(left - lastLeft) <= tolerated ? FindEndOfShortLines(page) : std::nullopt;
+    const int32_t end = shortEnd ? std::min(page.ToTwips(*shortEnd), right) : right;
+    const bool isInside = left >= lastLeft - outside && end <= lastRight + outside;
     lastLeft = isInside || std::abs(left - lastLeft) <= tolerated ? lastLeft : left;
     lastRight = isInside || std::abs(right - lastRight) <= 2 * tolerated ? lastRight : right;
     for (CBand& band : bands) {
