@@ -16,6 +16,7 @@
 #include "Recognition/Texts/LoneLetters.h"
 #include "Recognition/Texts/LookAlikes.h"
 #include "Recognition/Texts/ReadText.h"
+#include "Recognition/Texts/SeenLooks.h"
 #include "Recognition/Texts/SignShapes.h"
 #include "Recognition/Texts/TextComparison.h"
 #include "Recognition/Texts/TickCircles.h"
@@ -361,6 +362,7 @@ void CBlockReader::CompareTexts() {
     }
     VObj::CArray<TextLayout::CRecognizedText*> texts;
     VObj::CArray<TextLayout::CRecognizedText*> pictured;
+    VObj::CArray<TextLayout::CRecognizedText*> upright;
     const VObj::CArray<CTickBox> circles = FindTickCircles();
     for (CJob& job : jobs) {
         if (job.text && job.fonts.empty()) {
@@ -370,6 +372,9 @@ void CBlockReader::CompareTexts() {
             }
             texts.push_back(&*job.text);
             pictured.push_back(job.pictured ? &*job.pictured : &*job.text);
+            if (job.block->graphic.turn <= DocumentProcessing::ETurn::None) {
+                upright.push_back(pictured.back());
+            }
         }
     }
     if (texts.empty()) {
@@ -377,8 +382,8 @@ void CBlockReader::CompareTexts() {
     }
     const CStraightPage& straight = page.GetStraight(jobs.front().block->recognizerParams);
     const Ocr::CDictionary dictionary = page.GetRecognizer().GetDictionary(jobs.front().paramsId, jobs.front().script);
+    const auto toPage = [&](const VObj::CRect& rect) { return straight.placement.FromPicture(rect); };
     const auto compare = [&](std::span<TextLayout::CRecognizedText* const> some) {
-        const auto toPage = [&](const VObj::CRect& rect) { return straight.placement.FromPicture(rect); };
         TellSignsByShape(some, straight.pix.normalized.get(), toPage);
         TellLettersByShape(some, straight.pix.normalized.get(), toPage, dictionary);
         RestoreAmounts(some);
@@ -388,6 +393,7 @@ void CBlockReader::CompareTexts() {
     if (pictured != texts) {
         compare(pictured);
     }
+    TellLooks(upright, straight.pix.normalized.get(), toPage);
 }
 
 void CBlockReader::ReadJobs() {

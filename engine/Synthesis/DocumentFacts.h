@@ -2,6 +2,7 @@
 
 #include "Synthesis/DocumentWords.h"
 #include "Synthesis/FontChoice.h"
+#include "Synthesis/SeenLooks.h"
 
 #include <Kavari/OptionEnums.h>
 #include <Kavari/PageIds.h>
@@ -68,6 +69,7 @@ struct CLetterFacts {
     VObj::COptional<double> signsOfBold;
     /// See `TextLayout::CLook::HavePitch`.
     bool havePitch = false;
+    CSeenLook seen;
     /// Those that the page's own file names, with their style; 0 and empty for none.
     double fileSize = 0;
     VObj::CUnicodeString fileFont;
@@ -83,6 +85,8 @@ struct CLetterFacts {
         return fileSize != 0 ? fileSize : std::max(std::min(heights.GetSize(ofFace), largest) - excess, 0.0);
     }
     double GetSize() const { return GetSize(face.value_or(EFace::Serif)); }
+    /// Whether a network has told their look, and no file has.
+    bool AreSeen() const { return fileSize == 0 && seen.letterCount > 0; }
 };
 
 struct CParagraphFacts {

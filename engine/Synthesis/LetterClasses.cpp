@@ -103,10 +103,15 @@ double CLetterClasses::GetBoldness(double stroke, double size, EFace face, int32
     return 1 + certain * certain * (stroke - plain) / (plain - leftOut * addedInk);
 }
 
+double CLetterClasses::GetBoldness(const CParagraphFacts& paragraph, double size, EFace face) const {
+    const double measured = GetBoldness(paragraph.letters.stroke, size, face, paragraph.page);
+    return paragraph.letters.AreSeen() && paragraph.letters.seen.IsSurelyBold() ? std::max(measured, SurelyBold)
+                                                                                : measured;
+}
+
 double CLetterClasses::GetBoldnessOf(std::size_t paragraph) const {
     const CLetterClass* const letters = Find(paragraph);
-    const CParagraphFacts& own = facts.paragraphs[paragraph];
-    return letters != nullptr ? GetBoldness(own.letters.stroke, letters->GetSeenSize(), letters->face, own.page) : 0;
+    return letters != nullptr ? GetBoldness(facts.paragraphs[paragraph], letters->GetSeenSize(), letters->face) : 0;
 }
 
 /// Whether letters on scans are wider than plain ones of their kind of face, as bold ones are, and not only because
@@ -233,8 +238,7 @@ void CLetterClasses::FindLeastOfFaces() {
 
 bool CLetterClasses::IsBold(const CParagraphFacts& paragraph, double size, EFace face) const {
     const CLetterFacts& letters = paragraph.letters;
-    return letters.fileSize != 0 ? letters.isBoldInFile
-                                 : GetBoldness(letters.stroke, size, face, paragraph.page) > leastBoldness;
+    return letters.fileSize != 0 ? letters.isBoldInFile : GetBoldness(paragraph, size, face) > leastBoldness;
 }
 
 /// That of a cell of figures in a table which also has letters of another size than the usual one: as many as make them
@@ -403,7 +407,9 @@ int32_t CLetterClasses::Join(const CParagraphFacts& paragraph, EFace face, doubl
     own.face = face;
     own.highSize = letters.havePitch ? letters.GetSize(EFace::Sans) : 0;  // of a till
     own.isBold = IsBold(paragraph, own.GetSeenSize(), face);
-    own.isItalic = letters.fileSize != 0 ? letters.isItalicInFile : letters.slant >= leastSlant;
+    own.isItalic = letters.fileSize != 0 ? letters.isItalicInFile
+                   : letters.AreSeen()   ? letters.seen.IsItalic()
+                                         : letters.slant >= leastSlant;
     constexpr int32_t fewLetters = 12;
     const bool isUnsure = letters.count < fewLetters && knownSize == 0 && letters.fileSize == 0;
     double share = isUnsure ? 0.12 : 0.07;

@@ -52,7 +52,8 @@ public:
     /// How many times as thick strokes are as ordinary ones, in letters of a size and face on a page; 0 when nobody has
     /// measured any.
     double GetBoldness(double stroke, double size, EFace face, int32_t page) const;
-    /// The same of a paragraph's letters.
+    /// The same of a paragraph's letters, as if they were of a size and face.
+    double GetBoldness(const CParagraphFacts& paragraph, double size, EFace face) const;
     double GetBoldnessOf(std::size_t paragraph) const;
     /// From where on letters are bold. The few of a short paragraph are measured badly.
     double GetLeastBoldness() const noexcept { return leastBoldness; }

@@ -27,4 +27,8 @@ bool AreReceipts(const CDocumentFacts& facts);
 VObj::CArray<EFace> FindFaces(const CDocumentFacts& facts, const std::vector<char>& isBold,
                               const VObj::COptional<EFace>& known);
 
+/// On worn papers, a network isn't sure of many words: then more letters have to agree, or what was measured of strokes
+/// tells their looks.
+void WeighSeenLooks(CDocumentFacts& facts);
+
 }  // namespace Synthesis

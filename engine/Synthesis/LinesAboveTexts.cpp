@@ -74,11 +74,11 @@ VObj::CArray<CLineAboveText> FindLinesAboveTexts(const CDocumentFacts& facts, co
             const CTextFacts& block = facts.TextOf(own);
             const auto face =
                 own.letters.tellingCount >= enough && TellsFace(own.letters) ? own.letters.face : std::nullopt;
-            lines.push_back(
-                {i, classes.GetClassOf(i), own.letters.count, own.letters.GetSize(face.value_or(letters->face)),
-                 own.letters.width, classes.GetBoldness(own.letters.stroke, own.GetSize(), letters->face, own.page),
-                 own.GetLeft() - block.left, (own.GetLeft() + own.GetRight() - block.width) / 2 - block.left,
-                 IsInCapitals(own.beginning), face, FindSeries(own.beginning)});
+            lines.push_back({i, classes.GetClassOf(i), own.letters.count,
+                             own.letters.GetSize(face.value_or(letters->face)), own.letters.width,
+                             classes.GetBoldness(own, own.GetSize(), letters->face), own.GetLeft() - block.left,
+                             (own.GetLeft() + own.GetRight() - block.width) / 2 - block.left,
+                             IsInCapitals(own.beginning), face, FindSeries(own.beginning)});
         }
     }
     return lines;

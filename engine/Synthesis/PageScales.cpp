@@ -172,6 +172,7 @@ void FitSizesToLines(CDocumentFacts& facts, const CPageFacts& page) {
 void CorrectSizes(CDocumentFacts& facts, const CFontChoice& fonts) {
     constexpr double largestExcess = 0.07;
     facts.areReceipts = AreReceipts(facts);
+    WeighSeenLooks(facts);
     TakeLostSerifs(facts);
     TakeTypedFaces(facts);
     TakeHeightsOfSisters(facts);

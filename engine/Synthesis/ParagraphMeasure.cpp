@@ -62,6 +62,7 @@ void MeasureWordWidths(const CParagraph& paragraph, double scale, CLetterFacts& 
         const auto end = static_cast<std::size_t>(word.end);
         const VObj::CUnicodeStringView own = VObj::CUnicodeStringView(text.text).substr(begin, end - begin);
         const double width = scale * (text.chars[end - 1].rect.right - text.chars[begin].rect.left);
+        letters.seen.Add(word.look, std::ranges::count_if(own, [](char16_t unit) { return !IsMark(unit); }));
         letters.width += width;
         usualWidth += TextLayout::GetUsualWidth(own);
         if (word.end - word.begin < longWord ||

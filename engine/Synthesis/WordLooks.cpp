@@ -459,11 +459,18 @@ int32_t CWordLooks::FindEnd(int32_t begin, int32_t limit) const {
     return end;
 }
 
+/// What a network has told, as if it were a slant in degrees.
+static CEvidence TellItalic(const TextLayout::CWordLook& look, int32_t count) {
+    constexpr double ofItalics = 12;
+    return {GetItalicEvidence(look) * count, ofItalics * look.seen.italic / 100, count};
+}
+
 CWordLooks FindWordLooks(const TextLayout::CParagraph& paragraph, const CParagraphFacts& facts,
                          const CLetterClasses& classes, int32_t letterClass, double scale, bool isAfterBold) {
     constexpr double thickest = 2;  // what is thicker is badly measured
     const CLetterClass& own = classes.Get()[static_cast<std::size_t>(letterClass)];
     const bool areAllCapitals = IsInCapitals(paragraph.text);
+    const bool areSeen = facts.letters.AreSeen();
     VObj::CArray<CWord> words;
     ForEachWord(paragraph, [&](const CRecognizedText& text, const CRecognizedWord& word, int32_t begin, int32_t end) {
         const auto letters = VObj::CUnicodeStringView(paragraph.text)
@@ -472,7 +479,10 @@ CWordLooks FindWordLooks(const TextLayout::CParagraph& paragraph, const CParagra
             std::ranges::count_if(letters, [](char16_t letter) { return !TextLayout::IsMark(letter); }));
         const int32_t uprights = TextLayout::CountUprights(letters);
         const double stroke = areAllCapitals ? TextLayout::GetStroke(text, word) : GetStrokeAmongSmall(text, word);
-        const double boldness = classes.GetBoldness(stroke * scale, own.GetSeenSize(), own.face, facts.page);
+        const TextLayout::CSeenFont seen = areSeen ? word.look.seen : TextLayout::CSeenFont();
+        const double measured = classes.GetBoldness(stroke * scale, own.GetSeenSize(), own.face, facts.page);
+        const double boldness =
+            facts.letters.seen.tellsBold && IsSure(seen.bold) ? std::max(measured, SurelyBold) : measured;
         const int32_t slant = TextLayout::GetSlant(text, word);
         const double steeper = (slant - classes.GetLeastSlant() - 1) / 4.0;
         // The raised mark of a note makes a word seem to lean, as the strokes of a "W" do, which says nothing unless
@@ -490,11 +500,12 @@ CWordLooks FindWordLooks(const TextLayout::CParagraph& paragraph, const CParagra
         const double leaning = standsSurely  ? std::min(ownLeaning, -enoughAlone)
                                : leansSurely ? std::max(ownLeaning, enoughAlone)
                                              : ownLeaning;
-        words.push_back(
-            {begin,
-             end,
-             {0, std::min(boldness, thickest), count},
-             {canSeemToLean ? std::min(leaning, littleEvidence) : leaning, static_cast<double>(slant), uprights}});
+        const CEvidence italic{canSeemToLean ? std::min(leaning, littleEvidence) : leaning, static_cast<double>(slant),
+                               uprights};
+        words.push_back({begin,
+                         end,
+                         {0, std::min(boldness, thickest), count},
+                         seen.italic != 0 ? TellItalic(word.look, count) : italic});
     });
     const double leastOfLabel = isAfterBold ? 0.15 : 0.22;
     const bool canBeBold = classes.GetLeastBoldness() < thickest;
@@ -510,9 +521,11 @@ CWordLooks FindWordLooks(const TextLayout::CParagraph& paragraph, const CParagra
         DecideBold(words, own.isBold && usual > 0 ? std::min(least, usual - enough) : least, beginsBold);
     }
     EndAtColons(words, paragraph.text);
-    JoinLeaning(words, paragraph.text, classes.GetLeastSlant());
+    if (!areSeen) {
+        JoinLeaning(words, paragraph.text, classes.GetLeastSlant());
+    }
     JoinParted(words, paragraph.text);
-    Decide(words, &CWord::italic, own.isItalic, 2);
+    Decide(words, &CWord::italic, own.isItalic, areSeen ? facts.letters.seen.leastForItalic / 2 : 2);
     if (facts.letters.stroke > 0 && !label.isApart) {
         const bool isAllBold =
             words.size() > 1 && std::ranges::all_of(words, [](const CWord& word) { return word.bold.isMarked; });

@@ -20,7 +20,9 @@
 ///             since form 1: stem, slant,
 ///             since form 2: a bool: in other colours than the word before; if so, ink and ground,
 ///             since form 3: a bool: underlined,
-///             since form 4: the width of its letters' feet}
+///             since form 4: the width of its letters' feet,
+///             since form 5: a bool: struck out,
+///             since form 6: how bold, italic, sans and typed it seems, a byte each}
 ///         for each character of a word {steps from the one before: its right edge to left, top to top, bottom to
 ///             bottom, and from left to right; 2 * confidence + 1 if doubtful}
 ///
@@ -90,6 +92,15 @@ void SerializeLook(VObj::CArchive& archive, CWordLook& look) {
     archive.Check(look.stem >= 0 && look.slant >= 0);
 }
 
+void SerializeFont(VObj::CArchive& archive, CSeenFont& font) {
+    for (int32_t* const value : {&font.bold, &font.italic, &font.sans, &font.typed}) {
+        auto percent = static_cast<uint8_t>(*value);
+        archive.Serialize(percent);
+        archive.Check(percent <= 100);
+        *value = percent;
+    }
+}
+
 void SerializeColors(VObj::CArchive& archive, CWordColors& colors, CWordColors& before) {
     bool isChanged = colors != before;
     archive.Serialize(isChanged);
@@ -134,6 +145,9 @@ void SerializeWords(VObj::CArchive& archive, CRecognizedText& text, int32_t form
         }
         if (form >= 5) {
             archive.Serialize(word.look.isStruckOut);
+        }
+        if (form >= 6) {
+            SerializeFont(archive, word.look.seen);
         }
         before = word.end;
     }

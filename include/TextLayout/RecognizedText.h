@@ -19,7 +19,8 @@ namespace TextLayout {
 ///     2  without what is underlined
 ///     3  without the feet of letters
 ///     4  without what is struck out
-constexpr int32_t CurrentTextForm = 5;
+///     5  without what a network says of the looks of words
+constexpr int32_t CurrentTextForm = 6;
 
 struct CRecognizedChar {
     /// Empty for blanks and line ends.
@@ -40,6 +41,17 @@ struct CWordColors {
     friend auto operator<=>(const CWordColors&, const CWordColors&) = default;
 };
 
+/// What a network says of a word's font, from 1 for no to 100 for yes; all 0 when it wasn't asked.
+struct CSeenFont {
+    int32_t bold = 0;
+    int32_t italic = 0;
+    int32_t sans = 0;
+    /// Of a typewriter or the like.
+    int32_t typed = 0;
+
+    friend auto operator<=>(const CSeenFont&, const CSeenFont&) = default;
+};
+
 /// What a word's pixels tell of its font, all 0 when nobody has measured them, of its colours, and whether a line runs
 /// below it or through it.
 struct CWordLook {
@@ -52,6 +64,7 @@ struct CWordLook {
     /// The width of the feet of upright strokes, in hundredths of the strokes: serifs are wider.
     int32_t feet = 0;
     bool isStruckOut = false;
+    CSeenFont seen = {};
 
     friend auto operator<=>(const CWordLook&, const CWordLook&) = default;
 };

@@ -47,6 +47,8 @@ struct CSetting {
     bool hasBows = false;
     /// Whether the feet of its letters were measured.
     bool hasFeet = false;
+    /// Whether a network has told the looks of its words, whose strokes are all alike.
+    bool isTold = false;
     /// Small letters are capitals, too, which are lower.
     bool hasSmallCapitals = false;
     /// Those that were read as small letters.
@@ -206,13 +208,20 @@ inline void CComposedPage::AddLine(VObj::CUnicodeStringView line, const CSetting
                 wordBottom = std::max(wordBottom, recognized.chars[static_cast<std::size_t>(i)].rect.bottom);
             }
             // Those of some bold faces without serifs are hardly wider.
-            const double weight = !isBold ? 0.13 : setting.hasSerifs ? setting.boldWeight : 0.165;
+            const double weight = !isBold || setting.isTold ? 0.13 : setting.hasSerifs ? setting.boldWeight : 0.165;
             const double worn = 1 + setting.wear * (static_cast<double>(recognized.words.size() % 4) / 1.5 - 1);
             const double stroke = worn * setting.weight * weight * 0.668 * setting.size;
             recognized.words.back().look = {
                 Pixels(1000 * stroke) / (wordBottom - wordTop), isItalic ? setting.slant : 0,
                 isItalic && setting.slantedColors != TextLayout::CWordColors() ? setting.slantedColors : setting.colors,
                 isUnderlined, setting.hasFeet ? (setting.hasSerifs ? 160 : 100) : 0};
+            if (setting.isTold) {
+                const auto tell = [](bool is) { return is ? 99 : 1; };
+                const bool isTyped = setting.pitch != 0;
+                recognized.words.back().look.slant = 5;
+                recognized.words.back().look.seen = {tell(isBold), tell(isItalic), tell(!setting.hasSerifs && !isTyped),
+                                                     tell(isTyped)};
+            }
         }
         x += advance;
     }

@@ -183,6 +183,28 @@ TEST(RecognizedWords, TellsWhatWordsLookLike) {
     EXPECT_GT(italic.slant, 8);
 }
 
+/// By a network, which compares the words of a page.
+TEST(RecognizedWords, TellsBoldWords) {
+    Tests::CDrawnPage page({1500, 1000});
+    page.Write(Story, 150, 250);
+    for (const int x : {151, 152, 153}) {
+        page.Write("The old clock", x, 250);
+    }
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    const auto text = work.data->texts->GetRecognizedText(work.Find<ITextBlock>()->id);
+    VObj::CUnicodeString bold;
+    for (const TextLayout::CRecognizedWord& word : text->words) {
+        EXPECT_GT(word.look.seen.bold, 0);
+        EXPECT_LT(word.look.seen.italic, 50);
+        bold += word.look.seen.bold > 50 ? text->text.substr(static_cast<std::size_t>(word.begin),
+                                                             static_cast<std::size_t>(word.end - word.begin))
+                                         : u"";
+    }
+    EXPECT_EQ(bold, u"Theoldclock");
+}
+
 TEST(RecognizedWords, LettersWithSlantingStrokesMakeNoWordLean) {
     Tests::CDrawnPage page({1500, 1000});
     page.Write("Wendy will always wait in Vienna with Walter", 150, 250);

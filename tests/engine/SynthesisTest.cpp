@@ -1756,6 +1756,30 @@ TEST_F(Synthesis, NamesOfColumnsAreBoldAboveFewOtherCells) {
     }
 }
 
+/// Also of a single word, and whatever the strokes seem to be.
+TEST_F(Synthesis, WordsLookAsANetworkHasToldIt) {
+    Tests::CComposedPage& page = document->AddPage();
+    page.AddBlock(1, u"*Keywords* foxes that _jump_ over *dogs* and run", {.isTold = true});
+    page.AddBlock(2, u"A heading of foxes", {.isBold = true, .hasSerifs = false, .isTold = true});
+    page.AddBlock(3, u"foxes typed by dogs", {.pitch = 0.6, .isTold = true});
+    page.AddBlock(4, Body, {.isTold = true});
+    Run();
+    const auto getMarked = [&](int block, bool CCharParams::*look) {
+        VObj::CUnicodeString marked;
+        const TextLayout::CParagraph& paragraph = Paragraph(1, block);
+        for (int32_t i = 0; i < paragraph.GetLength(); ++i) {
+            marked += paragraph.params.At(i).*look ? paragraph.text[static_cast<std::size_t>(i)] : u'.';
+        }
+        return marked;
+    };
+    EXPECT_EQ(getMarked(1, &CCharParams::isBold), u"Keywords......................dogs........");
+    EXPECT_EQ(getMarked(1, &CCharParams::isItalic), u"....................jump..................");
+    EXPECT_EQ(getMarked(2, &CCharParams::isBold), u"A heading of foxes");
+    EXPECT_EQ(Paragraph(1, 1).params.At(0).fontName, u"Times New Roman");
+    EXPECT_EQ(Paragraph(1, 2).params.At(0).fontName, u"Arial");
+    EXPECT_EQ(Paragraph(1, 3).params.At(0).fontName, u"Courier New");
+}
+
 /// As the last of several sums that stand side by side with their names.
 TEST_F(Synthesis, FiguresAreBoldBesideTheirBoldName) {
     constexpr std::array texts{u"Days of holiday left", u"100,570.39", u"Net pay", u"1,570.39"};

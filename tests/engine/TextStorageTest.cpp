@@ -175,7 +175,7 @@ VObj::CPtr<ITextStorage> MakeSample() {
     storage->GetPicture(IdOf(6))->SetRegion(*region);
 
     CRecognizedText measured = Recognized({{u"bold"}});
-    measured.words[0].look = {230, 14, {{0x2010C0}, Kavari::WhiteColor}, true};
+    measured.words[0].look = {230, 14, {{0x2010C0}, Kavari::WhiteColor}, true, 0, false, {97, 2, 100, 1}};
     storage->SetRecognizedText(IdOf(7), std::move(measured), TParagraphExtraction::Normal);
     const auto text = Tests::FindText(*storage, 7);
     text->SetHasFileFonts(true);
@@ -200,7 +200,7 @@ TEST_F(TextStorage, StoresEverything) {
     EXPECT_EQ(storage->GetPicture(IdOf(6))->GetRegion()->GetBoundingRect(), (VObj::CRect{1, 2, 3, 4}));
     EXPECT_EQ(storage->GetElements().size(), 7u);
     EXPECT_EQ(storage->GetRecognizedText(IdOf(7))->words[0].look,
-              (CWordLook{230, 14, {{0x2010C0}, Kavari::WhiteColor}, true}));
+              (CWordLook{230, 14, {{0x2010C0}, Kavari::WhiteColor}, true, 0, false, {97, 2, 100, 1}}));
     EXPECT_TRUE(Text(7)->HasFileFonts());
     EXPECT_EQ(storage->GetLexicalTokens(), sample->GetLexicalTokens());
     storage->SetRecognizedText(IdOf(7), Recognized({{u"anew"}}), TParagraphExtraction::Normal);

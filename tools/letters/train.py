@@ -5,7 +5,8 @@
 
 Then, or at once with minutes=0, it learns letters that it doesn't know (further.py), which takes some minutes; so do
 models without texts in texts.py. "marks" is a network of its own for what stands small above a line or below it
-(marks.py), "signs" one that tells small pictures from letters (signs.py).
+(marks.py), "signs" one that tells small pictures from letters (signs.py), "looks" one that tells bold letters, italic
+ones and kinds of faces (looks.py).
 
 The result goes to engine/Recognition/Networks, and back into training when it is run again. What was drawn stays in
 build/letters; delete it after a change to texts.py or drawing.py."""
@@ -16,7 +17,7 @@ import numpy as np
 import torch
 import torch.distributed, torch.multiprocessing
 
-import drawing, further, marks, network, signs, texts
+import drawing, further, looks, marks, network, signs, texts
 
 ROOT = os.path.dirname(os.path.dirname(os.path.dirname(os.path.abspath(__file__))))
 MODELS, FOLDER = '/usr/share/tesseract-ocr/5/tessdata', f'{ROOT}/build/letters'
@@ -228,6 +229,23 @@ def teach_marks(name, minutes, workers, rate):
         file.write(network.join_parts(parts))
 
 
+def teach_looks(name, lines, minutes, workers, rate):
+    folder, files = f'{FOLDER}/{name}', range(int(lines) // LINES_PER_FILE)
+    os.makedirs(folder, exist_ok=True)
+    with ProcessPoolExecutor(workers) as drawers:
+        list(drawers.map(looks.draw, [f'{folder}/{i}' for i in files], [f'{FOLDER}/packages'] * len(files), files))
+    result, meeting = f'{ROOT}/engine/Recognition/Networks/{name}', begin_meeting(folder)
+    torch.multiprocessing.spawn(looks.teach, (workers, folder, minutes * 60, rate, meeting, result), nprocs=workers)
+
+
+def begin_meeting(folder):
+    """Where the processes that train together find each other."""
+    meeting = f'{folder}/meeting'
+    if os.path.exists(meeting):
+        os.remove(meeting)
+    return meeting
+
+
 if __name__ == '__main__':
     name = sys.argv[1]
     chosen = {'lines': 60000, 'minutes': 60, 'workers': 4, 'rate': 0.001} | {
@@ -236,6 +254,8 @@ if __name__ == '__main__':
     workers = int(chosen['workers'])
     if name in ('marks', 'signs'):
         sys.exit(teach_marks(name, chosen['minutes'], workers, chosen['rate']))
+    if name == 'looks':
+        sys.exit(teach_looks(name, chosen['lines'], chosen['minutes'], workers, 4 * chosen['rate']))  # from nothing
     if name not in texts.RUNNING_TEXT or not chosen['minutes']:
         sys.exit(teach_further(name))
     os.makedirs(f'{FOLDER}/{name}', exist_ok=True)
@@ -243,8 +263,6 @@ if __name__ == '__main__':
         Model(each).unpack_dictionary()
     with ProcessPoolExecutor(workers) as drawers:
         list(drawers.map(draw, [name] * 10**6, range(1, int(chosen['lines']) // LINES_PER_FILE + 1)))
-    meeting = f'{FOLDER}/{name}/meeting'
-    if os.path.exists(meeting):
-        os.remove(meeting)
+    meeting = begin_meeting(f'{FOLDER}/{name}')
     torch.multiprocessing.spawn(train, (name, workers, chosen['minutes'] * 60, chosen['rate'], meeting), nprocs=workers)
     teach_further(name)

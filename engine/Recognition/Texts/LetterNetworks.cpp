@@ -23,7 +23,8 @@
 //     uint32    the CRC-32 of the network that it replaces, and of no other
 //     model     only with the parts that take the place of others: the network, its letters and their codes
 //
-// "Kavari.Letters/marks" and "Kavari.Letters/signs" are whole models, which replace none.
+// "Kavari.Letters/marks" and "Kavari.Letters/signs" are whole models, which replace none. "Kavari.Letters/looks" is no
+// model, see LookLayers.cpp.
 //
 // Where a network only knows more letters than the model's own, the kinds of its parts are higher by 32, and each says
 // what makes it of the model's part, from begin to end:
@@ -152,6 +153,10 @@ bool HasNetworksForSigns() {
     static const bool has =
         std::ranges::all_of(WholeModels, [](const char* name) { return std::filesystem::exists(GetFolder() / name); });
     return has;
+}
+
+std::vector<char> ReadNetwork(const char* name) {
+    return ReadFile(GetFolder() / name);
 }
 
 bool ReadModel(const char* path, std::vector<char>* content) noexcept {

@@ -13,4 +13,7 @@ bool ReadModel(const char* path, std::vector<char>* content) noexcept;
 /// languages can.
 bool HasNetworksForSigns();
 
+/// A file of that folder that is no model; empty without it.
+std::vector<char> ReadNetwork(const char* name);
+
 }  // namespace Recognition
