@@ -105,8 +105,9 @@ double CLetterClasses::GetBoldness(double stroke, double size, EFace face, int32
 
 double CLetterClasses::GetBoldness(const CParagraphFacts& paragraph, double size, EFace face) const {
     const double measured = GetBoldness(paragraph.letters.stroke, size, face, paragraph.page);
-    return paragraph.letters.AreSeen() && paragraph.letters.seen.IsSurelyBold() ? std::max(measured, SurelyBold)
-                                                                                : measured;
+    const CSeenLook& seen = paragraph.letters.seen;
+    return paragraph.letters.AreSeen() && seen.tellsBold ? WeighBoldness(measured, seen.bold, seen.letterCount)
+                                                         : measured;
 }
 
 double CLetterClasses::GetBoldnessOf(std::size_t paragraph) const {

@@ -160,25 +160,15 @@ void TakeLostSerifs(CDocumentFacts& facts) {
 }
 
 void WeighSeenLooks(CDocumentFacts& facts) {
-    constexpr double most = 0.15;
-    constexpr double mostForBold = 0.1;
-    constexpr double ofItalics = 200;
-    double unsureOfBold = 0;
-    double unsureOfItalic = 0;
+    constexpr double most = 0.25;
+    double unsure = 0;
     double all = 0;
     for (const CParagraphFacts& paragraph : facts.paragraphs) {
-        unsureOfBold += paragraph.letters.seen.unsureOfBold;
-        unsureOfItalic += paragraph.letters.seen.unsureOfItalic;
+        unsure += paragraph.letters.seen.unsureOfBold;
         all += paragraph.letters.seen.letterCount;
     }
     for (CParagraphFacts& paragraph : facts.paragraphs) {
-        CSeenLook& seen = paragraph.letters.seen;
-        if (unsureOfBold > most * all) {
-            seen = {};
-        } else if (all > 0) {
-            seen.tellsBold = unsureOfBold < mostForBold * all;
-            seen.leastForItalic *= 1 + ofItalics * unsureOfItalic / all;
-        }
+        paragraph.letters.seen.tellsBold = unsure <= most * all;
     }
 }
 
@@ -323,38 +313,13 @@ static std::vector<char> FindTyped(const CDocumentFacts& facts, const VObj::CArr
     return areTyped;
 }
 
-/// What a network has told, and of short texts also what it has told of those around them that are as bold.
-static void TakeSeenFaces(const CDocumentFacts& facts, const VObj::CArray<int32_t>& texts,
-                          const std::vector<char>& isBold, VObj::CArray<EFace>& faces) {
-    constexpr double ofText = 6;
-    constexpr double ofAll = 3;
-    std::map<std::pair<int32_t, bool>, std::array<double, 4>> sums;
-    const auto add = [](std::array<double, 4>& to, const CSeenLook& seen) {
-        to[3] += seen.letterCount;
-        for (std::size_t face = 0; face < seen.faces.size(); ++face) {
-            to[face] += seen.letterCount * seen.faces[face];
-        }
-    };
-    for (std::size_t i = 0; i < faces.size(); ++i) {
-        if (facts.paragraphs[i].letters.AreSeen()) {
-            add(sums[{texts[i], isBold[i]}], facts.paragraphs[i].letters.seen);
-            add(sums[{-1, isBold[i]}], facts.paragraphs[i].letters.seen);
-        }
-    }
-    for (std::size_t i = 0; i < faces.size(); ++i) {
-        const CSeenLook& seen = facts.paragraphs[i].letters.seen;
-        if (!facts.paragraphs[i].letters.AreSeen()) {
-            continue;
-        }
-        const auto& text = sums[{texts[i], isBold[i]}];
-        const auto& all = sums[{-1, isBold[i]}];
-        std::array<double, 3> votes{};
-        for (std::size_t face = 0; face < votes.size(); ++face) {
-            votes[face] =
-                seen.letterCount * seen.faces[face] + ofText * text[face] / text[3] + ofAll * all[face] / all[3];
-        }
-        faces[i] = static_cast<EFace>(std::ranges::max_element(votes) - votes.begin());
-    }
+/// What a network has told, unless a few letters say something else than those around them.
+static EFace FindSeenFace(const CSeenLook& seen, EFace usual) {
+    constexpr double few = 6;
+    std::array<double, 3> votes{};
+    std::ranges::transform(seen.faces, votes.begin(), [&](double each) { return seen.letterCount * each; });
+    votes[static_cast<std::size_t>(usual)] += few;
+    return static_cast<EFace>(std::ranges::max_element(votes) - votes.begin());
 }
 
 VObj::CArray<EFace> FindFaces(const CDocumentFacts& facts, const std::vector<char>& isBold,
@@ -371,8 +336,11 @@ VObj::CArray<EFace> FindFaces(const CDocumentFacts& facts, const std::vector<cha
                                                               : EFace::Serif);
     }
     FollowTypedNeighbours(facts, faces);
-    if (!facts.areReceipts) {
-        TakeSeenFaces(facts, texts, isBold, faces);
+    for (std::size_t i = 0; i < faces.size(); ++i) {
+        const CLetterFacts& letters = facts.paragraphs[i].letters;
+        if (letters.AreSeen() && faces[i] != EFace::Monospaced) {
+            faces[i] = FindSeenFace(letters.seen, faces[i]);
+        }
     }
     if (facts.areReceipts) {
         CVotes votes{};

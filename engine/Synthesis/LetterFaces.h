@@ -27,8 +27,7 @@ bool AreReceipts(const CDocumentFacts& facts);
 VObj::CArray<EFace> FindFaces(const CDocumentFacts& facts, const std::vector<char>& isBold,
                               const VObj::COptional<EFace>& known);
 
-/// On worn papers, a network isn't sure of many words: then more letters have to agree, or what was measured of strokes
-/// tells their looks.
+/// On some papers, a network isn't sure which of many words are bold: then only what was measured of strokes tells it.
 void WeighSeenLooks(CDocumentFacts& facts);
 
 }  // namespace Synthesis

@@ -15,21 +15,26 @@ inline double GetEvidence(int32_t percent) {
     return std::log(likely / (100 - likely));
 }
 
-/// For italics, where the strokes that were measured have a say, too: some upright faces look a little like others.
+/// The slant that was measured has a say, too: some upright faces look a little like others that lean.
 inline double GetItalicEvidence(const TextLayout::CWordLook& look) {
     constexpr double least = 5;
     constexpr double sure = 3;
     return GetEvidence(look.seen.italic) + std::clamp((look.slant - least) / 1.5, -sure, sure);
 }
 
-/// Whether something is true for sure, whatever strokes seem to be. Scanners make those of whole pages thicker, so a
-/// network takes some plain letters for bold ones, too, but never surely.
-constexpr bool IsSure(int32_t percent) {
-    return percent >= 98;
+/// How thick the strokes of some letters are against plain ones, by what was measured, 0 for nothing, and by what a
+/// network has told. That alone says it where it is sure of bold letters, but it takes some bold letters for plain
+/// ones.
+inline double WeighBoldness(double measured, double evidence, double letterCount) {
+    constexpr double sure = 3.4;
+    constexpr double surelyBold = 1.7;
+    constexpr double ofEvidence = 0.04;
+    constexpr double enoughLetters = 6;
+    return evidence > sure    ? std::max(measured, surelyBold)
+           : measured > 0     ? measured + ofEvidence * evidence * std::min(letterCount / enoughLetters, 1.0)
+           : evidence < -sure ? 1
+                              : 0;
 }
-
-/// How many times as thick as plain ones strokes are that surely are bold.
-constexpr double SurelyBold = 1.7;
 
 /// What a network has told of some letters, on average.
 struct CSeenLook {
@@ -37,18 +42,15 @@ struct CSeenLook {
     double letterCount = 0;
     double bold = 0;
     double italic = 0;
-    /// How many of them may be bold as well as plain, and italic as well as upright.
+    /// How many of them may be bold as well as plain.
     double unsureOfBold = 0;
-    double unsureOfItalic = 0;
     /// Whether it tells bold letters on papers such as this one.
     bool tellsBold = true;
-    /// How much has to speak for italics. Two letters say so much that are sure.
-    double leastForItalic = 8;
     /// How likely each kind of face is, as logarithms.
     std::array<double, 3> faces{};
 
-    bool IsSurelyBold() const { return tellsBold && letterCount > 2 && bold > GetEvidence(97); }
-    bool IsItalic() const { return italic * letterCount > leastForItalic; }
+    /// Two letters say enough that are sure.
+    bool IsItalic() const { return italic * letterCount > 8; }
 
     void Add(const TextLayout::CWordLook& look, double count) {
         const TextLayout::CSeenFont& font = look.seen;
@@ -57,11 +59,10 @@ struct CSeenLook {
         }
         const double share = count / (letterCount + count);
         const auto add = [=](double& mean, double value) { mean += share * (value - mean); };
-        const auto isUnsure = [](int32_t percent) { return std::abs(GetEvidence(percent)) < 2; };
-        unsureOfBold += isUnsure(font.bold) ? count : 0;
-        unsureOfItalic += isUnsure(font.italic) ? count : 0;
+        const double ofBold = GetEvidence(font.bold);
         letterCount += count;
-        add(bold, GetEvidence(font.bold));
+        unsureOfBold += std::abs(ofBold) < 2 ? count : 0;
+        add(bold, ofBold);
         add(italic, GetItalicEvidence(look));
         const std::array<int32_t, 3> percents{101 - font.sans - font.typed, font.sans, font.typed};
         for (std::size_t i = 0; i < faces.size(); ++i) {

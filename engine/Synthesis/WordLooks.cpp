@@ -213,6 +213,28 @@ void Even(VObj::CArray<CWord>& words, CEvidence CWord::*look, bool isUsual, doub
     }
 }
 
+/// What a network takes for italics must lean, too: scans that were set straight have places where upright words seem
+/// to lean a little, above all where few strokes tell it. Without any, only whole paragraphs are italic.
+void Straighten(VObj::CArray<CWord>& words) {
+    constexpr double least = 6.5;
+    constexpr double ofOneStroke = 2;
+    const auto isItalic = [](const CWord& word) { return word.italic.isMarked; };
+    for (auto begin = std::ranges::find_if(words, isItalic); begin != words.end();) {
+        const auto end = std::find_if_not(begin, words.end(), isItalic);
+        const bool areAll = begin == words.begin() && end == words.end();
+        double slant = 0;
+        int32_t strokes = 0;
+        for (const CWord& word : std::span(begin, end)) {
+            slant += word.italic.measured * word.italic.letterCount;
+            strokes += word.italic.letterCount;
+        }
+        if (strokes > 0 ? slant < least * strokes + ofOneStroke : !areAll) {
+            std::for_each(begin, end, [](CWord& word) { word.italic.isMarked = false; });
+        }
+        begin = std::find_if(end, words.end(), isItalic);
+    }
+}
+
 /// Blanks and signs that were not read look as the letters around them do.
 std::vector<char> Spread(const VObj::CArray<CWord>& words, CEvidence CWord::*look, int32_t length) {
     std::vector<char> looks(static_cast<std::size_t>(length));
@@ -459,12 +481,6 @@ int32_t CWordLooks::FindEnd(int32_t begin, int32_t limit) const {
     return end;
 }
 
-/// What a network has told, as if it were a slant in degrees.
-static CEvidence TellItalic(const TextLayout::CWordLook& look, int32_t count) {
-    constexpr double ofItalics = 12;
-    return {GetItalicEvidence(look) * count, ofItalics * look.seen.italic / 100, count};
-}
-
 CWordLooks FindWordLooks(const TextLayout::CParagraph& paragraph, const CParagraphFacts& facts,
                          const CLetterClasses& classes, int32_t letterClass, double scale, bool isAfterBold) {
     constexpr double thickest = 2;  // what is thicker is badly measured
@@ -479,10 +495,11 @@ CWordLooks FindWordLooks(const TextLayout::CParagraph& paragraph, const CParagra
             std::ranges::count_if(letters, [](char16_t letter) { return !TextLayout::IsMark(letter); }));
         const int32_t uprights = TextLayout::CountUprights(letters);
         const double stroke = areAllCapitals ? TextLayout::GetStroke(text, word) : GetStrokeAmongSmall(text, word);
-        const TextLayout::CSeenFont seen = areSeen ? word.look.seen : TextLayout::CSeenFont();
         const double measured = classes.GetBoldness(stroke * scale, own.GetSeenSize(), own.face, facts.page);
-        const double boldness =
-            facts.letters.seen.tellsBold && IsSure(seen.bold) ? std::max(measured, SurelyBold) : measured;
+        const bool isSeen = areSeen && word.look.seen.bold != 0;
+        const double boldness = isSeen && facts.letters.seen.tellsBold
+                                    ? WeighBoldness(measured, GetEvidence(word.look.seen.bold), count)
+                                    : measured;
         const int32_t slant = TextLayout::GetSlant(text, word);
         const double steeper = (slant - classes.GetLeastSlant() - 1) / 4.0;
         // The raised mark of a note makes a word seem to lean, as the strokes of a "W" do, which says nothing unless
@@ -500,12 +517,11 @@ CWordLooks FindWordLooks(const TextLayout::CParagraph& paragraph, const CParagra
         const double leaning = standsSurely  ? std::min(ownLeaning, -enoughAlone)
                                : leansSurely ? std::max(ownLeaning, enoughAlone)
                                              : ownLeaning;
-        const CEvidence italic{canSeemToLean ? std::min(leaning, littleEvidence) : leaning, static_cast<double>(slant),
-                               uprights};
-        words.push_back({begin,
-                         end,
-                         {0, std::min(boldness, thickest), count},
-                         seen.italic != 0 ? TellItalic(word.look, count) : italic});
+        const double italic = isSeen          ? GetItalicEvidence(word.look) * count
+                              : canSeemToLean ? std::min(leaning, littleEvidence)
+                                              : leaning;
+        words.push_back(
+            {begin, end, {0, std::min(boldness, thickest), count}, {italic, static_cast<double>(slant), uprights}});
     });
     const double leastOfLabel = isAfterBold ? 0.15 : 0.22;
     const bool canBeBold = classes.GetLeastBoldness() < thickest;
@@ -525,13 +541,17 @@ CWordLooks FindWordLooks(const TextLayout::CParagraph& paragraph, const CParagra
         JoinLeaning(words, paragraph.text, classes.GetLeastSlant());
     }
     JoinParted(words, paragraph.text);
-    Decide(words, &CWord::italic, own.isItalic, areSeen ? facts.letters.seen.leastForItalic / 2 : 2);
+    Decide(words, &CWord::italic, own.isItalic, areSeen ? 4 : 2);
     if (facts.letters.stroke > 0 && !label.isApart) {
         const bool isAllBold =
             words.size() > 1 && std::ranges::all_of(words, [](const CWord& word) { return word.bold.isMarked; });
         Even(words, &CWord::bold, own.isBold || isAllBold, label.leastBoldness < HUGE_VAL ? leastOfLabel : 0.25);
     }
-    Even(words, &CWord::italic, own.isItalic, 5);
+    if (areSeen) {
+        Straighten(words);
+    } else {
+        Even(words, &CWord::italic, own.isItalic, 5);
+    }
     return {Spread(words, &CWord::bold, paragraph.GetLength()), Spread(words, &CWord::italic, paragraph.GetLength())};
 }
 

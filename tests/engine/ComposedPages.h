@@ -218,7 +218,7 @@ inline void CComposedPage::AddLine(VObj::CUnicodeStringView line, const CSetting
             if (setting.isTold) {
                 const auto tell = [](bool is) { return is ? 99 : 1; };
                 const bool isTyped = setting.pitch != 0;
-                recognized.words.back().look.slant = 5;
+                recognized.words.back().look.slant = isItalic ? 10 : 5;
                 recognized.words.back().look.seen = {tell(isBold), tell(isItalic), tell(!setting.hasSerifs && !isTyped),
                                                      tell(isTyped)};
             }
