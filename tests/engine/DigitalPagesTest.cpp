@@ -2561,12 +2561,12 @@ TEST_F(DigitalPages, HaveTheSignsThatAreDrawnInTheirLines) {
 }
 
 TEST_F(DigitalPages, TellWhatIsStruckOutOrUnderlined) {
-    const VObj::CString text =
-        "The price is ninety euros for all members\nso - it (99%) stays until the next spring comes";
-    // The line below "members" ends right before the edge of a cell, and the other one is lower than its font.
+    const VObj::CString text = "The price is ninety euros for all members\nso - it (99%) stays until the $ 20 come";
+    // The line below "members" ends right before the edge of a cell, and the others are as low and as high
+    // as in any file.
     EXPECT_EQ(
         Read({.content = Write(text, 60, 200, 18) + "0.8 w 158 205 m 256 205 l S 310 197 m 385 197 l S 387 196 m 387 "
-                                                    "222 l S 60 168.3 m 157 168.3 l S",
+                                                    "222 l S 60 168.3 m 157 168.3 l S 277 171.2 m 312 171.2 l S",
               .entries = Page,
               .font = "/Subtype /Type1 /BaseFont /Helvetica"}),
         text);
@@ -2580,7 +2580,7 @@ TEST_F(DigitalPages, TellWhatIsStruckOutOrUnderlined) {
         return words;
     };
     EXPECT_EQ(collect(&TextLayout::CWordLook::isStruckOut), u"ninetyeuros");
-    EXPECT_EQ(collect(&TextLayout::CWordLook::isUnderlined), u"membersso-it(99%)");
+    EXPECT_EQ(collect(&TextLayout::CWordLook::isUnderlined), u"membersso-it(99%)$20");
 }
 
 TEST_F(DigitalPages, HaveTheColorsOfLettersOnGroundsThatChange) {

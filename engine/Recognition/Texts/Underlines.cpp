@@ -13,10 +13,10 @@ using TextLayout::CRecognizedLine;
 using TextLayout::CRecognizedText;
 using TextLayout::CRecognizedWord;
 
-/// A word with letters or digits, on the straight page.
+/// A word on the straight page.
 struct CUnderlinedWord {
     CRecognizedWord* word = nullptr;
-    /// Where these stand: a comma behind them is rarely underlined.
+    /// Where its letters and digits stand: a comma behind them is rarely underlined. All of it for "$" or "&".
     VObj::CRect rect;
     VObj::CRect rectWithMarks;
     int32_t letterCount = 0;
@@ -168,6 +168,7 @@ VObj::CArray<CUnderlinedWord> FindWords(const CRecognizedText& placed, const CRe
                 add(found.rect);
             }
         }
+        found.rect = found.rect.IsEmpty() ? found.rectWithMarks : found.rect;
         if (!found.rect.IsEmpty()) {
             words.push_back(found);
         }
@@ -250,7 +251,9 @@ void FindUnderlines(const CStraightPage& page, bool isFromFile, CRecognizedText&
         const int32_t baseline = look.GetBaseline() - (isFromFile ? size / 4 : 0);
         const int32_t lowest =
             isFromFile ? look.GetBaseline() + size / 8 : baseline + size / 4;  // rules are further below
-        const CStrokeFinder finder(page.pix.binary.get(), size, baseline + size / 24, lowest);
+        // The letters of many fonts reach less far down than files say, so that lines seem to stand higher.
+        const int32_t highest = isFromFile ? baseline - size / 16 : baseline + size / 24;
+        const CStrokeFinder finder(page.pix.binary.get(), size, highest, lowest);
         for (const CStroke& stroke : finder.Find(words.front().rect.left - size, words.back().rect.right + size)) {
             const int32_t length = stroke.right - stroke.left;
             if (length * 2 > size && stroke.solid > std::min(0.9 * size, 0.9 * length) && stroke.free > 0.5 &&
