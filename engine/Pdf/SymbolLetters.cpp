@@ -72,17 +72,35 @@ const CSign* FindSigns(std::string_view fontName) {
     return found != std::end(Signs) ? found : nullptr;
 }
 
+/// Where the font of a sign is missing, "OpenSymbol" shows it, and only the code in that font is left. Signs of several
+/// fonts share a code; those of "Symbol" are narrower than the boxes, ticks and arrows of others.
+const CSign* FindReplacedFont(const PdfReader::CFont& font, const PdfReader::CLetter& letter) {
+    constexpr float widestOfSymbol = 0.85F;
+    if (letter.code >> 8 != 0xF0 || letter.right - letter.left <= widestOfSymbol * font.size) {
+        return nullptr;
+    }
+    for (const std::string_view family : {"Wingdings", "Wingdings2"}) {
+        const auto* const signs = std::ranges::find(Signs, family, &CSign::family);
+        if (signs->letters.find(letter.code & 0xFF) != std::u32string_view::npos) {
+            return signs;
+        }
+    }
+    return nullptr;
+}
+
 }  // namespace
 
 void NameSymbols(const VObj::CArray<PdfReader::CFont>& fonts, VObj::CArray<PdfReader::CLetter>& letters) {
     std::vector<const CSign*> signs;
     std::vector<bool> areOfSymbols;
     std::vector<bool> areDingbats;
+    std::vector<bool> areReplaced;
     for (const PdfReader::CFont& font : fonts) {
         const std::string_view name(font.name, strnlen(font.name, sizeof(font.name)));
         signs.push_back(FindSigns(name));
         areOfSymbols.push_back(name.find("Symbol") != name.npos);
         areDingbats.push_back(name.find("Dingbats") != name.npos);
+        areReplaced.push_back(name.find("OpenSymbol") != name.npos);
     }
     for (PdfReader::CLetter& letter : letters) {
         const auto font = static_cast<std::size_t>(letter.font);
@@ -90,9 +108,10 @@ void NameSymbols(const VObj::CArray<PdfReader::CFont>& fonts, VObj::CArray<PdfRe
             continue;
         }
         const char32_t code = letter.code >> 8 == 0xF0 ? letter.code & 0xFF : letter.code;
-        const std::size_t place = signs[font] != nullptr ? signs[font]->letters.find(code) : std::string::npos;
+        const CSign* const known = areReplaced[font] ? FindReplacedFont(fonts[font], letter) : signs[font];
+        const std::size_t place = known != nullptr ? known->letters.find(code) : std::string::npos;
         if (place != std::string::npos) {
-            letter.code = signs[font]->signs[place];
+            letter.code = known->signs[place];
         } else if (areDingbats[font]) {
             letter.code = NameDingbat(code);
         } else if (letter.code >> 8 == 0xF0 && areOfSymbols[font]) {

@@ -2608,6 +2608,13 @@ TEST_F(DigitalPages, HaveTheSignsOfFormulas) {
                    {"null", "<< /Length " + std::to_string(map.size()) + " >>\nstream\n" + map + "\nendstream"}),
               "\u03B1+\u03B2=\u03C7");
     params.recognizer.flags = {TRecognizerFlag::AlwaysTrustPdfText};
+    // Of signs of several fonts only the width tells which one it is.
+    EXPECT_EQ(Read({.content = Write("pv", 60, 260),
+                    .entries = Page,
+                    .font = "/Subtype /Type1 /BaseFont /ABCDEF+OpenSymbolNew /ToUnicode 4 0 R /FirstChar 112 "
+                            "/LastChar 118 /Widths [549 0 0 0 0 0 890]"},
+                   {"null", "<< /Length " + std::to_string(map.size()) + " >>\nstream\n" + map + "\nendstream"}),
+              "\u03C0\u2756");
     for (const auto& [font, letter, sign] : {std::tuple{"TeX-feymr10", "e", "\u20AC"},
                                              {"ChemBats", "e", "\u2264"},
                                              {"AdvMacMthSyN", "\xFE", "+"},
