@@ -166,6 +166,32 @@ TEST(WordExport, PagesWithColumnsAreAsLongAsTheyWere) {
     EXPECT_NEAR(std::stoi(docx.FindAll("w:ind").back()->Get("w:left")), (1500 - 200) * 1440 / 300, 57);
 }
 
+TEST(WordExport, TextsBelowManyTablesStandAsHighAsTheyDid) {
+    const auto document = VObj::Make<CExportedDocument>();
+    auto& page = document->AddPage();
+    constexpr int count = 12;
+    for (int i = 0; i < count; ++i) {
+        const int top = 300 + 220 * i;
+        page.AddTable(10 * i + 1, {200, 900}, {top, top + 60}, {{{0, 0, 1, 1}, u"cell"}});
+        page.AddParagraph(10 * i + 5, {{u"a text below", 200, top + 150}});
+    }
+    const CXmlElement docx = WriteDocx(*document);
+    int bottom = std::stoi(docx.FindAll("w:pgMar").at(0)->Get("w:top"));
+    for (const CXmlElement* const row : docx.FindAll("w:trHeight")) {
+        bottom += std::stoi(row->Get("w:val"));
+    }
+    const auto addTexts = [&](const CXmlElement& element, int sign) {
+        for (const CXmlElement* const distance : element.FindAll("w:spacing")) {
+            bottom += sign * (std::stoi(distance->Get("w:before")) + std::stoi(distance->Get("w:line")));
+        }
+    };
+    addTexts(docx, 1);
+    for (const CXmlElement* const cell : docx.FindAll("w:tc")) {
+        addTexts(*cell, -1);
+    }
+    EXPECT_NEAR(bottom, (300 + 220 * (count - 1) + 150 + 20) * 1440 / 300, 100);
+}
+
 TEST(WordExport, NotesBesideATextMoveItNotDown) {
     const auto document = VObj::Make<CExportedDocument>();
     auto& page = document->AddPage();

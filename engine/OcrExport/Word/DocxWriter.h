@@ -20,6 +20,7 @@ protected:
     void AddBreak(EBreak kind) override;
     void AddParagraph(const CParagraph& paragraph, const CParagraphLooks& looks) override;
     void AddTable(const CPage& page, const CBlock& table, const CTableLooks& looks) override;
+    int32_t GetRoomBehindTable() const override { return 20; }
     void AddPicture(const CPackedPicture& picture, VObj::CSize size, const CPosition& position) override;
     void AddStripes(const VObj::CArray<CPageGround>& stripes) override;
     void AddSeparator(VObj::CSize size, const CPosition& position, const CStroke& stroke) override;

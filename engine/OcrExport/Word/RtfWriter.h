@@ -17,6 +17,7 @@ protected:
     void AddBreak(EBreak kind) override;
     void AddParagraph(const CParagraph& paragraph, const CParagraphLooks& looks) override;
     void AddTable(const CPage& page, const CBlock& table, const CTableLooks& looks) override;
+    int32_t GetRoomBehindTable() const override { return 20; }
     void AddPicture(const CPackedPicture& picture, VObj::CSize size, const CPosition& position) override;
     void AddSeparator(VObj::CSize size, const CPosition& position, const CStroke& stroke) override;
     void AddBox(const VObj::CRect& place, const VObj::COptional<CStroke>& line, Kavari::CBlockColor ground) override;

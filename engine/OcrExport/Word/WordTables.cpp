@@ -116,14 +116,14 @@ void CWordWriter::FitRows(const CPage& page, const CTableLines& lines, CBlock& t
     }
 }
 
-/// How much higher a table becomes than it is on the page; 0 for other blocks.
+/// How much higher a table becomes than it is on the page, with what is written behind it; 0 for other blocks.
 int32_t CWordWriter::FindGrowth(const CPage& page, const CBlock& block) {
     if (block.rows.empty()) {
         return 0;
     }
     CBlock table = block;
     FitRows(page, {}, table);
-    return page.ToTwips(table.rows.back() - block.rows.back());
+    return page.ToTwips(table.rows.back() - block.rows.back()) + GetRoomBehindTable();
 }
 
 /// Its columns and rows get their sizes here, when all of its rows are known.

@@ -245,6 +245,8 @@ protected:
     virtual void AddBreak(EBreak kind) = 0;
     virtual void AddParagraph(const CParagraph& paragraph, const CParagraphLooks& looks) = 0;
     virtual void AddTable(const CPage& page, const CBlock& table, const CTableLooks& looks) = 0;
+    /// What `AddTable` writes behind a table takes this height.
+    virtual int32_t GetRoomBehindTable() const { return 0; }
     virtual void AddPicture(const CPackedPicture& picture, VObj::CSize size, const CPosition& position) = 0;
     /// Behind running titles: places are those on the paper, in twentieths of a point.
     virtual void AddStripes(const VObj::CArray<CPageGround>& stripes);
