@@ -2477,6 +2477,33 @@ TEST(WordExport, BoxesWithRoundCornersAreBoxes) {
     EXPECT_EQ(docx.FindAll("w:pBdr")[0]->children.size(), 4u);
 }
 
+TEST(WordExport, ThickPaleBoxesBesideTextsAreWhole) {
+    constexpr int thick = 8;
+    constexpr uint8_t pale = 170;
+    const VObj::CRect frame{1000, 400, 1700, 700};
+    Tests::CDrawnPage drawn({2480, 3508});
+    const auto document = VObj::Make<CExportedDocument>();
+    auto& page = document->AddPage({2480, 3508});
+    page.AddText(1, {{u"Place and date", 300, 420}, {u"Signature", 300, 620}});
+    for (const int top : {frame.top, frame.bottom - thick}) {
+        drawn.Fill({frame.left, top, frame.right, top + thick}, pale);
+        page.AddBlock(u"DocumentProcessing.SeparatorBlock", top,
+                      {frame.left + thick, top, frame.right - thick, top + thick});
+    }
+    drawn.Fill({frame.left, frame.top, frame.left + thick, frame.bottom}, pale);
+    drawn.Fill({frame.right - thick, frame.top, frame.right, frame.bottom}, pale);
+    drawn.Fill({300, 470, 900, 474}, 0);  // a line of the text beside
+    page.AddParagraph(2, {{u"Stamp", 1200, 520}});
+    page.picture = drawn.MakeDocument();
+    const CXmlElement docx = WriteDocx(*document);
+    const auto cells = docx.FindAll("w:tcBorders");
+    ASSERT_FALSE(cells.empty());
+    ASSERT_EQ(cells[0]->children.size(), 4u);
+    for (const CXmlElement& border : cells[0]->children) {
+        EXPECT_EQ(border.Get("w:color"), "AAAAAA");
+    }
+}
+
 TEST(WordExport, ShortWordsInFilledBoxesHaveRoomBesideThem) {
     Tests::CDrawnPage drawn({2480, 3508});
     const auto document = VObj::Make<CExportedDocument>();

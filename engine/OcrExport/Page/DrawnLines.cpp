@@ -485,10 +485,12 @@ void WriteBlanks(CPage& page) {
 
 namespace {
 
-/// Whether the ends of two level lines are joined. Such lines are often too short to be separators.
-bool IsSide(const CPage& page, const CPageColors& colors, int32_t x, int32_t top, int32_t bottom, bool isDashed) {
+/// Whether the ends of two level lines are joined, by one that may be thick. Such lines are often too short to be
+/// separators.
+bool IsSide(const CPage& page, const CPageColors& colors, int32_t x, int32_t top, int32_t bottom, bool isDashed,
+            int32_t thickness = 0) {
     constexpr int32_t count = 40;
-    const int32_t reach = page.resolution / 40;
+    const int32_t reach = std::max(page.resolution / 40, thickness * 3 / 2);
     int32_t found = 0;
     for (int32_t i = 0; i < count; ++i) {
         const CRect place{x - reach, top, x + reach, std::max(bottom, top + 3 * reach)};
@@ -502,12 +504,13 @@ bool IsSide(const CPage& page, const CPageColors& colors, int32_t x, int32_t top
 VObj::COptional<VObj::CInterval> FindSides(const CPage& page, const CPageColors& colors, const CRect& top,
                                            const CRect& bottom) {
     const int32_t step = page.resolution / 40;
+    const int32_t thickness = std::min(Height(top), Height(bottom));
     const bool isDashed = FindStroke(page, top).kind == CStroke::EKind::Dashed;
     const auto find = [&](int32_t end, int32_t outwards) -> VObj::COptional<int32_t> {
         for (int32_t beside = 0; beside * 6 <= page.resolution; beside += step) {
             const auto isSide = [&](int32_t distance) {
                 return IsSide(page, colors, end + outwards * distance, top.bottom + beside, bottom.top - beside,
-                              isDashed);
+                              isDashed, thickness);
             };
             // Texts between dashed lines begin and end where these do.
             if (isSide(beside) && !(isDashed && isSide(beside - 2 * step))) {

@@ -67,6 +67,14 @@ CStroke ChooseStroke(const CSeenLine& line, const CSeenLines& crossings, int32_t
             color.Luminance() > darkest || TextLayout::GetTint(color) >= leastTint ? color : Kavari::BlackColor};
 }
 
+/// Whether the only lines are those around some cells, as boxes among texts side by side.
+bool HasBoxesOnly(const CBlock& table) {
+    const auto countLines = [](const CTableCell& cell) { return std::ranges::count(cell.borders, true); };
+    return !table.hasLines &&
+           std::ranges::any_of(table.cells, [&](const auto& cell) { return countLines(cell) == 4; }) &&
+           std::ranges::all_of(table.cells, [&](const auto& cell) { return countLines(cell) % 4 == 0; });
+}
+
 }  // namespace
 
 CTableLines FindTableLines(const CPage& page, const CBlock& table) {
@@ -77,6 +85,7 @@ CTableLines FindTableLines(const CPage& page, const CBlock& table) {
     // In tables of several rows, a low one with a ground would look like a thick line.
     const bool isOneRow = std::ranges::all_of(
         table.cells, [](const CTableCell& cell) { return cell.grid.top == 0 && cell.grid.bottom == 1; });
+    const bool hasBoxes = HasBoxesOnly(table);
     const int32_t thickness = isOneRow ? FindFrameThickness(page, table.rect) : 0;
     const auto cross = [&](int32_t x, int32_t begin, int32_t end, int32_t edge) {
         const CSeenLine crossing = CrossEdge(colors, x, begin - reach, end + reach);
@@ -88,9 +97,12 @@ CTableLines FindTableLines(const CPage& page, const CBlock& table) {
     for (const CTableCell& cell : table.cells) {
         const VObj::CRect& rect = cell.content.rect;
         const int32_t inside = (rect.right - rect.left) / 8;
+        const auto hasLine = [&](std::size_t side) { return !hasBoxes || cell.borders[side]; };
         for (const int32_t x : {rect.left + inside, rect.right - inside}) {
-            cross(x, rect.bottom - thickness, rect.bottom, cell.grid.bottom);
-            if (cell.grid.top == 0) {
+            if (hasLine(BottomSide)) {
+                cross(x, rect.bottom - thickness, rect.bottom, cell.grid.bottom);
+            }
+            if (cell.grid.top == 0 && hasLine(TopSide)) {
                 cross(x, rect.top, rect.top + thickness, 0);
             }
         }
