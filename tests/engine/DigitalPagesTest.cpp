@@ -1228,6 +1228,14 @@ TEST_F(DigitalPages, HaveNoTablesOfTextsThatStandSideBySide) {
         address + "\nTelephone\n040 555\nWriter\nTim Berger\nDate\n4 March");
     EXPECT_EQ(layout->root->children.size(), 2u);
 
+    // Addresses whose lines stand at the same heights.
+    const VObj::CString sender = "Brandt Ltd.\nLime Street 14\nHamburg";
+    const VObj::CString receiver = "Tim Berger\nOld Lane 2\nBremen";
+    const VObj::CString bill = "Bill no. 24\n4 March 2017\nto be paid soon";
+    EXPECT_EQ(Read({.content = Write(sender, 40, 260, 10) + Write(receiver, 170, 260, 10) + Write(bill, 300, 260, 10),
+                    .entries = Page}),
+              sender + "\n" + receiver + "\n" + bill);
+
     // A table in the second column of a text.
     const VObj::CString table = Write("North\nSouth\nEast", 270, 242, 8) + Write("120\n88\n240", 330, 242, 8) +
                                 Write("3.4\n2.9\n5.1", 390, 242, 8);

@@ -157,8 +157,9 @@ bool CBlockDivision::DivideAtTable(CPieces& pieces, bool asWritten) {
                piece.baseline <= last.back().baseline + SameLine * piece.size;
     };
     for (; table; table = FindTable(rows, table->end)) {
-        if (how.tellsTables && IsWrittenInColumns(*table)) {
-            continue;  // texts side by side
+        // Some programs write tables so, too, but hardly any has no numbers.
+        if (IsWrittenInColumns(*table) && (how.tellsTables || !HasColumnOfNumbers(*table))) {
+            continue;  // texts side by side, as addresses on bills
         }
         if (!IsList(*table)) {
             break;

@@ -290,6 +290,18 @@ bool IsWrittenInColumns(const CFoundTable& table) {
     return std::ranges::adjacent_find(columns, std::not_fn(AreWrittenApart)) == columns.end();
 }
 
+bool HasColumnOfNumbers(const CFoundTable& table) {
+    enum class EKind { Empty, Numbers, Others };
+    VObj::CArray<EKind> columns(table.grid.columns.size() - 1);
+    for (const CRow& row : std::span(table.cells).subspan(1)) {
+        for (const CPiece& cell : row) {
+            EKind& column = columns[static_cast<std::size_t>(ColumnOf(table.grid, cell.rect.left))];
+            column = IsNumber(cell) && column != EKind::Others ? EKind::Numbers : EKind::Others;
+        }
+    }
+    return std::ranges::find(columns, EKind::Numbers) != columns.end();
+}
+
 VObj::COptional<CFoundTable> FindTable(const VObj::CArray<CRow>& rows, std::size_t from) {
     for (std::size_t begin = from; begin < rows.size(); ++begin) {
         // Where columns stand close together, only several rows show them.

@@ -19,6 +19,9 @@ struct CFoundTable {
 /// Whether each column is written as a whole.
 bool IsWrittenInColumns(const CFoundTable& table);
 
+/// Whether all that stands below the head of some column are numbers.
+bool HasColumnOfNumbers(const CFoundTable& table);
+
 /// The first one from a row on.
 VObj::COptional<CFoundTable> FindTable(const VObj::CArray<CRow>& rows, std::size_t from);
 
