@@ -103,6 +103,7 @@ void CDocumentPlan::FindRunningTitles(VObj::CArray<TextLayout::CRunningTitle> kn
     }
     const CRunningTitles found(facts, std::move(canBeTitle), std::move(known));
     for (std::size_t i = 0; i < plans.size(); ++i) {
+        plans[i].isInTitleTable = found.IsInTitleTable(i);
         if (found.IsTitle(i)) {
             Settle(i, EStyleRole::RunningTitle);
             plans[i].isAbove = found.IsAbove(i);

@@ -17,6 +17,8 @@ struct CParagraphPlan {
     TextLayout::CParagraphFormat format;
     /// Of a running title: whether it stands above the text.
     bool isAbove = false;
+    /// Whether it stands in a table that is a running title.
+    bool isInTitleTable = false;
     /// The place of the paragraph that continues it; 0 for none.
     std::size_t next = 0;
 };

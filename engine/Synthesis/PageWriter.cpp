@@ -150,7 +150,7 @@ void CPageWriter::WriteText(IText& text, std::size_t begin, std::size_t end) {
     }
     bool isTitle = true;
     for (std::size_t i = begin; i < end; ++i) {
-        isTitle = isTitle && plan.Get(i).role == EStyleRole::RunningTitle;
+        isTitle = isTitle && (plan.Get(i).role == EStyleRole::RunningTitle || plan.Get(i).isInTitleTable);
     }
     if (isTitle != (text.GetTextKind() == ETextKind::RunningTitle) && text.GetTextKind() != ETextKind::Signature) {
         text.SetTextKind(isTitle ? ETextKind::RunningTitle : ETextKind::Body);

@@ -105,7 +105,8 @@ CRunningTitles::CRunningTitles(const CDocumentFacts& documentFacts, std::vector<
           }
           return candidates;
       }()),
-      isTitle(facts.paragraphs.size()) {
+      isTitle(facts.paragraphs.size()),
+      isInTitleTable(facts.paragraphs.size()) {
     for (const CPageFacts& page : facts.pages) {
         TakeOuterRows(page, true, pages.emplace_back());
         TakeOuterRows(page, false, pages.back());
@@ -127,6 +128,56 @@ CRunningTitles::CRunningTitles(const CDocumentFacts& documentFacts, std::vector<
                                         ? StandsWithTitles(page, candidate, found)
                                         : IsLargeBesideTitle(page, candidate, found);
     });
+    FindTables(true);
+    FindTables(false);
+}
+
+CRunningTitles::CTable CRunningTitles::FindOuterTable(std::size_t page, bool isUpper) const {
+    constexpr double highest = 0.1;  // of the page, as its margins may be
+    constexpr double innermost = 0.2;
+    const CPageFacts& own = facts.pages[page];
+    for (const CPlaceFacts& place : own.others) {
+        CTable table{place, {}, {}};
+        const double end = GetReach(own, isUpper, place.top, place.bottom).end;
+        bool isOuter = end < innermost * own.height && place.bottom - place.top < highest * own.height;
+        for (std::size_t i = own.beginParagraph; i < own.endParagraph && isOuter; ++i) {
+            const CParagraphFacts& paragraph = facts.paragraphs[i];
+            const double x = (paragraph.GetLeft() + paragraph.GetRight()) / 2;
+            const double y = (paragraph.GetTop() + paragraph.GetBottom()) / 2;
+            if (IsInTable(facts.TextOf(paragraph).place) && x > place.left && x < place.right && y > place.top &&
+                y < place.bottom) {
+                table.paragraphs.push_back(i);
+                std::ranges::copy_if(paragraph.beginning, std::back_inserter(table.letters), TextLayout::IsLetter);
+            } else {
+                isOuter = isTitle[i] != 0 || GetReach(own, isUpper, y, y).begin > end;
+            }
+        }
+        if (isOuter && !table.letters.empty()) {
+            return table;
+        }
+    }
+    return {};
+}
+
+/// Letterheads of offices are often tables, and what they put below each page.
+void CRunningTitles::FindTables(bool isUpper) {
+    constexpr double near = 6;
+    constexpr double alike = 0.9;
+    CTable last;
+    for (std::size_t page = 0; page < pages.size(); ++page) {
+        CTable table = FindOuterTable(page, isUpper);
+        const bool isRepeated = std::abs(table.place.left - last.place.left) < near &&
+                                std::abs(table.place.top - last.place.top) < near &&
+                                std::abs(table.place.right - last.place.right) < near &&
+                                std::abs(table.place.bottom - last.place.bottom) < near &&
+                                GetLikeness(PairsOf(table.letters), PairsOf(last.letters)) > alike;
+        for (const CTable* const each : {&table, &last}) {
+            for (const std::size_t i : each->paragraphs) {
+                isInTitleTable[i] |= isRepeated ? 1 : 0;
+            }
+        }
+        last = std::move(table);
+    }
 }
 
 /// More rows than usual are titles only with all outside of them, as those of letterheads. Where the text right behind

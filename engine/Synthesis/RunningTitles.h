@@ -20,6 +20,8 @@ public:
                    VObj::CArray<TextLayout::CRunningTitle> knownTitles);
 
     bool IsTitle(std::size_t paragraph) const { return isTitle[paragraph] != 0; }
+    /// Whether it stands in a table above or below the text, which the pages around have, too.
+    bool IsInTitleTable(std::size_t paragraph) const { return isInTitleTable[paragraph] != 0; }
     /// Whether it stands in the page's upper half.
     bool IsAbove(std::size_t paragraph) const;
     /// With the known ones; each once.
@@ -47,7 +49,16 @@ private:
     const VObj::CArray<CCandidate> known;
     VObj::CArray<VObj::CArray<CCandidate>> pages;
     std::vector<char> isTitle;
+    std::vector<char> isInTitleTable;
 
+    /// The outermost table above or below the text of a page; one without paragraphs is none.
+    struct CTable {
+        CPlaceFacts place;
+        VObj::CArray<std::size_t> paragraphs;
+        VObj::CUnicodeString letters;
+    };
+    CTable FindOuterTable(std::size_t page, bool isUpper) const;
+    void FindTables(bool isUpper);
     void TakeOuterRows(const CPageFacts& page, bool isUpper, VObj::CArray<CCandidate>& candidates) const;
     bool IsCounted(const CCandidate& candidate) const;
     bool IsNote(const CPageFacts& page, std::size_t index) const;

@@ -1031,6 +1031,22 @@ TEST_F(Synthesis, ShortWordsAboveColumnsLookLikeTheOthersThere) {
     EXPECT_FALSE(Paragraph(1, 4).params.At(0).isBold);
 }
 
+TEST_F(Synthesis, TablesAboveEachPageAreRunningTitles) {
+    for (const char16_t* const name : {u"Thornbeck", u"Thornbeck", u"Minutes"}) {
+        Tests::CComposedPage& page = document->AddPage();
+        page.MoveTo(105);
+        page.AddBlock(1, name);
+        PutIntoTable(page, 1);
+        page.MoveTo(200);
+        page.AddBlock(2, Body);
+    }
+    Run();
+    for (const uint32_t page : {1, 2, 3}) {
+        EXPECT_EQ(Tests::FindText(*Page(page).texts, 1)->GetTextKind() == ETextKind::RunningTitle, page < 3);
+        EXPECT_EQ(StyleAt(Paragraph(page, 1)).role, EStyleRole::TableText);
+    }
+}
+
 /// However the page's other texts are set.
 TEST_F(Synthesis, CellsAreNotStretchedForTheTextAroundTheirTable) {
     Tests::CComposedPage& page = document->AddPage();

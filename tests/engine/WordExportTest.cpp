@@ -993,6 +993,26 @@ TEST(WordExport, PageNumbersBelowTheTextAreFooters) {
         "41");
 }
 
+TEST(WordExport, TablesBelowEachPageAreItsFooter) {
+    const auto document = VObj::Make<CExportedDocument>();
+    for (const char16_t* const number : {u"Page 1 of 2", u"Page 2 of 2"}) {
+        auto& page = document->AddPage();
+        page.AddParagraph(1, {{u"a text that is as wide as the page", 200, 300}});
+        page.AddTable(2, {200, 1200, 2200}, {3200, 3280}, {{{0, 0, 1, 1}, u"Form 7"}, {{1, 0, 2, 1}, number}});
+        for (const int cell : {3, 4}) {
+            VObj::As<TextLayout::IText>(page.texts->FindElement(Tests::IdOf(cell)))
+                ->SetTextKind(TextLayout::ETextKind::RunningTitle);
+        }
+    }
+    auto docx = Write(EFormat::Docx, MakeWordParams(Word::Columns), *document);
+    const CXmlElement body = Tests::ReadXml(docx["word/document.xml"]);
+    EXPECT_TRUE(body.FindAll("w:tbl").empty());
+    EXPECT_EQ(body.FindAll("w:footerReference").size(), 1u);
+    const CXmlElement footer = Tests::ReadXml(docx["word/footer1.xml"]);
+    EXPECT_THAT(GetTexts(footer.FindAll("w:tc")), ElementsAre("Form 7", "Page 1 of 2"));
+    EXPECT_EQ(footer.FindAll("w:fldSimple").size(), 2u);
+}
+
 TEST(WordExport, PagesOfChaptersAreCountedBehindTheirSign) {
     for (const auto& [first, next] : {std::pair{u"5-15", u"5-16"}, {u"ES-6", u"ES-7"}}) {
         const auto document = VObj::Make<CExportedDocument>();

@@ -367,10 +367,26 @@ bool HaveAlikePictures(const CRunningTitles& titles, const CRunningTitles& other
         });
 }
 
+bool HaveAlikeTables(const CRunningTitles& titles, const CRunningTitles& others) {
+    const auto getText = [](const CTitleTable& table) {
+        VObj::CUnicodeString text;
+        for (const CTableCell& cell : table->blocks.front().cells) {
+            for (const CParagraph& paragraph : cell.content.paragraphs) {
+                for (const CRun& run : paragraph.runs) {
+                    text += run.counted == ECounted::Page ? u"#" : run.text;
+                }
+            }
+            text += u'\n';
+        }
+        return text;
+    };
+    return std::ranges::equal(titles.tables, others.tables, {}, getText, getText);
+}
+
 /// Whether their parts stand in the same places, as they don't on the two sides of a sheet.
 bool StandAlike(const CRunningTitles& titles, const CRunningTitles& others) {
     constexpr int32_t tolerated = 300;
-    if (!HaveAlikeStripes(titles, others) || !HaveAlikePictures(titles, others)) {
+    if (!HaveAlikeStripes(titles, others) || !HaveAlikePictures(titles, others) || !HaveAlikeTables(titles, others)) {
         return false;
     }
     const auto isNear = [](const CTabStop& tab, const CTabStop& other) {
@@ -403,7 +419,35 @@ VObj::COptional<CTitleSeparator> FindSeparator(const CPage& page, const VObj::CR
                            page.ToTwips(std::max(getDistance(rect), 0)), FindStroke(page, rect)};
 }
 
+/// Programs count only where all pages are counted, too, as in "3 of 7": a single number may be that of an edition.
+void CountInTable(CBlock& table, int32_t pageNumber, int32_t pageCount) {
+    for (CTableCell& cell : table.cells) {
+        for (CParagraph& paragraph : cell.content.paragraphs) {
+            VObj::CArray<CRun> runs;
+            for (CRun& run : paragraph.runs) {
+                const VObj::CArray<CNumber> counted = FindCounted(run.text, pageNumber, pageCount);
+                if (counted.size() == 2) {
+                    AddRuns(run.text, 0, run.params, counted, runs);
+                } else {
+                    runs.push_back(std::move(run));
+                }
+            }
+            paragraph.runs = std::move(runs);
+        }
+    }
+}
+
 }  // namespace
+
+void TakeTitleTables(CPage& page) {
+    const auto isTitle = [](const CTableCell& cell) {
+        return cell.content.isRunningTitle || cell.content.paragraphs.empty();
+    };
+    for (CBlock& block : page.blocks) {
+        block.isRunningTitle =
+            block.isRunningTitle || (block.content == EContent::Table && std::ranges::all_of(block.cells, isTitle));
+    }
+}
 
 void TakeTitlePictures(CPage& page) {
     if (page.ground != Kavari::NoColor) {  // which would cover them: it belongs to the titles
@@ -514,6 +558,14 @@ CRunningTitles ReadTitles(const CPage& page, bool isAbove, int32_t textLeft, int
                 {page.ToTwips(block.rect), {block.onPicture, {}}, FindShades(colors, block.rect)});
         }
     }
+    for (const CBlock& block : page.blocks) {
+        if (block.isRunningTitle && block.content == EContent::Table && IsAbove(page, block) == isAbove) {
+            CPage own = page;
+            own.blocks = {block};
+            CountInTable(own.blocks.front(), page.number, pageCount);
+            titles.tables.push_back(std::make_shared<const CPage>(std::move(own)));
+        }
+    }
     VObj::CArray<CTitlePiece> pieces = FindPieces(page, isAbove);
     if (pieces.empty()) {
         return titles;
@@ -590,7 +642,7 @@ static CRunningTitles CountOn(CRunningTitles titles, int32_t pages) {
 }
 
 CRunningTitles& Repeat(CLastTitles& last, CRunningTitles own) {
-    for (std::size_t i = 0; i < last.size() && !own.lines.empty(); ++i) {
+    for (std::size_t i = 0; i < last.size() && !(own.lines.empty() && own.tables.empty()); ++i) {
         CRunningTitles repeated = CountOn(last[i], static_cast<int32_t>(i) + 1);
         if (StandAlike(repeated, own) && AreAlike(GetSurelyRead(repeated), GetSurelyRead(own))) {
             own = std::move(repeated);

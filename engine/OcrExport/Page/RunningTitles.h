@@ -39,6 +39,9 @@ struct CTitleLine : CParagraph {
     VObj::COptional<VObj::CRect> place;
 };
 
+/// A page that has nothing but a table above or below its text.
+using CTitleTable = std::shared_ptr<const CPage>;
+
 /// What stands above or below the text of each page.
 struct CRunningTitles {
     VObj::CArray<CTitleLine> lines;
@@ -53,9 +56,13 @@ struct CRunningTitles {
     /// The page's, with those above; from its corner, in twentieths of a point.
     VObj::CArray<CPageGround> stripes = {};
     VObj::CArray<CTitlePicture> pictures = {};
+    VObj::CArray<CTitleTable> tables = {};
 
-    bool IsEmpty() const { return lines.empty() && stripes.empty() && pictures.empty(); }
+    bool IsEmpty() const { return lines.empty() && stripes.empty() && pictures.empty() && tables.empty(); }
 };
+
+/// Tables whose texts are running titles become some of them.
+void TakeTitleTables(CPage& page);
 
 /// Logos beside the running titles, outside all text, become some of them, as they are in letterheads.
 void TakeTitlePictures(CPage& page);

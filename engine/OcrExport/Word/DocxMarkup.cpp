@@ -180,8 +180,8 @@ std::string MakeRoom(const CParagraphLooks& looks) {
 std::string MakeTableProperties(const CTableLooks& looks, int32_t leftMargin) {
     std::string properties = "<w:tblPr>";
     if (looks.place) {
-        // Some programs forget the places of low tables, unless they are counted from the margin.
-        const int32_t left = looks.place->left - leftMargin;
+        // Some programs forget the places of low tables, unless they are counted from the margin: to the text in them.
+        const int32_t left = looks.place->left + looks.padding - leftMargin;
         properties += Markup("<w:tblpPr w:vertAnchor='page' w:horzAnchor='margin' w:tblpX='", left != 0 ? left : 1,
                              "' w:tblpY='", std::max(looks.place->top, 1), "'/>");
     }

@@ -392,6 +392,7 @@ static CRect FindNotes(const CPage& page) {
 void CWordWriter::AddColumns(const CPage& writtenPage) {
     CPage wholePage = writtenPage;
     const CRect frame = PrepareForColumns(wholePage);
+    TakeTitleTables(wholePage);
     TakeTitlePictures(wholePage);
     ReleaseInnerTitles(wholePage);
     TakeTitleSeparators(wholePage);

@@ -162,6 +162,10 @@ void CWordWriter::AddTitleLines(const CSectionLooks& sectionLooks, const CRunnin
         AddPicture(*picture.packed,
                    {picture.place.right - picture.place.left, picture.place.bottom - picture.place.top}, position);
     }
+    for (const CTitleTable& table : titles.tables) {
+        const CBlock& block = table->blocks.front();
+        AddNonText(*table, block, 0, {table->ToTwips(block.rect)});
+    }
     if (titles.separator && !titles.isAbove) {
         addSeparator();
     }
