@@ -1406,6 +1406,24 @@ TEST(WordExport, PagesThatRunOnBeginAndEndWhereTheyDid) {
     EXPECT_LT(end, (3050 + 40 + 70) * 1440 / 300);
 }
 
+/// Some programs begin footers right where the text ends.
+TEST(WordExport, FootersStayBelowTextsThatEndHigh) {
+    const auto document = VObj::Make<CExportedDocument>();
+    for (const char16_t* const number : {u"1", u"2"}) {
+        auto& page = document->AddPage();
+        page.AddParagraph(1, {{u"goes on with lines that", 200, 300}, {u"as wide as the page is", 200, 350}});
+        page.AddParagraph(3, {{u"another paragraph that", 200, 2850}, {u"the end of the page cuts", 200, 2900}});
+        page.AddText(2, {{number, 1200, 3300}})->SetTextKind(TextLayout::ETextKind::RunningTitle);
+    }
+    const std::string styles = Write(EFormat::Odt, MakeParams<Export::CWordParams>([](auto& params) {
+                                         params.layout = Word::Columns;
+                                         params.keepsPageBreaks = false;
+                                     }),
+                                     *document)["styles.xml"];
+    const CXmlElement looks = Tests::ReadXml(styles);
+    EXPECT_GT(std::stoi(looks.FindAll("style:header-footer-properties").at(0)->Get("fo:margin-top")), 30);
+}
+
 /// Pages of a section have one margin, so blank titles make up for more room on the first one.
 TEST(WordExport, FirstPagesBeginWhereTheirTextDoes) {
     const auto document = VObj::Make<CExportedDocument>();

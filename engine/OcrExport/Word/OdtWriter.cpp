@@ -32,11 +32,15 @@ COdtWriter::CPageStyle COdtWriter::MakePageStyle(const CSectionLooks& looks) {
     CRect margins = looks.margins;
     // The room of running titles is a part of the text's, and ends where that begins, or needs just their lines.
     const auto style = [](std::string_view kind, const CRunningTitles& titles, int32_t margin) {
+        constexpr int32_t spare = 60;
         const int32_t height = margin - titles.distance;
-        return titles.IsEmpty() ? std::string()
-                                : Markup("<style:", kind, "-style><style:header-footer-properties ",
-                                         height > 0 ? "svg:height" : "fo:min-height", "='",
-                                         InPoints(std::max(height, 0)), "' fo:margin='0pt'/></style:", kind, "-style>");
+        const int32_t separator = titles.separator ? titles.separator->distance + spare : 0;
+        const int32_t above = titles.isAbove ? 0 : std::max(height - GetHeight(titles) - separator - spare, 0);
+        return titles.IsEmpty()
+                   ? std::string()
+                   : Markup("<style:", kind, "-style><style:header-footer-properties ",
+                            height > 0 ? "svg:height" : "fo:min-height", "='", InPoints(std::max(height, 0)),
+                            "' fo:margin='0pt' fo:margin-top='", InPoints(above), "'/></style:", kind, "-style>");
     };
     const std::string header = style("header", looks.header, margins.top);
     const std::string footer = style("footer", looks.footer, margins.bottom);
