@@ -1033,6 +1033,30 @@ TEST(Recognition, KeepsBoxesThatLieAskew) {
     EXPECT_THAT(work.GetText(), testing::EndsWith("\u2610 Pears\n\u2610 Bread\n\u2610 Other"));
 }
 
+TEST(Recognition, KeepsBoxesThatTouchThoseBelow) {
+    Tests::CDrawnPage page({1500, 1000});
+    int y = 400;
+    for (const char* const question : {"Do they like the pears?", "Do they like the bread?"}) {
+        page.Write(question, 150, y);
+        int x = y == 400 ? 700 : 703;  // they seldom stand exactly below each other
+        for (const char* const answer : {"Yes", "Never"}) {
+            page.Fill({x, y - 38, x + 48, y + 10}, 0);
+            page.Fill({x + 3, y - 35, x + 45, y + 7}, 255);
+            page.Write(answer, x + 68, y);
+            x += 220;
+        }
+        y += 48;
+    }
+    CWork work(page);
+    const auto block = MakeBlock<ITextBlock>(u"DocumentProcessing.TextBlock", {140, 340, 1300, 470});
+    block->recognizerParams = English();
+    work.layout->root->children = {block};
+    work.Recognize();
+    EXPECT_EQ(work.GetText(),
+              "Do they like the pears? \u2610 Yes \u2610 Never\n"
+              "Do they like the bread? \u2610 Yes \u2610 Never");
+}
+
 /// The engine spreads the first letters of a text over the place of the box.
 TEST(Recognition, KeepsAllLettersFarBehindBoxesWithWornCorners) {
     Tests::CDrawnPage page({1500, 1000});

@@ -109,6 +109,40 @@ VObj::CRect FindInside(const VObj::CRect& frame, const VObj::CArray<VObj::CRect>
     return whole;
 }
 
+/// Boxes right below each other, whose sides touch, as the places of each; any other shape as it is. Letters have
+/// thicker lines.
+VObj::CArray<VObj::CRect> DivideColumn(PIX* ink, const VObj::CRect& shape, int32_t resolution) {
+    constexpr float mostInk = 0.4f;
+    const int32_t width = Width(shape);
+    const int32_t count = (Height(shape) + width / 2) / width;
+    if (count < 2 || width < resolution / 12 || width > resolution / 3 ||
+        GetBlackShare(Cut(ink, shape).get()) > mostInk) {
+        return {shape};
+    }
+    VObj::CArray<VObj::CRect> places{shape};
+    for (int32_t i = 1; i < count; ++i) {
+        const int32_t middle = shape.top + Height(shape) * i / count;
+        const VObj::CRect stripe{shape.left, middle - width / 6, shape.right, middle + width / 6};
+        const CPix sides = FindBricks(Cut(ink, stripe).get(), width * 3 / 4, 1);
+        const VObj::CRect touching = FindInked(sides.get(), BoundsOf(sides.get()));
+        if (touching.IsEmpty()) {
+            return {shape};
+        }
+        const int32_t cut = stripe.top + MiddleOf(touching).y;
+        places.back().bottom = cut + 1;  // they may share one thin line
+        places.push_back({shape.left, cut, shape.right, shape.bottom});
+    }
+    for (VObj::CRect& place : places) {  // the side of another that stands a little to the left reaches beyond it
+        const CPix sides = FindBricks(Cut(ink, place).get(), 1, Height(place) * 2 / 3);
+        const VObj::CRect own = FindInked(sides.get(), BoundsOf(sides.get()));
+        if (own.IsEmpty()) {
+            return {shape};
+        }
+        place = {place.left + own.left, place.top, place.left + own.right, place.bottom};
+    }
+    return places;
+}
+
 }  // namespace
 
 VObj::CArray<VObj::CRect> FindCheckmarkFrames(PIX* binary, int32_t resolution, bool areWorn) {
@@ -148,23 +182,26 @@ VObj::CArray<VObj::CRect> FindCheckmarkFrames(PIX* binary, int32_t resolution, b
 
 VObj::CArray<CTickBox> FindTickBoxes(PIX* ink, const VObj::CArray<VObj::CRect>& shapes, int32_t resolution) {
     constexpr float leastInk = 0.04f;
-    VObj::CArray<CTickBox> boxes;
+    VObj::CArray<VObj::CRect> places;
     for (const VObj::CRect& shape : shapes) {
-        const auto [shorter, longer] = std::minmax({Width(shape), Height(shape)});
+        std::ranges::copy(DivideColumn(ink, shape, resolution), std::back_inserter(places));
+    }
+    VObj::CArray<CTickBox> boxes;
+    for (const VObj::CRect& place : places) {
+        const auto [shorter, longer] = std::minmax({Width(place), Height(place)});
         if (shorter < resolution / 12 || longer > resolution / 2) {  // a tick may reach beyond its box
             continue;
         }
-        const CPix part = Cut(ink, shape);
+        const CPix part = Cut(ink, place);
         if (IsFilledSquare(part.get(), resolution)) {
-            boxes.push_back({.rect = shape, .isFilled = true});
+            boxes.push_back({.rect = place, .isFilled = true});
             continue;
         }
         for (const VObj::CRect& frame : FindCheckmarkFrames(part.get(), resolution, true)) {
             const CPix inside = Cut(part.get(), GetRoom(part.get(), frame));
-            const VObj::CRect place = Moved(frame, shape.left, shape.top);
-            boxes.push_back({.rect = place,
-                             .isTicked = GetBlackShare(inside.get()) > leastInk,
-                             .inside = FindInside(place, shapes)});
+            const VObj::CRect box = Moved(frame, place.left, place.top);
+            boxes.push_back(
+                {.rect = box, .isTicked = GetBlackShare(inside.get()) > leastInk, .inside = FindInside(box, shapes)});
         }
     }
     TakeFilledForTicked(boxes);
@@ -194,7 +231,9 @@ void ShowAsCrosses(const VObj::CArray<CTickBox>& boxes, PIX* ink, PIX* page) {
         pixOr(own.get(), own.get(), tick.get());
         pixDilateBrick(own.get(), own.get(), 5, 5);
         pixSetMaskedGeneral(page, own.get(), 255, around.left, around.top);
-
+    }
+    for (const CTickBox& box : boxes) {
+        const int32_t size = std::min(Width(box.rect), Height(box.rect));
         const VObj::CPoint middle = MiddleOf(box.rect);
         const int32_t reach = size * 9 / 20;
         const int32_t thickness = std::max(size / 14, 1);
