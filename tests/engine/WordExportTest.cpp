@@ -2530,7 +2530,6 @@ TEST(WordExport, ThickPaleBoxesBesideTextsAreWhole) {
     }
     drawn.Fill({frame.left, frame.top, frame.left + thick, frame.bottom}, pale);
     drawn.Fill({frame.right - thick, frame.top, frame.right, frame.bottom}, pale);
-    drawn.Fill({300, 470, 900, 474}, 0);  // a line of the text beside
     page.AddParagraph(2, {{u"Stamp", 1200, 520}});
     page.picture = drawn.MakeDocument();
     const CXmlElement docx = WriteDocx(*document);
@@ -2863,6 +2862,14 @@ TEST(WordExport, LongUprightLinesStayWholeWhereTablesLieOnThem) {
         EXPECT_TRUE(std::ranges::none_of(borders->children,
                                          [](const CXmlElement& border) { return border.Get("w:val") == "single"; }));
     }
+}
+
+TEST(WordExport, SidesOfTablesMoveWithThese) {
+    const auto document = VObj::Make<CExportedDocument>();
+    auto& page = document->AddPage({2480, 3508});
+    page.AddTable(1, {300, 1200, 2100}, {1000, 1400, 1800}, {{{0, 0, 2, 1}, u"Name"}, {{0, 1, 2, 2}, u"Ida Low"}});
+    page.AddBlock(u"DocumentProcessing.SeparatorBlock", 2, {300, 1000, 304, 1850});
+    EXPECT_FALSE(Write(EFormat::Docx, MakeWordParams(Word::Columns), *document).contains("word/header1.xml"));
 }
 
 TEST(WordExport, BracketsStandBehindTheirText) {

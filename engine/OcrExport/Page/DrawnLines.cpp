@@ -983,8 +983,9 @@ static bool IsOuterBorder(const CRect& line, const CPage& page) {
         });
     };
     return std::ranges::any_of(page.blocks, [&](const CBlock& block) {
-        return block.content == EContent::Table && line.top > block.rect.top - near &&
-               line.bottom < block.rect.bottom + near &&
+        // It may be a little longer than the table, whose last row ends with its text.
+        const int32_t common = std::min(line.bottom, block.rect.bottom) - std::max(line.top, block.rect.top);
+        return block.content == EContent::Table && 10 * common > 9 * Height(line) &&
                ((std::abs(line.left - block.rect.left) < near && hasBorder(block, LeftSide)) ||
                 (std::abs(line.right - block.rect.right) < near && hasBorder(block, RightSide)));
     });
