@@ -451,6 +451,18 @@ TEST_F(DigitalPages, HaveTheSecondLineOfTheOnlyItemOfABill) {
     }
 }
 
+TEST_F(DigitalPages, HaveHeadingsRightBelowTheItemsOfABillOutsideIt) {
+    const auto item = [](const char* name, const char* count, const char* price, const char* sum, int y) {
+        return Write(name, 40, y) + Write(count, 200, y) + Write(price, 280, y) + Write(sum, 360, y);
+    };
+    const VObj::CString bill = item("Article", "Pieces", "Price", "Sum", 270) +
+                               item("Chairs", "7", "12.50", "87.50", 250) + item("Cups", "2", "3.00", "6.00", 230);
+    EXPECT_THAT(Read({.content = bill + Write("How to pay", 200, 200, 16), .entries = Page}),
+                testing::EndsWith("\n2\n3.00\n6.00\nHow to pay"));
+    EXPECT_THAT(Read({.content = bill + Write("of glass", 200, 200), .entries = Page}),
+                testing::EndsWith("\n2\nof glass\n3.00\n6.00"));
+}
+
 TEST_F(DigitalPages, HaveNamesThatStandCloseTogetherFurtherAboveTheirTables) {
     const auto row = [](const char* name, const char* price, const char* sum, int y) {
         return Write(name, 60, y) + Write(price, 200, y) + Write("7%", 300, y) + Write(sum, 340, y);

@@ -289,10 +289,15 @@ bool CItemReader::GoesOnWithNames(const CLine& line) const {
 }
 
 /// Whether a line goes on with what an item is: it has nothing in the first column, is a note in smaller letters, or
-/// stands as one of an item above does. The first item has none above, so the line must only be close.
+/// stands as one of an item above does. The first item has none above, so the line must only be close. Larger letters
+/// are the heading of what follows.
 bool CItemReader::GoesOn(std::size_t item, std::size_t line) const {
     const CLine& own = found[line];
     const CPiece& text = own.GetFirst();
+    const auto isLarger = [&](const auto& cell) { return text.size > 1.2 * cell.second.size; };
+    if (std::ranges::all_of(found[item].cells, isLarger)) {
+        return false;
+    }
     const bool isClose = GetStepTo(line) < MostStep * text.size;
     const auto standsAsAbove = [&] {
         const auto isAlike = [&](std::size_t other) {
