@@ -1240,8 +1240,8 @@ TEST_F(DigitalPages, HaveNoTablesOfTextsThatStandSideBySide) {
         address + "\nTelephone\n040 555\nWriter\nTim Berger\nDate\n4 March");
     EXPECT_EQ(layout->root->children.size(), 2u);
 
-    // Addresses whose lines stand at the same heights.
-    const VObj::CString sender = "Brandt Ltd.\nLime Street 14\nHamburg";
+    // Addresses whose lines stand at the same heights, as far as they go.
+    const VObj::CString sender = "Brandt Ltd.\nLime Street 14\nHamburg\nGermany";
     const VObj::CString receiver = "Tim Berger\nOld Lane 2\nBremen";
     const VObj::CString bill = "Bill no. 24\n4 March 2017\nto be paid soon";
     EXPECT_EQ(Read({.content = Write(sender, 40, 260, 10) + Write(receiver, 170, 260, 10) + Write(bill, 300, 260, 10),

@@ -75,6 +75,67 @@ void MoveLastLine(CPieces& above, CPieces& column, const CPieces& other) {
     }
 }
 
+/// Whether a line is drawn close below words, and no further than they go.
+bool Underlines(const CPiece& rule, const CPieces& pieces) {
+    if (!rule.isRule || rule.isToFillIn) {
+        return false;
+    }
+    int32_t common = 0;
+    for (const CPiece& piece : pieces) {
+        const bool isClose = IsText(piece) && rule.rect.top > MiddleOf(piece.rect).y &&
+                             rule.rect.top < piece.rect.bottom + 0.2 * piece.size;
+        common +=
+            isClose ? Width(Common({rule.rect.left, 0, rule.rect.right, 1}, {piece.rect.left, 0, piece.rect.right, 1}))
+                    : 0;
+    }
+    return common * 10 > Width(rule.rect) * 9;
+}
+
+bool IsInRows(const CPiece& piece, const CFoundTable& table) {
+    return IsText(piece) && piece.baseline >= table.cells.front().front().baseline - SameLine * piece.size &&
+           piece.baseline <= table.cells.back().back().baseline + SameLine * piece.size;
+}
+
+/// Takes the texts out of the pieces whose lines stand side by side in some rows, with what goes on with them above and
+/// below these, and the lines that are drawn below their words.
+VObj::CArray<CPieces> TakeTextsOfRows(const CFoundTable& rows, CPieces& pieces) {
+    std::erase_if(pieces, [&](const CPiece& piece) { return IsInRows(piece, rows); });
+    std::ranges::stable_sort(pieces, {}, [](const CPiece& piece) { return piece.rect.top; });
+    const VObj::CArray<int32_t>& edges = rows.grid.columns;
+    VObj::CArray<CPieces> texts(edges.size() - 1);
+    for (const CRow& row : rows.cells) {
+        for (const CPiece& line : row) {
+            const auto next = std::upper_bound(edges.begin() + 1, edges.end() - 1, line.rect.left);
+            texts[static_cast<std::size_t>(next - edges.begin()) - 1].push_back(line);
+        }
+    }
+    for (std::size_t i = 0; i < texts.size(); ++i) {
+        CPieces& text = texts[i];
+        const auto isOfText = [&](const CPiece& piece) {
+            const bool isInColumn =
+                piece.rect.left > edges[i] && (i + 1 == texts.size() || piece.rect.right < edges[i + 1]);
+            return isInColumn && std::ranges::any_of(text, [&](const CPiece& line) {
+                       const double size = std::max(line.size, piece.size);
+                       return piece.isRule ? Underlines(piece, {line})
+                                           : IsText(piece) && std::abs(line.size - piece.size) < 0.2 * size &&
+                                                 std::abs(line.baseline - piece.baseline) < MostStep * size;
+                   });
+        };
+        const auto take = [&](const CPiece& piece) {
+            const bool isOwn = isOfText(piece);
+            if (isOwn) {
+                text.push_back(piece);
+            }
+            return isOwn;
+        };
+        std::erase_if(pieces, take);  // line by line downwards
+        std::ranges::reverse(pieces);
+        std::erase_if(pieces, take);  // and upwards
+        std::ranges::reverse(pieces);
+    }
+    return texts;
+}
+
 class CBlockDivision {
 public:
     explicit CBlockDivision(const CDivision& division) : how(division) {}
@@ -100,6 +161,7 @@ private:
     bool DivideAtRoom(CPieces& pieces, bool asWritten);
     bool DivideAtPictures(CPieces& pieces);
     bool DivideAtTable(CPieces& pieces, bool asWritten);
+    bool DivideAtTextsOfRows(const CFoundTable& rows, CPieces above, bool asWritten);
     bool DivideAtColumns(const CPieces& pieces, bool asWritten);
     void AddTexts(CPieces pieces);
 };
@@ -150,16 +212,14 @@ bool CBlockDivision::DivideAtPictures(CPieces& pieces) {
 bool CBlockDivision::DivideAtTable(CPieces& pieces, bool asWritten) {
     const VObj::CArray<CRow> rows = FindRowsOfTexts(pieces);
     VObj::COptional<CFoundTable> table = FindTable(rows, 0);
-    const auto isInside = [&](const CPiece& piece) {
-        const CRow& first = table->cells.front();
-        const CRow& last = table->cells.back();
-        return IsText(piece) && piece.baseline >= first.front().baseline - SameLine * piece.size &&
-               piece.baseline <= last.back().baseline + SameLine * piece.size;
-    };
+    const auto isInside = [&](const CPiece& piece) { return IsInRows(piece, *table); };
     for (; table; table = FindTable(rows, table->end)) {
-        // Some programs write tables so, too, but hardly any has no numbers.
-        if (IsWrittenInColumns(*table) && (how.tellsTables || !HasColumnOfNumbers(*table))) {
-            continue;  // texts side by side, as addresses on bills
+        const bool areApart = IsWrittenInColumns(*table);
+        if (how.tellsTables && areApart) {
+            continue;  // texts side by side
+        }
+        if (areApart && !HasColumnOfNumbers(*table)) {  // some programs write tables so, too, but these have numbers
+            return DivideAtTextsOfRows(*table, pieces, asWritten);
         }
         if (!IsList(*table)) {
             break;
@@ -192,6 +252,31 @@ bool CBlockDivision::DivideAtTable(CPieces& pieces, bool asWritten) {
     return true;
 }
 
+/// Addresses on bills and at the foot of letters may stand in rows, as a table does. Each is a text of its own.
+bool CBlockDivision::DivideAtTextsOfRows(const CFoundTable& rows, CPieces above, bool asWritten) {
+    const VObj::CRect frame = GetFrame(rows.cells);
+    VObj::CArray<CPieces> texts = TakeTextsOfRows(rows, above);
+    const auto next = std::ranges::stable_partition(
+        above, [&](const CPiece& piece) { return piece.rect.top + piece.rect.bottom < frame.top + frame.bottom; });
+    CPieces below(next.begin(), next.end());
+    above.erase(next.begin(), next.end());
+    CWrittenPart inside;
+    for (const CPieces& text : texts) {
+        std::ranges::for_each(text, [&](const CPiece& line) { inside.Add(line); });
+    }
+    if (asWritten &&
+        !(AreWrittenApart(inside, GetWrittenPart(above)) && AreWrittenApart(inside, GetWrittenPart(below)))) {
+        return false;
+    }
+    if (how.isRightToLeft) {
+        std::ranges::reverse(texts);
+    }
+    Divide(std::move(above));
+    std::ranges::for_each(texts, [&](CPieces& text) { Divide(std::move(text)); });
+    Divide(std::move(below));
+    return true;
+}
+
 /// Texts side by side are divided where most of them stand beside each other.
 bool CBlockDivision::DivideAtColumns(const CPieces& pieces, bool asWritten) {
     effort += pieces.size() * pieces.size();
@@ -216,22 +301,6 @@ bool CBlockDivision::DivideAtColumns(const CPieces& pieces, bool asWritten) {
     Divide(std::move(right));
     Divide(std::move(below));
     return true;
-}
-
-/// Whether a line is drawn close below words, and no further than they go.
-bool Underlines(const CPiece& rule, const CPieces& pieces) {
-    if (!rule.isRule || rule.isToFillIn) {
-        return false;
-    }
-    int32_t common = 0;
-    for (const CPiece& piece : pieces) {
-        const bool isClose = IsText(piece) && rule.rect.top > MiddleOf(piece.rect).y &&
-                             rule.rect.top < piece.rect.bottom + 0.2 * piece.size;
-        common +=
-            isClose ? Width(Common({rule.rect.left, 0, rule.rect.right, 1}, {piece.rect.left, 0, piece.rect.right, 1}))
-                    : 0;
-    }
-    return common * 10 > Width(rule.rect) * 9;
 }
 
 /// Pieces below each other are one text, unless something stands between them or it would take too long to tell.
