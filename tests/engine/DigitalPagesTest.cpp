@@ -697,6 +697,32 @@ TEST_F(DigitalPages, HaveAllCellsOfTablesWithLinesBetweenGroups) {
               expected);
 }
 
+TEST_F(DigitalPages, HaveWholeNamesWhoseNumbersStandBesideTheirLastLine) {
+    const char* const names[] = {"Barton......", "Ashford.....", "Fishing harbour", "and docks...", "Norton......"};
+    VObj::CString content =
+        "40 280 m 400 280 l 40 262 m 400 262 l 40 180 m 400 180 l 40 280 m 40 180 l "
+        "125 280 m 125 180 l 215 280 m 215 180 l 305 280 m 305 180 l 400 280 m 400 180 l S " +
+        Write("Place", 44, 268, 10) + Write("Men", 130, 268, 10) + Write("Women", 220, 268, 10) +
+        Write("Boats", 310, 268, 10);
+    VObj::CString expected = "Place\nMen\nWomen\nBoats";
+    int y = 250;
+    for (const VObj::CString name : names) {
+        content += Write(name, 44, y, 10);
+        expected += "\n" + name;
+        for (const int x : {130, 220, 310}) {
+            const VObj::CString number = std::to_string(1000 + y + x);
+            content += name.back() == '.' ? Write(number, x, y, 10) : "";
+            expected += name.back() == '.' ? "\n" + number : "";
+        }
+        y -= 14;
+    }
+    EXPECT_EQ(Read({.content = content, .entries = Page}), expected);
+    ASSERT_EQ(layout->root->children.size(), 1u);
+    const auto table = VObj::As<ITableBlock>(layout->root->children.front());
+    ASSERT_TRUE(table);
+    EXPECT_EQ(table->GetRowCount(), 5);
+}
+
 TEST_F(DigitalPages, HaveCellsWhoseNumbersStandAsCloseAsWords) {
     // In the last but one row there is as little room between two numbers as between words.
     const auto row = [](const char* name, const char* first, const char* second, const char* change, int y) {

@@ -501,6 +501,14 @@ static bool IsRomanNumber(VObj::CUnicodeStringView text) {
            (rest.empty() || (rest.front() == u'.' && rest.find_first_not_of(u".0123456789ABCDEFGH") == rest.npos));
 }
 
+/// There may be blanks between the dots.
+static bool EndsInDots(VObj::CUnicodeStringView text) {
+    constexpr std::ptrdiff_t fewest = 3;
+    const std::size_t letters = text.find_last_not_of(u" .\u2026") + 1;
+    text.remove_prefix(letters);
+    return letters == 0 || std::ranges::count(text, u'.') >= fewest || text.find(u'\u2026') != text.npos;
+}
+
 VObj::CArray<CPageItem> CFileText::GetItemsBeside(const VObj::CArray<CPageItem>& others,
                                                   const VObj::CRect& part) const {
     const AuxInfo::CPdfText& file = layer->GetText();
@@ -523,6 +531,7 @@ VObj::CArray<CPageItem> CFileText::GetItemsBeside(const VObj::CArray<CPageItem>&
                 isReference || isTickBox || IsRomanNumber(text) || TextLayout::GetMarkerLength(text + u" ") > 0;
             word.digitCount = static_cast<int32_t>(std::ranges::count_if(text, TextLayout::IsDigit));
             word.endsSentence = VObj::CUnicodeStringView(u".!?:").find(text.back()) != VObj::CUnicodeStringView::npos;
+            word.endsInDots = EndsInDots(text);
             word.isLeader = text.find_first_not_of(u".\u2026") == VObj::CUnicodeString::npos;
             const bool isCurrency =
                 text.size() == 1 &&

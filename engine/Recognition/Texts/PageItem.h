@@ -32,6 +32,8 @@ struct CPageItem {
     bool endsSentence = false;
     /// Whether it is one of the points that lead to what ends their line.
     bool isLeader = false;
+    /// Whether dots follow its letters right away, as those of a name whose numbers stand beside it.
+    bool endsInDots = false;
     /// Whether it is a thing whose frame may have empty corners, which texts run into.
     bool isPicture = false;
 };

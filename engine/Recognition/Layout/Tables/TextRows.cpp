@@ -128,7 +128,7 @@ bool GoesOn(const CPiece& line, const CPiece& next, int32_t width) {
     const bool isOfNumbers = line.words.size() > 1 ? line.digitCount > line.letterCount / 2 || HasWordsApart(line)
                                                    : line.digitCount > 0 && IsNumber(line) && IsNumber(word);
     const bool isFurtherOut = next.rect.left < line.rect.left && !AreAligned(line.rect, next.rect, line.size);
-    return !isOfNumbers && !line.isLeader && !isFurtherOut &&
+    return !isOfNumbers && !line.isLeader && !line.endsInDots && !isFurtherOut &&
            next.baseline - line.baseline < MostStep * std::max(line.size, next.size) &&
            Width(line.rect) + Width(word.rect) + line.size > width;
 }
@@ -149,6 +149,14 @@ bool DividesTexts(const VObj::CArray<CTextsOfCell>& cells, bool areDigitsKnown, 
         if (next == cell.lines.begin() || next == cell.lines.end() || cell.HasEntries() ||
             !GoesOn(*(next - 1), *next, cell.width)) {
             return false;
+        }
+        const auto hasNone = [&](const CTextsOfCell& other) {  // in the row so far
+            return &other == &cell || std::ranges::none_of(other.lines, [=](const CPiece& line) {
+                return line.baseline > top && line.baseline < y;
+            });
+        };
+        if (areDigitsKnown && std::ranges::all_of(cells, hasNone)) {
+            return true;  // the numbers of a name stand beside its last line
         }
         const auto hasNumber = [&](const CTextsOfCell& other, double farthest) {
             const auto own = findNext(other);

@@ -19,6 +19,7 @@ void Join(CPiece& piece, const CPiece& next) {
     piece.digitCount += next.digitCount;
     piece.isLabel = piece.isLabel || next.isLabel;
     piece.isLeader = piece.isLeader || next.isLeader;
+    piece.endsInDots = next.endsInDots;
     piece.isToFillIn = piece.isToFillIn || next.isToFillIn;
     piece.order = std::min(piece.order, next.order);
 }
@@ -85,6 +86,7 @@ CPiece MakePiece(const CPageItem& item) {
     piece.digitCount = item.digitCount;
     piece.isLabel = item.isLabel;
     piece.isLeader = item.isLeader;
+    piece.endsInDots = item.endsInDots;
     piece.endsSentence = item.endsSentence;
     return piece;
 }

@@ -26,6 +26,7 @@ struct CPiece {
     int32_t digitCount = 0;
     bool isLabel = false;
     bool isLeader = false;
+    bool endsInDots = false;
     bool endsSentence = false;
     /// Whether a line to write on stands behind it, and it reaches to the end of that; or whether it is such a line.
     bool isToFillIn = false;
