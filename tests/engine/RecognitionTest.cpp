@@ -370,6 +370,21 @@ TEST(Recognition, TellsFadedLettersFromThoseThatShowThrough) {
     EXPECT_EQ(work.GetText(), Story);
 }
 
+/// A scan with few pixels is enlarged, which spreads all edges.
+TEST(Recognition, ReadsPaleHeadingsOfSmallScans) {
+    Tests::CDrawnPage page({1500, 1000});
+    page.WriteHeading("The Village Clock", 150, 150, 195, 20);
+    page.Write(Story, 150, 350);
+    page.Scale(0.5f);
+    PIX* soft = pixBlockconv(page.Get(), 1, 1);
+    pixCopy(page.Get(), soft);
+    pixDestroy(&soft);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_THAT(work.GetText(), testing::StartsWith("The Village Clock\nThe old clock"));
+}
+
 /// Covers a page with soft grains of several levels, from the darkest on.
 static void DrawGrain(Tests::CDrawnPage& page, int size, uint32_t darkest, uint32_t levelCount, int softness) {
     uint32_t random = 1;

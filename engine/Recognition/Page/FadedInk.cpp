@@ -18,6 +18,8 @@ struct CInkPlace {
     /// Between its strokes and the ground.
     int32_t contrast = 0;
     float sharpness = 0;
+    /// The same where an edge may be as much longer as enlarging makes those of thick strokes.
+    float sharpnessIfThick = 0;
     /// How many edges its strokes have for each pixel.
     float density = 0;
 };
@@ -46,6 +48,7 @@ void MeasureEdges(PIX* even, CInkPlace& place, int32_t ground, int32_t parts) {
     const int32_t reach = 2 * parts;  // enlarging has blurred the edges
     int32_t edges = 0;
     int32_t steep = 0;
+    int32_t steepIfThick = 0;
     for (int32_t y = place.rect.top; y < place.rect.bottom; ++y) {
         const l_uint32* const line = GetRow(even, y);
         const int32_t end = std::min(place.rect.right, pixGetWidth(even) - reach + 1);
@@ -55,13 +58,19 @@ void MeasureEdges(PIX* even, CInkPlace& place, int32_t ground, int32_t parts) {
             if ((before < middle) != (level < middle)) {
                 const int32_t step = std::max(std::abs(level - GET_DATA_BYTE(line, x - reach)),
                                               std::abs(GET_DATA_BYTE(line, x + reach - 1) - before));
+                const int32_t longStep =
+                    std::max(std::abs(GET_DATA_BYTE(line, x + parts - 1) - GET_DATA_BYTE(line, x - reach)),
+                             std::abs(GET_DATA_BYTE(line, x + reach - 1) - GET_DATA_BYTE(line, x - parts)));
                 ++edges;
                 steep += step * 10 >= place.contrast * 7 ? 1 : 0;
+                steepIfThick += longStep * 10 >= place.contrast * 7 ? 1 : 0;
             }
         }
     }
     place.density = static_cast<float>(edges) / static_cast<float>(Area(place.rect));
-    place.sharpness = static_cast<float>(steep) / static_cast<float>(std::max(edges, 2 * Height(place.rect)));
+    const auto all = static_cast<float>(std::max(edges, 2 * Height(place.rect)));
+    place.sharpness = static_cast<float>(steep) / all;
+    place.sharpnessIfThick = static_cast<float>(steepIfThick) / all;
 }
 
 /// What is lighter than that may be the paper's grain.
@@ -127,19 +136,24 @@ VObj::CArray<CInkPlace> FindPlaces(PIX* even, int32_t ground, int32_t faintest, 
 CInkPlace MeasureUsualEdges(PIX* even, const VObj::CArray<CInkPlace>& places, int32_t ground, int32_t parts) {
     constexpr std::size_t enough = 100;
     VObj::CArray<float> sharpness;
+    VObj::CArray<float> sharpnessIfThick;
     VObj::CArray<float> density;
     for (std::size_t i = 0; i < places.size(); i += places.size() / enough + 1) {
         CInkPlace place = places[i];
         MeasureEdges(even, place, ground, parts);
         sharpness.push_back(place.sharpness);
+        sharpnessIfThick.push_back(place.sharpnessIfThick);
         density.push_back(place.density);
     }
-    return {{}, 0, TextLayout::MedianOf(std::move(sharpness)), TextLayout::MedianOf(std::move(density))};
+    return {.rect = {},
+            .sharpness = TextLayout::MedianOf(std::move(sharpness)),
+            .sharpnessIfThick = TextLayout::MedianOf(std::move(sharpnessIfThick)),
+            .density = TextLayout::MedianOf(std::move(density))};
 }
 
 /// Together with those that are as light beside it in its line, since a few letters tell little. The places are sorted
 /// by their tops.
-float GetSharpnessAround(const CInkPlace& place, const VObj::CArray<CInkPlace>& places) {
+float GetSharpnessAround(const CInkPlace& place, const VObj::CArray<CInkPlace>& places, float CInkPlace::*sharpness) {
     const int32_t height = Height(place.rect);
     const auto getTop = [](const CInkPlace& each) { return each.rect.top; };
     const auto last = std::ranges::upper_bound(places, place.rect.top + height, {}, getTop);
@@ -149,7 +163,7 @@ float GetSharpnessAround(const CInkPlace& place, const VObj::CArray<CInkPlace>& 
         const VObj::CRect common = Common(place.rect, each->rect);
         if (Height(common) * 2 > height && -Width(common) < 3 * height && each->contrast * 5 >= place.contrast * 3 &&
             place.contrast * 5 >= each->contrast * 3) {
-            sum += each->sharpness;
+            sum += (*each).*sharpness;
             ++count;
         }
     }
@@ -206,16 +220,21 @@ bool RestoreFadedInk(PIX* even, int32_t ground, int32_t usualInk, int32_t resolu
     if (usualEdges.sharpness < sharp) {
         return false;
     }
-    const float least = std::max(sharp, usualEdges.sharpness * 0.4f);  // what shows through from overleaf is less so
+    const auto isSharp = [&](const CInkPlace& place, float CInkPlace::*sharpness) {
+        const float least = std::max(sharp, usualEdges.*sharpness * 0.4f);  // what shows through is less so
+        return GetSharpnessAround(place, light, sharpness) >= least;
+    };
     constexpr float grain = 2;  // that much denser are its edges than those of strokes
     for (CInkPlace& place : light) {
         if (place.density > grain * usualEdges.density) {
             place.sharpness = 0;
+            place.sharpnessIfThick = 0;
         }
     }
     const CPix before = Checked(pixCopy(nullptr, even));
     for (const CInkPlace& place : light) {
-        if (GetSharpnessAround(place, light) >= least) {
+        const bool isHeading = Height(place.rect) * 6 > resolution;
+        if (isSharp(place, &CInkPlace::sharpness) || (isHeading && isSharp(place, &CInkPlace::sharpnessIfThick))) {
             Darken(even, before.get(), place, ground, usual);
         }
     }
