@@ -532,6 +532,7 @@ VObj::CArray<CPageItem> CFileText::GetItemsBeside(const VObj::CArray<CPageItem>&
             word.digitCount = static_cast<int32_t>(std::ranges::count_if(text, TextLayout::IsDigit));
             word.endsSentence = VObj::CUnicodeStringView(u".!?:").find(text.back()) != VObj::CUnicodeStringView::npos;
             word.endsInDots = EndsInDots(text);
+            word.goesOn = text.front() == u'(' || TextLayout::IsSmallLetter(text.front());
             word.isLeader = text.find_first_not_of(u".\u2026") == VObj::CUnicodeString::npos;
             const bool isCurrency =
                 text.size() == 1 &&

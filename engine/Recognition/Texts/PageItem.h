@@ -34,6 +34,8 @@ struct CPageItem {
     bool isLeader = false;
     /// Whether dots follow its letters right away, as those of a name whose numbers stand beside it.
     bool endsInDots = false;
+    /// Whether it begins with a small letter or a bracket, as no name in a table does.
+    bool goesOn = false;
     /// Whether it is a thing whose frame may have empty corners, which texts run into.
     bool isPicture = false;
 };

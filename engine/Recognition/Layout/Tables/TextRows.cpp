@@ -155,7 +155,7 @@ bool DividesTexts(const VObj::CArray<CTextsOfCell>& cells, bool areDigitsKnown, 
                 return line.baseline > top && line.baseline < y;
             });
         };
-        if (areDigitsKnown && std::ranges::all_of(cells, hasNone)) {
+        if (areDigitsKnown && next->goesOn && std::ranges::all_of(cells, hasNone)) {
             return true;  // the numbers of a name stand beside its last line
         }
         const auto hasNumber = [&](const CTextsOfCell& other, double farthest) {

@@ -87,6 +87,7 @@ CPiece MakePiece(const CPageItem& item) {
     piece.isLabel = item.isLabel;
     piece.isLeader = item.isLeader;
     piece.endsInDots = item.endsInDots;
+    piece.goesOn = item.goesOn;
     piece.endsSentence = item.endsSentence;
     return piece;
 }

@@ -27,6 +27,7 @@ struct CPiece {
     bool isLabel = false;
     bool isLeader = false;
     bool endsInDots = false;
+    bool goesOn = false;
     bool endsSentence = false;
     /// Whether a line to write on stands behind it, and it reaches to the end of that; or whether it is such a line.
     bool isToFillIn = false;
