@@ -89,20 +89,20 @@ void CLayoutFinder::FindSolids(const VObj::CRect& part, const Image::IRegion* ex
         }
     };
     std::ranges::for_each(FindTablesAndPictures(), add);
-    for (const CLetterBoxes& boxes : straight.letterBoxes) {
-        if (!boxes.areEmpty || params.page.suppressPictures) {
-            add({boxes.rect, CSolid::EKind::LetterBoxes});
+    for (const CLetterBoxes& letters : straight.letterBoxes) {
+        if (!letters.areEmpty || params.page.suppressPictures) {
+            add({letters.rect, CSolid::EKind::LetterBoxes});
             continue;
         }
-        const int32_t near = Height(boxes.rect);
+        const int32_t near = Height(letters.rect);
         const auto row = std::ranges::find_if(solids, [&](const CSolid& solid) {
-            return solid.kind == CSolid::EKind::EmptyLetterBoxes && boxes.rect.left - solid.place.right < near &&
-                   4 * std::abs(solid.place.top - boxes.rect.top) < near;
+            return solid.kind == CSolid::EKind::EmptyLetterBoxes && letters.rect.left - solid.place.right < near &&
+                   4 * std::abs(solid.place.top - letters.rect.top) < near;
         });
         if (row != solids.end()) {
-            row->place = Joined(row->place, boxes.rect);
+            row->place = Joined(row->place, letters.rect);
         } else {
-            add({boxes.rect, CSolid::EKind::EmptyLetterBoxes});
+            add({letters.rect, CSolid::EKind::EmptyLetterBoxes});
         }
     }
     if (!filePictures) {
@@ -1192,7 +1192,7 @@ void CLayoutFinder::AddLine(const VObj::CRect& line, bool isLegible) {
 }
 
 /// Puts a block before the first one that it stands above, or else before the first lower one.
-void CLayoutFinder::Insert(const VObj::CRect& line, CBlockMaker::CBlock block) {
+void CLayoutFinder::Insert(const VObj::CRect& line, CBlockMaker::CBlock added) {
     const auto findNext = [&](int32_t left, int32_t right) {
         return std::ranges::find_if(blocks, [=, this](const auto& block) {
             const VObj::CRect place = straight.placement.FromPicture(block->region->GetBoundingRect());
@@ -1201,7 +1201,7 @@ void CLayoutFinder::Insert(const VObj::CRect& line, CBlockMaker::CBlock block) {
     };
     auto next = findNext(line.left, line.right);
     next = next != blocks.end() ? next : findNext(INT32_MIN, INT32_MAX);
-    blocks.insert(next, std::move(block));
+    blocks.insert(next, std::move(added));
 }
 
 }  // namespace Recognition
