@@ -2245,16 +2245,24 @@ TEST(WordExport, FramedPagesBeginWithBoxes) {
     page.AddParagraph(1, {{u"a notice", 340, 280}});
     draw({300, 600, 1500, 700});  // to fill in
     draw({300, 716, 1500, 816});  // close below
-    page.AddParagraph(2, {{u"Form 7", 2100, 3480}});
     page.picture = drawn.MakeDocument();
     const CXmlElement docx = WriteDocx(*document);
-    EXPECT_THAT(GetTexts(docx.FindAll("w:t")), Not(testing::Contains("Form 7")));  // else it would begin another page
     ASSERT_EQ(docx.FindAll("w:pgBorders").size(), 1u);
     EXPECT_EQ(docx.FindAll("w:pgBorders")[0]->FindAll("w:top").at(0)->Get("w:val"), "double");
     ASSERT_EQ(docx.FindAll("w:pBdr").size(), 3u);
     for (const CXmlElement* const box : docx.FindAll("w:pBdr")) {
         EXPECT_EQ(box->children.size(), 4u);
     }
+    // Programs would draw the lines around running titles, too.
+    page.AddParagraph(2, {{u"Form 7", 2100, 3480}});
+    auto files = Write(EFormat::Docx, MakeWordParams(Word::Columns), *document);
+    const CXmlElement titled = Tests::ReadXml(files["word/document.xml"]);
+    EXPECT_THAT(GetTexts(titled.FindAll("w:t")), Not(testing::Contains("Form 7")));  // else it would begin another page
+    EXPECT_TRUE(titled.FindAll("w:pgBorders").empty());
+    const CXmlElement header = Tests::ReadXml(files["word/header1.xml"]);
+    const auto lines = header.FindAll("v:rect");
+    ASSERT_EQ(lines.size(), 8u);
+    EXPECT_THAT(lines[0]->Get("style"), HasSubstr("margin-left:24pt;margin-top:24pt;width:547.2pt;"));
 }
 
 TEST(WordExport, BoxesKeepPaleGroundsWithinTheirLines) {

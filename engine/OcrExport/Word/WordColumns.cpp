@@ -229,16 +229,36 @@ static void KeepNear(const CPage& page, const CRect& frame, VObj::CArray<CBand>&
     }
 }
 
-/// The text begins as far below the lines around its page as on the scan, if programs can do so.
+/// The lines around a place, as stripes.
+static void AddLinesAround(CRect frame, const CStroke& stroke, VObj::CArray<CPageGround>& stripes) {
+    constexpr int32_t finest = 10;  // finer ones are pale on screens
+    const int32_t width = std::max(stroke.width, finest);
+    for (int32_t count = stroke.kind == CStroke::EKind::Double ? 2 : 1; count > 0; --count) {
+        stripes.push_back({{frame.left, frame.top, frame.right, frame.top + width}, stroke.color});
+        stripes.push_back({{frame.left, frame.bottom - width, frame.right, frame.bottom}, stroke.color});
+        stripes.push_back({{frame.left, frame.top, frame.left + width, frame.bottom}, stroke.color});
+        stripes.push_back({{frame.right - width, frame.top, frame.right, frame.bottom}, stroke.color});
+        frame = {frame.left + 2 * width, frame.top + 2 * width, frame.right - 2 * width, frame.bottom - 2 * width};
+    }
+}
+
+/// The text begins as far below the lines around its page as on the scan, if programs can do so. They put running
+/// titles and what is drawn behind the text within such lines, which would reach to the edge of the paper: so the
+/// header has them then.
 static void DrawAround(const CPage& page, const CRect& frame, CSectionLooks& looks) {
     const CRect lines{page.ToTwips(frame.left), page.ToTwips(frame.top), looks.paper.width - page.ToTwips(frame.right),
                       looks.paper.height - page.ToTwips(frame.bottom)};
     CRect& margins = looks.margins;
-    margins.top = std::clamp(margins.top, lines.top, lines.top + CFrame::MostDistance);
     margins.bottom = std::max(lines.bottom, 0);
     const int32_t near = page.resolution / 12;  // double ones may be that far apart
+    const CStroke stroke = FindStroke(page, {frame.left, frame.top - near, frame.right, frame.top + near});
+    if (!looks.header.IsEmpty() || !looks.footer.IsEmpty()) {
+        AddLinesAround(page.ToTwips(frame), stroke, looks.header.stripes);
+        return;
+    }
+    margins.top = std::clamp(margins.top, lines.top, lines.top + CFrame::MostDistance);
     looks.frame = {
-        FindStroke(page, {frame.left, frame.top - near, frame.right, frame.top + near}),
+        stroke,
         {std::max(margins.left - lines.left, 0), margins.top - lines.top, std::max(margins.right - lines.right, 0), 0}};
 }
 
