@@ -2,6 +2,7 @@
 
 #include <cmath>
 #include <numeric>
+#include <ranges>
 
 namespace Synthesis {
 
@@ -56,6 +57,17 @@ bool IsSetFromRight(const CParagraphFacts& paragraph) {
     return paragraph.lines.size() > 2 && !HasHangingLine(paragraph) &&
            std::ranges::none_of(paragraph.lines, endsInside) &&
            2 * std::ranges::count_if(paragraph.lines, beginsInside) >= std::ssize(paragraph.lines);
+}
+
+/// Whether its lines begin and end anywhere, but have their middles together: no cell needs to tell that it is centred.
+bool IsSetFromMiddle(const CParagraphFacts& paragraph) {
+    if (paragraph.lines.size() < 3) {
+        return false;
+    }
+    const auto getMiddle = [](const CLineFacts& line) { return (line.left + line.right) / 2; };
+    const auto [first, last] = std::ranges::minmax(paragraph.lines | std::views::transform(getMiddle));
+    const auto [left, right] = std::ranges::minmax(std::span(paragraph.lines).subspan(1), {}, &CLineFacts::left);
+    return last - first < 0.5 * GetTolerance(paragraph) && right.left - left.left > 0.8 * paragraph.GetSize();
 }
 
 /// Running text: a word goes on in the next line, or many lines begin and end together, as beside a picture.
@@ -300,6 +312,11 @@ EAlignment CPageFormats::FindAlignment(const CParagraphFacts& paragraph, const C
     // The first line of any paragraph may stand inside.
     const std::span proving = std::span(paragraph.lines).subspan(paragraph.lines.size() > 2 ? 1 : 0);
     if (std::ranges::all_of(paragraph.lines, isInMiddle) && std::ranges::any_of(proving, isInside)) {
+        return EAlignment::Center;
+    }
+    // Other edges of its own may keep a text from the middle of its cell, though not far.
+    const double away = std::abs((paragraph.GetLeft() + paragraph.GetRight()) / 2 - middle);
+    if (!isInFlow && away < 0.1 * width && IsSetFromMiddle(paragraph)) {
         return EAlignment::Center;
     }
     const bool isAmongLabels = isInFlow && paragraph.lines.size() == 2 && IsInTextSetFromRight(facts, page, paragraph);

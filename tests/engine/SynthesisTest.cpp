@@ -1451,6 +1451,20 @@ TEST_F(Synthesis, AlignsNamesAtTheLeftWhateverDotsAreBehindThem) {
     EXPECT_EQ(Paragraph(1, 3).format.alignment, EAlignment::Left);
 }
 
+/// Where the edges of a cell leave more room at one side, their middles are not that of the cell.
+TEST_F(Synthesis, AlignsLinesOfCellsThatOnlyHaveTheirMiddlesTogether) {
+    Tests::CComposedPage& page = document->AddPage();
+    page.AddBlock(1, u"Open all days\nfrom May until\nJune",
+                  {.size = 6, .alignment = EAlignment::Center, .left = 72, .right = 122});
+    for (const int number : {2, 3, 4}) {
+        page.AddBlock(number, u"Open all days\nfrom May until\nJune", {.size = 6, .left = 74});
+    }
+    PutIntoTable(page, 1);
+    Run();
+    EXPECT_EQ(Paragraph(1, 1).format.alignment, EAlignment::Center);
+    EXPECT_EQ(Paragraph(1, 2).format.alignment, EAlignment::Left);
+}
+
 /// The longest of them reaches further than a line that stands alone at the right.
 TEST_F(Synthesis, AlignsLinesThatEndBelowEachOther) {
     Tests::CComposedPage& page = document->AddPage();
