@@ -1,5 +1,6 @@
 #include "Recognition/Layout/PlaceReader.h"
 
+#include "Recognition/Page/Shapes.h"
 #include "Recognition/RecognizerSession.h"
 #include "Recognition/Texts/LetterNetworks.h"
 #include "Recognition/Texts/ReadText.h"
