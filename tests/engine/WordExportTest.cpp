@@ -1279,6 +1279,26 @@ TEST(WordExport, ListsBelowColumnsGoOnOverleaf) {
     }
 }
 
+/// Some programs end all pages where the first section does.
+TEST(WordExport, SectionsOfAPageEndWhereTheNextOneDoes) {
+    const auto document = VObj::Make<CExportedDocument>();
+    const auto addItems = [](auto& page, int32_t first) {
+        for (int32_t top = first; top <= first + 2700; top += 90) {
+            page.AddParagraph(top, {{u"• This line is as long as the page is wide, and ends there.", 200, top}},
+                              [](auto& paragraph) { paragraph.format.listLevel = 0; });
+        }
+    };
+    auto& page = document->AddPage();
+    page.AddParagraph(1, {{u"Print and Copy", 200, 300}, {u"of Exeter", 200, 350}});
+    page.AddParagraph(2, {{u"Invoice", 1200, 300}});
+    addItems(page, 500);
+    addItems(document->AddPage(), 525);
+    const CXmlElement docx = WriteDocx(*document);
+    const auto margins = docx.FindAll("w:pgMar");
+    ASSERT_EQ(margins.size(), 2u);
+    EXPECT_EQ(margins[0]->Get("w:bottom"), margins[1]->Get("w:bottom"));
+}
+
 /// A text that people add to may move pages to the other side, but no section may end with each page.
 TEST(WordExport, LeftAndRightPagesHaveTheirOwnTitles) {
     const auto document = VObj::Make<CExportedDocument>();

@@ -27,13 +27,14 @@ void CDocxWriter::BeginSection(const CSectionLooks& looks) {
 void CDocxWriter::WriteHeldSections() {
     CSectionLooks next = *GetSection();
     for (auto& [place, looks] : heldSections | std::views::reverse) {
+        // Some programs give all pages that the last section goes on with the room below the first one.
+        looks.margins.bottom = looks.overleaf ? looks.margins.bottom : next.margins.bottom;
         const bool hasOwn =
             looks.overleaf || !next.overleaf ||
             (AreAlike(next.overleaf->header, looks.header) && AreAlike(next.overleaf->footer, looks.footer));
         if (!hasOwn) {
             looks.overleaf = next.overleaf;
             looks.alternates = next.alternates;
-            looks.margins.bottom = next.margins.bottom;
         }
         next = looks;
     }
