@@ -675,6 +675,23 @@ TEST_F(DigitalPages, HaveTheCellsOfOneRowAboveTextsThatGoOverItsLines) {
     EXPECT_EQ(table->GetCells().size(), 7u);
 }
 
+TEST_F(DigitalPages, HaveNoRowsThatEndAtUnderlinedWords) {
+    VObj::CString content =
+        "40 280 m 440 280 l 40 230 m 440 230 l 40 180 m 440 180 l "
+        "40 280 m 40 180 l 250 280 m 250 180 l 440 280 m 440 180 l S ";
+    for (const int y : {266, 216}) {
+        const VObj::CString line = std::to_string(y - 2);
+        content += Write("Materials: paper and paint", 46, y, 10) +
+                   Write("Goals for development: sees\nall colours", 256, y, 10) + "0.5 w 46 " + line + " m 86 " +
+                   line + " l 256 " + line + " m 357 " + line + " l S ";
+    }
+    Read({.content = content, .entries = Page, .font = "/Subtype /Type1 /BaseFont /Helvetica"});
+    ASSERT_EQ(layout->root->children.size(), 1u);
+    const auto table = VObj::As<ITableBlock>(layout->root->children.front());
+    ASSERT_TRUE(table);
+    EXPECT_EQ(table->GetRowCount(), 2);
+}
+
 TEST_F(DigitalPages, HaveAllCellsOfTablesWithLinesBetweenGroups) {
     // They are written group by group.
     std::array<VObj::CString, 3> groups;

@@ -243,6 +243,26 @@ CPix WithoutLines(PIX* region, PIX* across, PIX* down) {
     return Checked(pixSelectBySize(text.get(), thickest, thickest, 8, L_SELECT_IF_BOTH, L_SELECT_IF_GT, nullptr));
 }
 
+/// Removes the lines that are drawn below words and go no further than these: several in a row of cells would seem to
+/// divide it.
+void RemoveUnderlines(PIX* text, int32_t resolution, PIX* drawn) {
+    const int32_t near = resolution / 12;
+    for (const VObj::CRect& line : FindShapes(drawn)) {
+        const CPix above =
+            Height(line) < near / 2 ? Cut(text, {line.left, line.top - near, line.right, line.top}) : CPix();
+        if (above == nullptr) {
+            continue;
+        }
+        VObj::CArray<VObj::CInterval> spans{{0, 1}, {Width(line) - 1, Width(line)}};
+        for (const VObj::CRect& letter : FindShapes(above.get())) {
+            spans.push_back({letter.left, letter.right});
+        }
+        if (FindGaps(std::move(spans), near).empty()) {
+            Fill(drawn, line, PIX_CLR);
+        }
+    }
+}
+
 VObj::CArray<VObj::CRect> FindWords(PIX* text) {
     const int32_t letter = std::max(MeasureLetters(FindShapes(text)), 4);
     const CPix joined = Checked(pixCloseSafeBrick(nullptr, text, letter * 3 / 2, letter / 2));
@@ -543,8 +563,14 @@ private:
             return;
         }
         // Tints and other lines may break them.
-        const CPix across = FindLinesAcross(drawn.get());
+        CPix across = FindLinesAcross(drawn.get());
         const CPix down = FindLinesDown(drawn.get());
+        const CPix region = Cut(binary.get(), place);
+        const CPix text = WithoutLines(region.get(), across.get(), down.get());
+        if (!hasDrawings) {  // scans have pieces of other lines
+            RemoveUnderlines(text.get(), resolution, drawn.get());
+            across = FindLinesAcross(drawn.get());
+        }
         CTableGrid grid{FindLines(down.get(), EWay::Down), FindLines(across.get(), EWay::Across), {}};
         VObj::CArray<CShortLine> shortLines =
             FindShortLinesDown(down.get(), Cut(page.binary.get(), place).get(), resolution / 20);
@@ -556,8 +582,6 @@ private:
             DropShorterLines(grid.columns, down.get(), EWay::Down, resolution / 20);
             DropShorterLines(grid.rows, across.get(), EWay::Across, resolution / 20);
         }
-        const CPix region = Cut(binary.get(), place);
-        const CPix text = WithoutLines(region.get(), across.get(), down.get());
         const VObj::CInterval ends{margin, Height(place) - margin};
         if (grid.columns.size() > 2 &&
             (grid.rows.size() == 1 ||  // the row goes on overleaf
