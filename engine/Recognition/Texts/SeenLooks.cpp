@@ -37,17 +37,18 @@ bool IsKnownScript(const CRecognizedText& text, const CRecognizedWord& word) {
 VObj::CArray<CWordOfRow> FindWords(CRecognizedText& text, const TextLayout::CRecognizedLine& line,
                                    const CToPage& toPage) {
     VObj::CArray<CWordOfRow> words;
-    for (CRecognizedWord& word : text.words) {
-        if (word.begin < line.begin || word.end > line.end || !IsKnownScript(text, word)) {
+    const auto first = std::ranges::lower_bound(text.words, line.begin, {}, &CRecognizedWord::begin);
+    for (auto word = first; word != text.words.end() && word->end <= line.end; ++word) {
+        if (!IsKnownScript(text, *word)) {
             continue;
         }
         VObj::CRect frame;
-        for (int32_t i = word.begin; i < word.end; ++i) {
+        for (int32_t i = word->begin; i < word->end; ++i) {
             const VObj::CRect& rect = text.chars[static_cast<std::size_t>(i)].rect;
             frame = rect.IsEmpty() ? frame : frame.IsEmpty() ? rect : Joined(frame, rect);
         }
         if (!frame.IsEmpty()) {
-            words.push_back({&word, toPage(frame)});
+            words.push_back({&*word, toPage(frame)});
         }
     }
     return words;
