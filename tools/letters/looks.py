@@ -324,12 +324,7 @@ def teach(worker, workers, folder, seconds, rate, meeting, result):
         loss = get_loss(layers(*join(part)), looks)
         optimizer.zero_grad()
         loss.backward()
-        done = torch.tensor([(time.time() - begin) / seconds])
-        torch.distributed.broadcast(done, 0)
-        changes = torch.cat([weight.grad.flatten() for weight in weights])
-        torch.distributed.all_reduce(changes)
-        for weight, change in zip(weights, (changes / workers).split([weight.numel() for weight in weights])):
-            weight.grad.copy_(change.view_as(weight))
+        done = network.agree(weights, (time.time() - begin) / seconds, workers)
         nn.utils.clip_grad_norm_(weights, 5)
         slower = max(0.005, 0.5 + 0.5 * np.cos(np.pi * min(done.item(), 1)))
         optimizer.param_groups[0]['lr'] = rate * min(1, (len(losses) + 1) / 100) * slower

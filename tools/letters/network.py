@@ -13,7 +13,7 @@ The file ends with the layers' description, as "[1,36,0,1Ct3,3,16Mp3,3Lfys48Lfx9
 import ctypes, struct
 
 import numpy as np
-import torch
+import torch, torch.distributed
 
 INTEGERS = 129
 
@@ -272,3 +272,15 @@ class Network:
             stored += np.rint(matrix / scales[:, None]).astype(np.int8).tobytes()
             stored += struct.pack('<i', len(scales)) + scales.tobytes()
         return stored + self.stored[self.begin :]
+
+
+def agree(weights, done, workers):
+    """Gives all processes that train together the mean of the changes that each found, and how much the first has done,
+    from 0 to 1."""
+    done = torch.tensor([done])
+    torch.distributed.broadcast(done, 0)
+    changes = torch.cat([weight.grad.flatten() for weight in weights])
+    torch.distributed.all_reduce(changes)
+    for weight, change in zip(weights, (changes / workers).split([weight.numel() for weight in weights])):
+        weight.grad.copy_(change.view_as(weight))
+    return done

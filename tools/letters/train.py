@@ -185,12 +185,7 @@ def train(worker, name, workers, seconds, rate, meeting):
         optimizer.zero_grad()
         loss.backward()
         torch.nn.utils.clip_grad_norm_(weights, 5)
-        done = torch.tensor([(time.time() - begin) / seconds])
-        torch.distributed.broadcast(done, 0)
-        changes = torch.cat([weight.grad.flatten() for weight in weights])
-        torch.distributed.all_reduce(changes)
-        for weight, change in zip(weights, (changes / workers).split([weight.numel() for weight in weights])):
-            weight.grad.copy_(change.view_as(weight))
+        done = network.agree(weights, (time.time() - begin) / seconds, workers)
         slower = max(0.02, 0.5 + 0.5 * np.cos(np.pi * min(done.item(), 1)))
         optimizer.param_groups[0]['lr'] = rate * min(1, 0.02 + step / 50) * slower
         optimizer.step()
