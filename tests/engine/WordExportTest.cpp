@@ -2136,6 +2136,18 @@ TEST(WordExport, DrawingsStandOnWhitePaper) {
     EXPECT_NEAR(findCorner(0), 210, 4);  // pale as in charts, and no grey
 }
 
+/// A file whose first word stands at the right edge of what is drawn.
+static auto WriteOnDrawing(Tests::CDrawnPage& drawn) {
+    auto document = VObj::Make<CExportedDocument>();
+    auto& page = document->AddPage({2480, 3508});
+    page.AddParagraph(1, {{u"Open", 2440, 300}},
+                      WithLooks([](auto& looks) { looks.backgroundColor = Kavari::CBlockColor::FromGray(135); }))
+        ->SetHasFileFonts(true);
+    page.AddParagraph(2, {{u"Closed in winter", 300, 1500}});
+    page.picture = drawn.MakeDocument();
+    return document;
+}
+
 /// What runs into other colours behind the texts of a file is a picture without their letters.
 TEST(WordExport, DrawingsBehindTextsHaveNoLetters) {
     Tests::CDrawnPage drawn({2480, 3508});
@@ -2144,13 +2156,7 @@ TEST(WordExport, DrawingsBehindTextsHaveNoLetters) {
     }
     drawn.Fill({2445, 303, 2475, 317}, 0);
     drawn.Fill({300, 2000, 2200, 2005}, 0);  // only a line
-    const auto document = VObj::Make<CExportedDocument>();
-    auto& page = document->AddPage({2480, 3508});
-    page.AddParagraph(1, {{u"Open", 2440, 300}},
-                      WithLooks([](auto& looks) { looks.backgroundColor = Kavari::CBlockColor::FromGray(135); }))
-        ->SetHasFileFonts(true);
-    page.AddParagraph(2, {{u"Closed in winter", 300, 1500}});
-    page.picture = drawn.MakeDocument();
+    const auto document = WriteOnDrawing(drawn);
     EXPECT_NEAR(ReadEdgeOfPicture(*document, 310), 60 + 310 / 4, 4);
     const CXmlElement docx = WriteDocx(*document);
     EXPECT_EQ(docx.FindAll("w:shd").size(), 0u);
@@ -2161,13 +2167,7 @@ TEST(WordExport, DrawingsGoOnBetweenTheLettersOnThem) {
     drawn.Fill({0, 0, 2480, 600}, 180);
     drawn.Fill({0, 0, 2450, 600}, 90);  // ends within a word
     drawn.Fill({2466, 303, 2469, 317}, 0);
-    const auto document = VObj::Make<CExportedDocument>();
-    auto& page = document->AddPage({2480, 3508});
-    page.AddParagraph(1, {{u"Open", 2440, 300}},
-                      WithLooks([](auto& looks) { looks.backgroundColor = Kavari::CBlockColor::FromGray(135); }))
-        ->SetHasFileFonts(true);
-    page.AddParagraph(2, {{u"Closed in winter", 300, 1500}});
-    page.picture = drawn.MakeDocument();
+    const auto document = WriteOnDrawing(drawn);
     EXPECT_NEAR(ReadEdgeOfPicture(*document, 310), 180, 4);
 }
 
