@@ -137,6 +137,9 @@ TEST_F(ImageEdits, DeskewLevelsTheLines) {
     EXPECT_NE(same, straight);
     EXPECT_EQ(same->GetReport().skewAngle, 0);
     EXPECT_TRUE(same->GetCoordinatesConverter()->KeepsCoordinates());
+    // Half a pixel is a large angle there, and turning would blur the text.
+    const CDocumentPtr small = MakeDocument(Tests::MakeTextLines(1, 2));
+    EXPECT_EQ(editor->Deskew(small, modes, BlackColor)->GetReport().skewAngle, 0);
 
     const CDocumentPtr askew = editor->Rotate(straight, {5, 2}, Kavari::CBlockColor::FromGray(245));
     const CDocumentPtr leveled = editor->Deskew(askew, modes, BlackColor);

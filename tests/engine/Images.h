@@ -92,20 +92,25 @@ inline int32_t MeasureDifference(const Image::IImage& a, const Image::IImage& b)
     return most;
 }
 
-/// Lines of bars that look like text from afar, in as many columns as pages lie side by side.
-inline VObj::CPtr<Image::IImage> MakeTextLines(int32_t pages = 1) {
+/// Lines of bars that look like text from afar, in as many columns as pages lie side by side. Every `step`th pixel of
+/// them is shown.
+inline VObj::CPtr<Image::IImage> MakeTextLines(int32_t pages = 1, int32_t step = 1) {
     struct CLines final : public Image::IGrayImageFetcher {
-        void Fetch(int32_t row, Image::IByteRowsSink& sink) override {
-            const std::span<uint8_t> pixels = sink.GetRowBuffer(row);
+        int32_t step = 1;
+
+        void Fetch(int32_t shownRow, Image::IByteRowsSink& sink) override {
+            const std::span<uint8_t> pixels = sink.GetRowBuffer(shownRow);
+            const int32_t row = shownRow * step;
             for (std::size_t i = 0; i < pixels.size(); ++i) {
-                const std::size_t x = i % 1200;
+                const std::size_t x = i * static_cast<std::size_t>(step) % 1200;
                 const bool isInText = x > 150 && x < 1050 && row > 150 && row < 1450;
                 pixels[i] = isInText && row % 50 < 22 && x % 17 < 9 && x / 17 % 7 != 0 ? 230 : 10;
             }
         }
     } lines;
+    lines.step = step;
     const auto services = GetImageServices();
-    return services->FromRows(*services->MakeInfo({1200 * pages, 1600}, 150, 150), lines);
+    return services->FromRows(*services->MakeInfo({1200 * pages / step, 1600 / step}, 150 / step, 150 / step), lines);
 }
 
 }  // namespace Tests
