@@ -35,11 +35,13 @@ CDocxWriter::CDocxWriter(const Params& wordParams, const CWriterTools& writerToo
 std::string CDocxWriter::WriteApart(const std::function<void()>& add) {
     std::string outer = std::exchange(tail, {});
     std::string outerBreak = std::exchange(nextBreak, {});
+    const std::size_t outerSectionPlace = sectionPlace;
     const bool wasApart = std::exchange(isApart, true);
     const bool wasInOtherPart = std::exchange(isInOtherPart, true);
     add();
     isInOtherPart = wasInOtherPart;
     isApart = wasApart;
+    sectionPlace = outerSectionPlace;
     nextBreak = std::move(outerBreak);
     return std::exchange(tail, std::move(outer));
 }
