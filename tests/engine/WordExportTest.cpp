@@ -3662,6 +3662,19 @@ TEST(WordExport, MarksThatStandApartBelongToTheirNotes) {
     expectNote();
 }
 
+/// Programs that write the sign of a note by themselves leave out a symbol there, but no text.
+TEST(WordExport, SignsOfNotesAreShownOnce) {
+    const auto document = MakeBook();
+    auto& page = *document->pages[0];
+    page.AddParagraph(20, {{u"more facts*", 200, 700}}, RaiseLastLetter);
+    page.AddParagraph(22, {{u"* to many", 200, 3100}}, [](auto& paragraph) { SetStyle(paragraph, Tests::IdOf(90)); });
+    page.structure->SetContent({{{{{{Tests::IdOf(6), {}}}, {{Tests::IdOf(22), {}}}}}}, {}, {}});
+    auto docx = Write(EFormat::Docx, MakeWordParams(Word::Columns), *document);
+    const CXmlElement notes = Tests::ReadXml(docx["word/footnotes.xml"]);
+    EXPECT_EQ(notes.FindAll("w:p").back()->text, " to many");
+    EXPECT_EQ(notes.FindAll("w:sym").at(0)->Get("w:char"), "002A");
+}
+
 /// A scan may have read its raised number as another sign, or lost one of its figures.
 TEST(WordExport, NotesWhoseNumberIsSpoiledInTheTextAreNotes) {
     const struct {

@@ -221,6 +221,19 @@ std::string CDocxWriter::MakeChangedRun(const CRun& run, const std::string& prop
                   MakeRunText(run.text, isDeleted ? "w:delText" : "w:t"), "</w:r></", element, ">");
 }
 
+/// Some programs write a note's own sign by themselves, and show it twice if it is typed there, but not if it is a
+/// symbol.
+static std::string MakeSymbols(const CRun& look, VObj::CUnicodeStringView text) {
+    constexpr VObj::CUnicodeStringView usual = u"Times New Roman";
+    std::string symbols;
+    for (const char16_t letter : text) {
+        symbols +=
+            Markup("<w:sym w:font='", look.params.fontName.empty() ? usual : look.params.fontName, "' w:char='",
+                   MakeHex(static_cast<uint8_t>(letter >> 8)), MakeHex(static_cast<uint8_t>(letter & 0xFF)), "'/>");
+    }
+    return symbols;
+}
+
 std::string CDocxWriter::MakeNote(const CRun& mark) {
     const CNote& note = *mark.note;
     const auto raise = [&](CRun run) {
@@ -240,8 +253,8 @@ std::string CDocxWriter::MakeNote(const CRun& mark) {
     const std::size_t first = content.find("</w:pPr>");
     if (first != content.npos) {
         const CParagraph& beginning = note.paragraphs.front();
-        content.insert(first + 8, Markup(raise(beginning.runs.empty() ? mark : beginning.runs.front()),
-                                         sign.empty() ? "<w:footnoteRef/>" : sign,
+        const CRun& look = beginning.runs.empty() ? mark : beginning.runs.front();
+        content.insert(first + 8, Markup(raise(look), sign.empty() ? "<w:footnoteRef/>" : MakeSymbols(look, note.mark),
                                          "</w:r><w:r><w:t xml:space='preserve'> </w:t></w:r>"));
     }
     notes += Markup("<w:footnote w:id='", id, "'>", content, "</w:footnote>");
