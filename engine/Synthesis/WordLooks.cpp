@@ -346,8 +346,9 @@ void MarkShiftedNumbers(const TextLayout::CParagraph& paragraph, int32_t begin, 
     }
 }
 
-/// A few smaller letters beside the usual ones. Where a file tells the letters, their places are as high as their font,
-/// but some programs say that a font reaches no lower than those of its letters that they need.
+/// A few smaller letters beside the usual ones, or any number of references. Where a file tells the letters, their
+/// places are as high as their font, but some programs say that a font reaches no lower than those of its letters that
+/// they need.
 void MarkShiftedLetters(const TextLayout::CParagraph& paragraph, double scale, int32_t begin, int32_t end,
                         std::vector<ELevel>& levels) {
     constexpr int32_t longest = 5;
@@ -368,6 +369,8 @@ void MarkShiftedLetters(const TextLayout::CParagraph& paragraph, double scale, i
         const int32_t height = rect.bottom - rect.top;
         return rect.bottom - std::clamp(height - aboveLine * size, 0.0, 0.2 * height);
     };
+    // "[1][2][3]"
+    const auto isOfReference = [](char16_t unit) { return TextLayout::IsDigit(unit) || unit == u'[' || unit == u']'; };
     VObj::CArray<double> baselines;
     VObj::CArray<int32_t> heights;
     for (int32_t i = begin; i < end; ++i) {
@@ -384,7 +387,10 @@ void MarkShiftedLetters(const TextLayout::CParagraph& paragraph, double scale, i
             ++last;
         }
         const bool isBeside = first == begin || paragraph.text[static_cast<std::size_t>(first) - 1] != u' ';
-        for (int32_t i = first; i < last && last - first <= longest && isBeside; ++i) {
+        const auto letters = VObj::CUnicodeStringView(paragraph.text)
+                                 .substr(static_cast<std::size_t>(first), static_cast<std::size_t>(last - first));
+        const bool areShort = last - first <= longest || std::ranges::all_of(letters, isOfReference);
+        for (int32_t i = first; i < last && areShort && isBeside; ++i) {
             const double shift = baseline - baselineOf(i);
             levels[static_cast<std::size_t>(i)] = shift > 0.12 * height ? ELevel::Raised
                                                   : isLow(i)            ? ELevel::Lowered

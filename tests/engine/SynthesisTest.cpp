@@ -2286,31 +2286,36 @@ TEST_F(Synthesis, UnderlinesWordsAndWhatIsBetween) {
 }
 
 TEST_F(Synthesis, RaisesSmallLettersOfFiles) {
-    document->AddPage().AddBlock(1, u"The 3^rd^ of them, and what else is told about foxes here.");
-    const auto text = Tests::FindText(*Page(1).texts, 1);
-    const auto getRaised = [&](int32_t size) {
+    auto& page = document->AddPage();
+    page.AddBlock(1, u"The 3^rd^ of them, and what else is told about foxes here.");
+    page.AddBlock(2, u"The red ones^[1][2][3]^ of them, and what else is told about foxes here.");
+    const auto getRaised = [&](int32_t block, VObj::CUnicodeStringView letters, int32_t size) {
+        const auto text = Tests::FindText(*Page(1).texts, block);
         CParagraph paragraph = *text->GetParagraphs().at(0);
         CCharParams font;
         font.fontName = u"Times New Roman";
         font.size = 240;
         CCharParams small = font;
         small.size = size;
+        const auto begin = static_cast<int32_t>(paragraph.text.find(letters));
+        const auto length = static_cast<int32_t>(letters.size());
         paragraph.params = {};
-        paragraph.params.Append(5, font);
-        paragraph.params.Append(2, small);
-        paragraph.params.Append(paragraph.GetLength() - 7, font);
+        paragraph.params.Append(begin, font);
+        paragraph.params.Append(length, small);
+        paragraph.params.Append(paragraph.GetLength() - begin - length, font);
         text->SetParagraphs({std::make_shared<const CParagraph>(std::move(paragraph))});
         text->SetHasFileFonts(true);
         Run();
         VObj::CUnicodeString found;
-        const CParagraph written = Paragraph(1, 1);
+        const CParagraph written = Paragraph(1, block);
         for (int32_t i = 0; i < written.GetLength(); ++i) {
             found += written.params.At(i).isSuperscript ? written.text.substr(static_cast<std::size_t>(i), 1) : u"";
         }
         return found;
     };
-    EXPECT_EQ(getRaised(140), u"rd");
-    EXPECT_EQ(getRaised(240), u"");
+    EXPECT_EQ(getRaised(1, u"rd", 140), u"rd");
+    EXPECT_EQ(getRaised(1, u"rd", 240), u"");
+    EXPECT_EQ(getRaised(2, u"[1][2][3]", 140), u"[1][2][3]");
 }
 
 /// The font of the small ones claims to reach no lower than the line.
