@@ -27,7 +27,7 @@ void COperands::Add(const QPDFTokenizer::Token& token) {
             name = value;
             break;
         case QPDFTokenizer::tt_string:
-            textLength += value.size();
+            text += value;
             actualText = name == "/ActualText" ? value : actualText;
             break;
         default:
@@ -133,6 +133,21 @@ void ChangeFont(CPaintState& state, QPDFObjectHandle font, double size) {
     state.fontSize = size;
     state.isFontDrawn = IsOfKind(font, "/Type3");
     state.bytesOfLetter = IsOfKind(font, "/Type0") ? 2 : 1;
+}
+
+double MeasureLetters(const CPaintState& state, const std::string& text) {
+    constexpr double usual = 500;
+    const auto length = static_cast<std::size_t>(state.bytesOfLetter);
+    double width = 0;
+    for (std::size_t i = 0; i + length <= text.size(); i += length) {
+        int64_t code = 0;
+        for (const char byte : std::string_view(text).substr(i, length)) {
+            code = code << 8 | static_cast<unsigned char>(byte);
+        }
+        const auto known = state.codeWidths != nullptr ? state.codeWidths->find(code) : CCodeWidths::const_iterator();
+        width += state.codeWidths != nullptr && known != state.codeWidths->end() ? known->second : usual;
+    }
+    return state.fontSize * width / 1000;
 }
 
 static bool AreAll(const COperands& operands, double value) {

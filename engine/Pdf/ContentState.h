@@ -5,12 +5,17 @@
 #include <qpdf/QPDFTokenizer.hh>
 
 #include <initializer_list>
+#include <map>
+#include <memory>
 #include <optional>
 #include <string>
 #include <vector>
 
 /// What the operators of a page have set for those that paint.
 namespace PdfService {
+
+/// Those of the letters of a font, by their codes, in thousandths of its size.
+using CCodeWidths = std::map<int64_t, double>;
 
 struct CPaintState {
     QPDFMatrix matrix;
@@ -28,6 +33,8 @@ struct CPaintState {
     bool isFontDrawn = false;
     /// How many bytes of a text stand for one letter, as far as one can tell without reading the font.
     int32_t bytesOfLetter = 1;
+    /// Null for a font that isn't known.
+    std::shared_ptr<const CCodeWidths> codeWidths;
     /// How many parts the colours of areas and of lines have: 1 for grey, 3 for red, green and blue, 0 for any others.
     int32_t areaColors = 1;
     int32_t lineColors = 1;
@@ -45,7 +52,7 @@ struct CPaintState {
 struct COperands {
     std::vector<double> numbers;
     std::string name;
-    std::size_t textLength = 0;
+    std::string text;
     double sum = 0;  ///< Of all numbers, more than are kept.
     std::string actualText;
     bool isLayer = false;
@@ -70,6 +77,9 @@ bool HidesGround(QPDFObjectHandle state);
 std::optional<double> GetLineWidth(QPDFObjectHandle state);
 
 void ChangeFont(CPaintState& state, QPDFObjectHandle font, double size);
+/// The width of a text, without what is moved between its letters. Those whose font doesn't tell theirs are about half
+/// as wide as high.
+double MeasureLetters(const CPaintState& state, const std::string& text);
 /// False when the operator is none that sets a colour.
 bool ChangeColor(CPaintState& state, QPDFObjectHandle resources, const std::string& name, const COperands& operands);
 

@@ -1,6 +1,7 @@
 #include "Pdf/PageContent.h"
 
 #include "Pdf/ContentState.h"
+#include "Pdf/FontTables.h"
 #include "Pdf/SeenTexts.h"
 #include "Pdf/Unpacked.h"
 
@@ -101,6 +102,7 @@ private:
     const int32_t turns;
     const CBox box;
     std::map<QPDFObjGen, VObj::CBytes> contents;
+    std::map<QPDFObjGen, std::shared_ptr<const CCodeWidths>> codeWidths;
     std::size_t byteCount = 0;
     std::size_t operatorCount = 0;
     /// Parts that may be switched off.
@@ -398,7 +400,9 @@ private:
         } else if (name == "Tr") {
             scope.state.textMode = static_cast<int32_t>(std::clamp(operands[0], 0.0, 7.0));
         } else if (name == "Tf") {
-            ChangeFont(scope.state, FindResource(scope.resources, "/Font", operands.name), operands[0]);
+            QPDFObjectHandle font = FindResource(scope.resources, "/Font", operands.name);
+            ChangeFont(scope.state, font, operands[0]);
+            scope.state.codeWidths = GetCodeWidths(font);
         } else if (IsOneOf(name, {"Tj", "TJ", "'", "\""})) {
             if (name == "'" || name == "\"") {
                 BeginLine(scope);
@@ -433,13 +437,24 @@ private:
         return std::min(std::abs(matrix.b) + std::abs(matrix.c), std::abs(matrix.a) + std::abs(matrix.d)) < 0.1;
     }
 
+    /// Read once: a page may name its fonts for each word.
+    std::shared_ptr<const CCodeWidths> GetCodeWidths(QPDFObjectHandle font) {
+        if (!font.isIndirect()) {
+            return nullptr;
+        }
+        const auto [known, isNew] = codeWidths.try_emplace(font.getObjGen());
+        if (isNew) {
+            known->second = std::make_shared<const CCodeWidths>(ReadWidths(font));
+        }
+        return known->second;
+    }
     /// From where its line began.
     static CBox MeasureText(CScope& scope, const QPDFMatrix& matrix, const std::string& name,
                             const COperands& operands) {
         const CPaintState& state = scope.state;
         const double moved = name == "TJ" ? operands.sum / 1000 : 0;
-        const double letters = static_cast<double>(operands.textLength) / state.bytesOfLetter;
-        scope.textWidth = (scope.textGoesOn ? scope.textWidth : 0) + state.fontSize * (letters / 2 - moved);
+        scope.textWidth =
+            (scope.textGoesOn ? scope.textWidth : 0) + MeasureLetters(state, operands.text) - state.fontSize * moved;
         return matrix.transformRectangle({0, 0, scope.textWidth, 0.7 * state.fontSize});
     }
     /// Whether what comes later is seen only through the letters of this text.
@@ -452,7 +467,7 @@ private:
 
     void ShowText(CScope& scope, const std::string& name, const COperands& operands) {
         const CPaintState& state = scope.state;
-        const std::size_t length = operands.textLength;
+        const std::size_t length = operands.text.size();
         const QPDFMatrix matrix = GetTextMatrix(scope);
         CSeenTexts::CText text{.place = MeasureText(scope, matrix, name, operands), .length = length};
         const bool isWhite = IsWhite(state);

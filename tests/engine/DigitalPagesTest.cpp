@@ -1387,6 +1387,14 @@ TEST_F(DigitalPages, HaveNoTextThatOneDoesNotSee) {
         const VObj::CString text = Read({.content = Write(Story, 60, 260) + content, .entries = Page});
         EXPECT_EQ(text, isSeen ? Story + "\nSecret" : Story);
     }
+    // Most letters are so wide that the last ones would be seen.
+    EXPECT_EQ(Read({.content = Write(Story, 60, 260) +
+                               "BT /Narrow 12 Tf 60 150 Td (illillillillill) Tj ET .8 g 50 140 70 30 re f ",
+                    .entries = Page,
+                    .font = "/Subtype /Type1 /BaseFont /Helvetica >> /Narrow 3 0 R /Other << /Type /Font"},
+                   {"<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica /FirstChar 105 /LastChar 108 "
+                    "/Widths [222 222 500 222] >>"}),
+              Story);
 }
 
 TEST_F(DigitalPages, HaveSignsThatAreWrittenWithALineBelow) {
