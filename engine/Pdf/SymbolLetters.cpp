@@ -73,10 +73,15 @@ const CSign* FindSigns(std::string_view fontName) {
 }
 
 /// Where the font of a sign is missing, "OpenSymbol" shows it, and only the code in that font is left. Signs of several
-/// fonts share a code; those of "Symbol" are narrower than the boxes, ticks and arrows of others.
+/// fonts share a code; those of "Symbol" are narrower than the boxes, ticks and arrows of others, but for its clubs,
+/// which are wider than a small square.
 const CSign* FindReplacedFont(const PdfReader::CFont& font, const PdfReader::CLetter& letter) {
-    constexpr float widestOfSymbol = 0.85F;
-    if (letter.code >> 8 != 0xF0 || letter.right - letter.left <= widestOfSymbol * font.size) {
+    constexpr char32_t clubs = 0xF0A7;
+    constexpr char32_t lessOrEqual = 0xF0A3;  // nearly as wide as a box
+    const float widestOfSymbol = letter.code == lessOrEqual ? 0.85F : 0.79F;
+    constexpr float widestSquare = 0.6F;
+    const float width = (letter.right - letter.left) / font.size;
+    if (letter.code >> 8 != 0xF0 || (letter.code == clubs ? width > widestSquare : width <= widestOfSymbol)) {
         return nullptr;
     }
     for (const std::string_view family : {"Wingdings", "Wingdings2"}) {

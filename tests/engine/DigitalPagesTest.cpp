@@ -2680,12 +2680,15 @@ TEST_F(DigitalPages, HaveTheSignsOfFormulas) {
               "\u03B1+\u03B2=\u03C7");
     params.recognizer.flags = {TRecognizerFlag::AlwaysTrustPdfText};
     // Of signs of several fonts only the width tells which one it is.
-    EXPECT_EQ(Read({.content = Write("pv", 60, 260),
+    const std::string shared =
+        "1 begincodespacerange <00> <ff> endcodespacerange 5 beginbfchar <70> <f070> <71> <f0a7> <72> <f0fc> <73> "
+        "<f076> <74> <f0a3> endbfchar";
+    EXPECT_EQ(Read({.content = Write("pqrst", 60, 260),
                     .entries = Page,
                     .font = "/Subtype /Type1 /BaseFont /ABCDEF+OpenSymbolNew /ToUnicode 4 0 R /FirstChar 112 "
-                            "/LastChar 118 /Widths [549 0 0 0 0 0 890]"},
-                   {"null", "<< /Length " + std::to_string(map.size()) + " >>\nstream\n" + map + "\nendstream"}),
-              "\u03C0\u2756");
+                            "/LastChar 116 /Widths [549 461 828 890 795]"},
+                   {"null", "<< /Length " + std::to_string(shared.size()) + " >>\nstream\n" + shared + "\nendstream"}),
+              "\u03C0\u25AA\u2713\u2756\u2264");
     for (const auto& [font, letter, sign] : {std::tuple{"TeX-feymr10", "e", "\u20AC"},
                                              {"ChemBats", "e", "\u2264"},
                                              {"AdvMacMthSyN", "\xFE", "+"},
