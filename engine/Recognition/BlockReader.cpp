@@ -269,7 +269,9 @@ bool CBlockReader::IsConfirmed(const CJob& job) const {
     }
     const auto read = page.GetRecognizer().Read({GetPixels(straight.pix.normalized.get()), straight.resolution, -1},
                                                 lines, job.paramsId, false, [this](int32_t) { return report.GoOn(); });
-    return read && GetCommonShare(known, read->text) >= leastShare;
+    // Small letters are read as capitals of the same shape where nothing tells their height, as in "xxxx".
+    return read &&
+           GetCommonShare(TextLayout::ToSmallLetters(known), TextLayout::ToSmallLetters(read->text)) >= leastShare;
 }
 
 void CBlockReader::Read() {
