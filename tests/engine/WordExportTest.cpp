@@ -2137,6 +2137,20 @@ TEST(WordExport, DrawingsStandOnWhitePaper) {
     EXPECT_NEAR(findCorner(0), 210, 4);  // pale as in charts, and no grey
 }
 
+/// As the red part of a sign that is grey.
+TEST(WordExport, PicturesKeepTheirOnlyColor) {
+    constexpr VObj::CRect mark{574, 314, 586, 326};
+    Tests::CDrawnPage drawn({1200, 1600});
+    drawn.Fill({200, 300, 600, 700}, 200);
+    drawn.Fill(mark, 0);
+    drawn.Color(mark, Kavari::CBlockColor::FromChannels(220, 20, 20));
+    const auto document = VObj::Make<CExportedDocument>();
+    auto& page = document->AddPage({1200, 1600});
+    page.AddBlock(u"DocumentProcessing.RasterPictureBlock", 1, {200, 300, 600, 700});
+    page.picture = drawn.MakeDocument();
+    EXPECT_GT(ReadEdgeOfPicture(*document, 20), 160);
+}
+
 /// A file whose first word stands at the right edge of what is drawn.
 static auto WriteOnDrawing(Tests::CDrawnPage& drawn) {
     auto document = VObj::Make<CExportedDocument>();

@@ -63,16 +63,18 @@ bool HasPaleGrounds(const Image::IImage& image) {
     return colored * 100 >= count * count;
 }
 
-/// Whether anybody would miss the colours. Paper and ink of grey scans have a tint here and there.
+/// Whether anybody would miss the colours. Paper and ink of grey scans have a tint here and there, but no strong
+/// colour, as a small part of a logo may have.
 bool NeedsColors(const Image::IImage& image) {
     const Image::CPixView picture(image.GetPixels());
-    constexpr int32_t tint = 40;
-    constexpr float least = 0.0002F;
-    constexpr int32_t step = 4;
-    float judged = 0;
-    float colored = 0;
-    pixColorFraction(picture, 0, 256, tint, step, &judged, &colored);
-    return judged * colored > least || HasPaleGrounds(image);
+    const auto hasTints = [&](int32_t tint, float least) {
+        constexpr int32_t step = 4;
+        float judged = 0;
+        float colored = 0;
+        pixColorFraction(picture, 0, 256, tint, step, &judged, &colored);
+        return judged * colored > least;
+    };
+    return hasTints(40, 0.0002F) || hasTints(120, 0.00002F) || HasPaleGrounds(image);
 }
 
 const CChosenPicture& ChoosePicture(const CPage& page, Kavari::TPictureColourControlType wanted) {
