@@ -879,9 +879,10 @@ std::vector<CFoundPicture> CPictureFinder::Take() {
     for (const CDrawing& picture : pictures) {
         const CPlace whole = Common(picture.place, page);
         const CPlace place = picture.isRaster ? whole : WithoutHeadline(whole, texts, shapes, effort);
-        const double narrowest = picture.isRaster ? 2 * FlatDrawing : FlatDrawing;
-        const bool isBadge = (picture.isRaster || picture.isFramed) && Height(place) > lowestBadge &&
-                             Width(place) > narrowest && Width(place) < 10 * Height(place);  // and no bar
+        const auto [shortest, longest] = std::minmax({Width(place), Height(place)});
+        const bool isBadge = (picture.isRaster || picture.isFramed) && shortest > lowestBadge &&
+                             longest > (picture.isRaster ? 2 * FlatDrawing : FlatDrawing) &&
+                             longest < 15 * shortest;  // and no bar
         if ((isBadge || !IsFlat(place)) && (picture.isChart || !IsBehindText({whole, picture.isRaster}))) {
             found.push_back({place, picture.isRaster});
         }

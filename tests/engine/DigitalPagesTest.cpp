@@ -1839,6 +1839,7 @@ TEST_F(DrawingsOnDigitalPages, AreWholeWithTheirLabels) {
          "(PAID BY CARD) Tj ET Q",
          {99, 197, 241, 245}},
         {"a badge as low as a line", "q 60 0 0 10 100 60 cm /I Do Q", {100, 230, 160, 240}},
+        {"an ornament beside a text", "q 10 0 0 130 40 50 cm /I Do Q", {40, 120, 50, 250}},
         {"a pale photo", "q 150 0 0 100 100 40 cm /I Do Q", {100, 160, 250, 260}},
         {"a photo in its frame on rays that run behind the texts",
          "q 60 0 0 60 100 40 cm /I Do Q 98 38 64 64 re S .97 G 130 70 m 30 295 l S 130 70 m 470 290 l S",
