@@ -114,7 +114,7 @@ private:
     static bool LiesAcross(const CPlace& drawn, const std::vector<CDrawnShape>& group);
     void TakeLineBetweenTexts(std::vector<CDrawnShape>& group);
     void NoteBar(const CPlace& box);
-    void RemoveCells(std::size_t firstBar, const std::vector<CDrawnShape>& group);
+    void RemoveCells(std::size_t firstBar, const std::vector<CDrawnShape>& group, const CPlace& whole);
     bool IsLogoOfBoxes(const std::vector<CDrawnShape>& group, const CPlace& whole);
     void AddPhotos(const std::vector<CDrawnShape>& group);
     void AddDrawing(const std::vector<CDrawnShape>& group);
@@ -415,8 +415,12 @@ void CPictureFinder::NoteBar(const CPlace& box) {
 }
 
 /// Empty boxes that are as high as one with a text and stand beside it are cells of its row, and those as wide as one
-/// above or below it are of its column: a ground may be drawn line by line.
-void CPictureFinder::RemoveCells(std::size_t firstBar, const std::vector<CDrawnShape>& group) {
+/// above or below it are of its column: a ground may be drawn line by line. Thin ones that run from side to side are
+/// thick lines between rows.
+void CPictureFinder::RemoveCells(std::size_t firstBar, const std::vector<CDrawnShape>& group, const CPlace& whole) {
+    const auto isThickLine = [&](const CPlace& bar) {
+        return Height(bar) < PartGap && Width(bar) > 0.95 * Width(whole);
+    };
     const auto isInLine = [&](const CPlace& bar, const CDrawnShape& other) {
         return other.kind == EKind::Area && HaveCommonSide(other.place, bar) && !Touch(Widened(other.place, -1), bar) &&
                !texts.GetWords(other.place).empty();
@@ -424,7 +428,8 @@ void CPictureFinder::RemoveCells(std::size_t firstBar, const std::vector<CDrawnS
     const auto cells =
         std::remove_if(bars.begin() + static_cast<std::ptrdiff_t>(firstBar), bars.end(), [&](const CPlace& bar) {
             effort.Add(group.size());
-            return std::ranges::any_of(group, [&](const CDrawnShape& other) { return isInLine(bar, other); });
+            return isThickLine(bar) ||
+                   std::ranges::any_of(group, [&](const CDrawnShape& other) { return isInLine(bar, other); });
         });
     bars.erase(cells, bars.end());
 }
@@ -478,7 +483,7 @@ void CPictureFinder::AddDrawing(const std::vector<CDrawnShape>& group) {
             NoteBar(shape.place);
         }
     }
-    RemoveCells(firstBar, group);
+    RemoveCells(firstBar, group, whole);
     if (bars.size() >= firstBar + fewestBars) {
         std::ranges::for_each(std::span(bars).subspan(firstBar), join);
     }
