@@ -67,11 +67,12 @@ bool CLegends::AreAll(const CPlace& box) const {
 }
 
 /// Whether a legend lies close to one side of a drawing, and nothing tells that it is a text by itself. What is too
-/// large or long for a label is the name beside a logo.
+/// large or long for a label is the name beside a logo, and a sign that is as small as one stands before a heading.
 bool CLegends::MayBelongTo(const CPlace& drawing, const CPlace& legend) const {
     const double furthest = std::max(45.0, std::min(Width(drawing), Height(drawing)));
     const CPlace whole = Joined(legend, drawing);
-    return !Holds(drawing, legend) && !IsFlat(drawing) && RoomBetween(legend, drawing) < furthest &&
+    return !Holds(drawing, legend) && !IsFlat(drawing) && !IsSmall(drawing) &&
+           RoomBetween(legend, drawing) < furthest &&
            (Height(whole) < Height(drawing) + 1 || Width(whole) < Width(drawing) + 1) &&
            Width(legend) < 2 * Width(drawing) && !page.texts.HaveTitle(legend, drawing) &&
            !page.ReachesTable(drawing, legend) && !page.ReachesText(drawing, legend) && !page.texts.HoldText(whole);

@@ -6,6 +6,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <functional>
 #include <numeric>
 #include <set>
 #include <span>
@@ -46,13 +47,40 @@ std::vector<CPlace> FindRowsOfStrokes(std::vector<CPlace> strokes, std::size_t f
     return rows;
 }
 
+/// Colours that run into each other are drawn as many boxes, each a little smaller than the one before it and with
+/// three of its sides. Behind a text they are one ground.
+std::vector<CDrawnShape> JoinGradients(const std::vector<CDrawnShape>& shapes, const CPageTexts& texts) {
+    constexpr std::ptrdiff_t fewest = 10;
+    const auto goesOn = [](const CDrawnShape& one, const CDrawnShape& other) {
+        constexpr double same = 0.1;
+        const double steps[] = {one.place.left - other.place.left, one.place.top - other.place.top,
+                                one.place.right - other.place.right, one.place.bottom - other.place.bottom};
+        return one.kind == EKind::Area && other.kind == EKind::Area &&
+               std::ranges::count_if(steps, [](double step) { return std::abs(step) < same; }) >= 3;
+    };
+    std::vector<CDrawnShape> joined;
+    for (auto begin = shapes.begin(); begin != shapes.end();) {
+        const auto last = std::adjacent_find(begin, shapes.end(), std::not_fn(goesOn));
+        const auto end = last == shapes.end() ? last : last + 1;
+        const CDrawnShape& largest = *std::max_element(
+            begin, end, [](const auto& one, const auto& other) { return Area(one.place) < Area(other.place); });
+        if (end - begin >= fewest && !texts.GetWords(largest.place).empty()) {
+            joined.push_back(largest);
+        } else {
+            joined.insert(joined.end(), begin, end);
+        }
+        begin = end;
+    }
+    return joined;
+}
+
 class CPictureFinder {
 public:
     CPictureFinder(const std::vector<CDrawnShape>& drawnShapes, const std::vector<CPlace>& words, double width,
                    double height)
         : texts(words, effort), page{0, 0, width, height} {
         const bool hasGroundInStrips = IsInStrips(drawnShapes);
-        for (const CDrawnShape& shape : drawnShapes) {
+        for (const CDrawnShape& shape : JoinGradients(drawnShapes, texts)) {
             if (!hasGroundInStrips || !IsStrip(shape)) {
                 Add(shape);
             }
@@ -872,6 +900,9 @@ void CPictureFinder::GrowToGrounds() {
         effort.Add(shapes.size() + texts.GetWords().size());
         std::ranges::for_each(shapes, join, &CDrawnShape::place);
         std::ranges::for_each(texts.GetWords(), join);
+        if (!joined.isChart && IsBehindText(joined)) {
+            continue;  // as a bar with an icon before its heading
+        }
         std::erase_if(pictures, isInside);
         std::erase_if(tables, [&](const CPlace& frame) { return Holds(Widened(joined.place, 2), frame); });
         pictures.push_back(joined);

@@ -1938,6 +1938,22 @@ TEST_F(DrawingsOnDigitalPages, HaveTheTitlesOfTheirScales) {
     EXPECT_NEAR(pictures.front().bottom, 230, 3);
 }
 
+TEST_F(DrawingsOnDigitalPages, LeaveTheTextsOnGroundsAlone) {
+    const VObj::CString icon = ".8 .8 1 rg 60 150 360 24 re f .2 .4 .7 rg 64 152 m 74 172 l 84 152 l h f 0 g ";
+    const auto icons =
+        FindPictures(icon + Write("Tip", 90, 158) + Write("Press the key to draw a square, and let", 90, 142) +
+                         Write("it go when you are done with that.", 90, 126),
+                     {}, "\nTip\nPress the key to draw a square, and let\nit go when you are done with that.");
+    ASSERT_EQ(icons.size(), 1u);
+    EXPECT_NEAR(icons.front().right, 84, 2);
+
+    VObj::CString gradient;
+    for (int i = 0; i < 30; ++i) {
+        gradient += "." + std::to_string(99 - i) + " 1 .9 rg 60 40 " + std::to_string(360 - 12 * i) + " 90 re f ";
+    }
+    EXPECT_EQ(FindPictures(gradient + "0 g " + Write("Cars and boats", 200, 110), {}, "\nCars and boats").size(), 0u);
+}
+
 TEST_F(DrawingsOnDigitalPages, StandApartFromTablesAndOtherPictures) {
     const VObj::CString drawing = " m 160 140 l 220 100 l S ";
     const VObj::CString table =
