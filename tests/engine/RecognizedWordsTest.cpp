@@ -1071,6 +1071,18 @@ TEST(RecognizedWords, TakesNoQuotationMarkForANote) {
     EXPECT_THAT(work.GetText(), testing::EndsWith("ucts\u201D and more"));
 }
 
+TEST(RecognizedWords, TakesNoLoneSignOfACurrencyForDirt) {
+    Tests::CDrawnPage page({1700, 1000});
+    page.Write(Story, 150, 150);
+    page.Write("Clocks", 150, 640);
+    page.Write("$", 700, 640);
+    page.Write("104.58", 1300, 640);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_THAT(work.GetRows(), testing::HasSubstr("$"));
+}
+
 /// What is at the ends of their strokes tells an "I" from an "l", a "j" from an "i", and a curved apostrophe.
 TEST(RecognizedWords, TellsStrokesByTheirEnds) {
     Tests::CDrawnPage page({1500, 1000});

@@ -49,7 +49,7 @@ int32_t CPlaceReader::CountSureLetters(const VObj::CRect& line) const {
     int32_t count = 0;
     int32_t confidence = 0;
     for (std::size_t i = 0; i < text.chars.size(); ++i) {
-        if (IsLetterOrDigit(text.text[i])) {
+        if (IsLetterOrDigit(text.text[i]) || text.text[i] == u'$') {  // as other currencies have
             ++count;
             confidence += text.chars[i].confidence;
         }
