@@ -1071,6 +1071,26 @@ TEST(RecognizedWords, TakesNoQuotationMarkForANote) {
     EXPECT_THAT(work.GetText(), testing::EndsWith("ucts\u201D and more"));
 }
 
+/// The engine may cut them, so that what is left looks like a dot.
+TEST(RecognizedWords, TakesNoHyphensBetweenWordsForDots) {
+    Tests::CDrawnPage page({1500, 1000});
+    page.Write(Story, 150, 150);
+    VObj::CString text = Story;
+    int y = 600;
+    for (const VObj::CString name : {"EYES", "LEGS", "CHIN", "PAWS"}) {
+        const int x = 164 + page.Measure(name);
+        page.Write(name, 150, y);
+        page.Fill({x, y - 12, x + 12, y - 8}, 0);
+        page.Write("large and round, with the width of an eye", x + 26, y);
+        text += "\n" + name + " - large and round, with the width of an eye";
+        y += 80;
+    }
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_EQ(work.GetText(), text);
+}
+
 TEST(RecognizedWords, TakesNoLoneSignOfACurrencyForDirt) {
     Tests::CDrawnPage page({1700, 1000});
     page.Write(Story, 150, 150);

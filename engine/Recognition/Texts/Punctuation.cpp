@@ -249,7 +249,8 @@ static void TellDotBetweenWords(CReadWord& word) {
     for (const int32_t beside : {0, static_cast<int32_t>(word.smallLetterHeight / 4)}) {  // the engine may cut it
         const VObj::CRect dot = FindInked(word.ink, Widened(word.rect, beside, 0));
         const int32_t rise = word.baseline - MiddleOf(dot).y;
-        if (IsLonger(rise, word, 0.3f) && !IsLonger(rise, word, 1) && IsDisc(word, dot)) {
+        const bool isWhole = FindInked(word.ink, Widened(dot, 1, 0)) == dot;  // and none of the end of a dash
+        if (isWhole && IsLonger(rise, word, 0.3f) && !IsLonger(rise, word, 1) && IsDisc(word, dot)) {
             word.letters[0] = MakeSeenLetter(IsLonger(Height(dot), word, 0.45f) ? u"\u2022" : u"\u00B7", dot);
             return;
         }
