@@ -1071,6 +1071,20 @@ TEST(RecognizedWords, TakesNoQuotationMarkForANote) {
     EXPECT_THAT(work.GetText(), testing::EndsWith("ucts\u201D and more"));
 }
 
+/// Scanned at a low resolution, where the letter nearly touches the brackets.
+TEST(RecognizedWords, ReadsTheLetterInBracketsBeforeAClause) {
+    constexpr uint64_t number[] = {0x1930, 0x3998, 0x301C, 0x600C, 0x610E, 0xE186, 0xC186, 0xC186, 0xC186, 0xC187,
+                                   0xC187, 0xC187, 0xC186, 0xC186, 0xE186, 0x600E, 0x600C, 0x301C, 0x1818, 0x1810};
+    Tests::CDrawnPage page({1500, 1000});
+    page.Write(Story, 150, 150);
+    DrawRows(page, number, 76, 606, 2);
+    page.Write("the clock on the wall had stopped long ago\nthe shadow of the church tower in the square.", 300, 640);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_THAT(work.GetText(), testing::HasSubstr("\n(i)\nthe clock"));
+}
+
 /// The engine may cut them, so that what is left looks like a dot.
 TEST(RecognizedWords, TakesNoHyphensBetweenWordsForDots) {
     Tests::CDrawnPage page({1500, 1000});

@@ -96,6 +96,30 @@ static void TellBrackets(CReadWord& word) {
     }
 }
 
+/// Whether a shape is a point above one stroke.
+static bool IsDottedStroke(const CReadWord& word, const VObj::CRect& shape) {
+    const CPix pixels = Cut(word.ink, shape);
+    VObj::CArray<VObj::CRect> parts = pixels != nullptr ? FindShapes(pixels.get()) : VObj::CArray<VObj::CRect>();
+    std::ranges::sort(parts, {}, &VObj::CRect::top);
+    return parts.size() == 2 && parts[0].bottom < parts[1].top && Height(parts[0]) * 2 < Height(parts[1]) &&
+           Width(parts[1]) < Height(parts[1]);
+}
+
+/// The letter of "(i)" is taken for a part of the brackets.
+static void AddLetterInBrackets(CReadWord& word) {
+    if (word.shapes.size() != word.letters.size() + 1) {
+        return;
+    }
+    for (std::size_t i = 1; i < word.letters.size(); ++i) {
+        if (word.letters[i - 1].text == u"(" && word.letters[i].text == u")" && IsDottedStroke(word, word.shapes[i])) {
+            word.letters.insert(word.letters.begin() + static_cast<std::ptrdiff_t>(i),
+                                MakeSeenLetter(u"i", word.shapes[i]));
+            PlaceLetters(word);
+            return;
+        }
+    }
+}
+
 /// The upper part of an apostrophe, and a piece of the lower one.
 static std::pair<VObj::CRect, VObj::CRect> FindHeadAndTail(const CReadWord& word, const VObj::CRect& sign) {
     const auto find = [&](int32_t from, int32_t to) {  // in tenths from its top
@@ -279,6 +303,7 @@ void TellPunctuation(CReadWord& word) {
     TellQuestions(word);
     TellColons(word);
     TellBrackets(word);
+    AddLetterInBrackets(word);
     AddLostApostrophe(word);
     TellCurvedApostrophes(word);
 }
