@@ -1105,6 +1105,28 @@ TEST(RecognizedWords, TakesNoHyphensBetweenWordsForDots) {
     EXPECT_EQ(work.GetText(), text);
 }
 
+/// Their upper points stand alone before the lines, too.
+TEST(RecognizedWords, TakesNoColonsBeforeLinesForBullets) {
+    Tests::CDrawnPage page({1500, 1000});
+    page.Write(Story, 150, 150);
+    VObj::CString text = Story;
+    int y = 600;
+    for (const char* const value :
+         {"Brass and iron wheels", "Two towers in the village", "Small ones of brass", "Oak doors with iron"}) {
+        for (const int top : {y - 20, y - 7}) {
+            page.Fill({150, top + 1, 157, top + 6}, 0);
+            page.Fill({151, top, 156, top + 7}, 0);
+        }
+        page.Write(value, 200, y);
+        text += VObj::CString("\n: ") + value;
+        y += 80;
+    }
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_EQ(work.GetText(), text);
+}
+
 TEST(RecognizedWords, TakesNoLoneSignOfACurrencyForDirt) {
     Tests::CDrawnPage page({1700, 1000});
     page.Write(Story, 150, 150);

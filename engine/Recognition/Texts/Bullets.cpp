@@ -81,6 +81,18 @@ ESign FindKind(PIX* sign) {
     return crossed * 8 < width && ink > filledInPieces ? ESign::Filled : ESign::Other;
 }
 
+/// Whether another point of the same size stands right above or below one, no higher than a capital.
+bool IsOfColon(const VObj::CRect& point, const VObj::CArray<VObj::CRect>& shapes, int32_t capital) {
+    const int32_t uneven = Width(point) / 4 + 1;
+    return std::any_of(
+        std::ranges::lower_bound(shapes, point.left - uneven, {}, &VObj::CRect::left),
+        std::ranges::upper_bound(shapes, point.left + uneven, {}, &VObj::CRect::left), [&](const VObj::CRect& other) {
+            return (other.top >= point.bottom || other.bottom <= point.top) &&
+                   std::abs(other.top - point.top) < capital && std::abs(Width(other) - Width(point)) <= uneven &&
+                   std::abs(Height(other) - Height(point)) <= uneven;
+        });
+}
+
 /// Whether a sign stands alone before a line, above its baseline. Only rings may be a word, which has less room behind
 /// it, but stands on the baseline.
 bool BeginsLine(const VObj::CRect& sign, ESign kind, const VObj::CArray<VObj::CRect>& shapes, int32_t resolution) {
@@ -92,7 +104,8 @@ bool BeginsLine(const VObj::CRect& sign, ESign kind, const VObj::CArray<VObj::CR
     const bool isFloatingRing = kind == ESign::Ring && (2 * rise - Height(sign)) * 4 > capital;
     const int32_t closest = isFloatingRing ? 3 : kind == ESign::Ring ? 12 : 4;  // in twelfths of a capital
     return before > 3 * capital && behind * 12 > closest * capital && behind < 6 * capital &&
-           Height(sign) * 5 > capital && Height(sign) * 5 < 6 * capital && rise * 4 > capital && rise * 3 < 2 * capital;
+           Height(sign) * 5 > capital && Height(sign) * 5 < 6 * capital && rise * 4 > capital &&
+           rise * 3 < 2 * capital && !IsOfColon(sign, shapes, capital);
 }
 
 /// Whether a dash stands alone before a line, further from it than that of a typewritten "-v" does. Scans leave so
