@@ -1085,6 +1085,15 @@ TEST(RecognizedWords, ReadsTheLetterInBracketsBeforeAClause) {
     EXPECT_THAT(work.GetText(), testing::HasSubstr("\n(i)\nthe clock"));
 }
 
+TEST(RecognizedWords, TakesNoLowQuotationMarkForTwoCommas) {
+    Tests::CDrawnPage page({1500, 1000});
+    page.Write(VObj::CString(Story) + "\nHe said ,,the old clock\" and went", 150, 150);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_THAT(work.GetText(), testing::EndsWith("\nHe said \u201Ethe old clock\u201C and went"));
+}
+
 /// The engine may cut them, so that what is left looks like a dot.
 TEST(RecognizedWords, TakesNoHyphensBetweenWordsForDots) {
     Tests::CDrawnPage page({1500, 1000});

@@ -52,6 +52,17 @@ static void TellOpeningMark(CReadWord& word) {
     }
 }
 
+/// The mark that begins \u201Ea word\u201C in many languages is taken for two commas, which none begins with.
+static void TellLowMark(CReadWord& word) {
+    VObj::CArray<CReadLetter>& letters = word.letters;
+    const auto first = std::ranges::find_if_not(letters, [](const CReadLetter& letter) { return letter.text == u"("; });
+    if (letters.end() - first > 2 && first[0].text == u"," && first[1].text == u"," && first[2].text != u",") {
+        *first = MakeSeenLetter(u"\u201E", Joined(first[0].found.rect, first[1].found.rect));
+        letters.erase(first + 1);
+        PlaceLetters(word);
+    }
+}
+
 static void TellClosingMark(CReadWord& word) {
     const auto isHigh = [&](const VObj::CRect& shape) { return IsHigh(word, shape); };
     const auto last = std::ranges::find_if(word.shapes.rbegin(), word.shapes.rend(), isHigh);
@@ -93,6 +104,7 @@ static void TellStars(CReadWord& word) {
 
 void TellQuotationMarks(CReadWord& word) {
     TellOpeningMark(word);
+    TellLowMark(word);
     TellClosingMark(word);
     TellStars(word);
 }

@@ -335,7 +335,7 @@ bool IsUsual(VObj::CUnicodeStringView text, bool isRaised, bool beginsLine) {
                      (!beginsLine && text.size() < 3 && std::ranges::all_of(text, isLetter));
 }
 
-/// The strokes of a \u201D may touch each other at their tops, and then look like a "9", which has one foot.
+/// The strokes of a \u201D may touch each other at their tops, and then look like a "9" or a "6", which have one foot.
 bool IsQuotationMark(PIX* page, const VObj::CRect& mark) {
     constexpr int32_t dark = 128;
     const CPix foot = Cut(page, {mark.left, mark.bottom - std::max(Height(mark) / 3, 1), mark.right, mark.bottom});
@@ -417,7 +417,7 @@ VObj::CArray<CShiftedMark> FindShiftedMarks(PIX* page, PIX* pale, VObj::CArray<V
                                             : VObj::CUnicodeString();
             if (!text.empty() && IsUsual(text, isRaised, found->beginsLine) &&
                 (!found->isInWord || TextLayout::IsDigit(text[0])) && (isRaised || !IsComma(text, pale, shape)) &&
-                !(text == u"9" && isRaised && IsQuotationMark(page, found->rect))) {
+                !((text == u"6" || text == u"9") && isRaised && IsQuotationMark(page, found->rect))) {
                 VObj::CRect rect = JoinPale(*found, paleShapes, pale);
                 const VObj::COptional<int32_t> minus = isRaised && !found->beginsLine && TextLayout::IsDigit(text[0])
                                                            ? FindMinus(rect, text.size(), shapes, pale)
