@@ -1012,6 +1012,8 @@ TEST(WordExport, TablesBelowEachPageAreItsFooter) {
     const CXmlElement footer = Tests::ReadXml(docx["word/footer1.xml"]);
     EXPECT_THAT(GetTexts(footer.FindAll("w:tc")), ElementsAre("Form 7", "Page 1 of 2"));
     EXPECT_EQ(footer.FindAll("w:fldSimple").size(), 2u);
+    document->AddPage();  // blank, a section of its own
+    EXPECT_EQ(WriteDocx(*document).FindAll("w:sectPr").size(), 2u);
 }
 
 TEST(WordExport, PagesOfChaptersAreCountedBehindTheirSign) {
