@@ -2738,6 +2738,12 @@ TEST_F(DigitalPages, HaveLettersWhoseAccentsAreSignsOfTheirOwn) {
               Story + "\nImi\u0119 s\u0105");
 }
 
+/// One reads capitals where all letters of a line are as high.
+TEST_F(DigitalPages, HaveSmallLettersWithTheShapeOfCapitals) {
+    const VObj::CString words = "xxxxx xxxxxx xxx\nxx xxxxxxx xxxxx\nxxxx xxx xxxxxx\nxxxxxx xxxx xxxxx";
+    EXPECT_EQ(Read({.content = Write(words, 60, 260), .entries = Page}), words);
+}
+
 TEST_F(DigitalPages, HaveQuotationMarksThatAreTypedAsTwoSigns) {
     EXPECT_EQ(Read({.content = Write(Story + "\nWe call it ``old'' since 5'' are gone.", 60, 260), .entries = Page}),
               Story + "\nWe call it \u201Cold\u201D since 5\u2019\u2019 are gone.");
