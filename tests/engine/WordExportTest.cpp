@@ -1016,6 +1016,14 @@ TEST(WordExport, TablesBelowEachPageAreItsFooter) {
     EXPECT_EQ(WriteDocx(*document).FindAll("w:sectPr").size(), 2u);
 }
 
+TEST(WordExport, TablesToFillInStandInTheText) {
+    const auto document = VObj::Make<CExportedDocument>();
+    auto& page = document->AddPage();
+    page.AddTable(1, {200, 1200, 2200}, {300, 380}, {{{0, 0, 1, 1}, u""}, {{1, 0, 2, 1}, u""}});
+    page.AddParagraph(8, {{u"a text that is as wide as the page", 200, 600}});
+    EXPECT_EQ(WriteDocx(*document).FindAll("w:tbl").size(), 1u);
+}
+
 TEST(WordExport, PagesOfChaptersAreCountedBehindTheirSign) {
     for (const auto& [first, next] : {std::pair{u"5-15", u"5-16"}, {u"ES-6", u"ES-7"}}) {
         const auto document = VObj::Make<CExportedDocument>();

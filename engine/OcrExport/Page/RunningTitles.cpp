@@ -440,12 +440,12 @@ void CountInTable(CBlock& table, int32_t pageNumber, int32_t pageCount) {
 }  // namespace
 
 void TakeTitleTables(CPage& page) {
-    const auto isTitle = [](const CTableCell& cell) {
-        return cell.content.isRunningTitle || cell.content.paragraphs.empty();
-    };
+    const auto isTitle = [](const CTableCell& cell) { return cell.content.isRunningTitle; };
+    const auto canBeTitle = [&](const CTableCell& cell) { return isTitle(cell) || cell.content.paragraphs.empty(); };
     for (CBlock& block : page.blocks) {
         block.isRunningTitle =
-            block.isRunningTitle || (block.content == EContent::Table && std::ranges::all_of(block.cells, isTitle));
+            block.isRunningTitle || (block.content == EContent::Table && std::ranges::any_of(block.cells, isTitle) &&
+                                     std::ranges::all_of(block.cells, canBeTitle));
     }
 }
 
