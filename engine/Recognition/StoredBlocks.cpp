@@ -75,6 +75,27 @@ VObj::CRect CBlockReader::FindRoom(const VObj::CRect& own, const VObj::CArray<VO
     return room;
 }
 
+/// Between the lines that are drawn at both sides of a cell, and the margins that word processors leave there. Where
+/// there are none, nobody knows how far its texts could go.
+static VObj::CRect FindRoomInCell(const ITableBlock& table, const DocumentProcessing::ITextBlock& text,
+                                  int32_t resolution) {
+    const auto cell = std::ranges::find_if(
+        table.GetCells(), [&](const DocumentProcessing::CTableCell& each) { return each.content->id == text.id; });
+    if (cell == table.GetCells().end() || text.graphic.turn > DocumentProcessing::ETurn::None) {
+        return {};
+    }
+    for (int32_t row = cell->place.top; row < cell->place.bottom; ++row) {
+        if (table.GetColumnLineKind(cell->place.left, row) < 0 || table.GetColumnLineKind(cell->place.right, row) < 0) {
+            return {};
+        }
+    }
+    const int32_t margin = resolution * 3 / 40;
+    VObj::CRect room = table.GetCellRect(*cell);
+    room.left += margin;
+    room.right -= margin;
+    return room;
+}
+
 void CBlockReader::Store(TextLayout::IPageData& pageData, Synthesis::TParagraphExtraction extraction) const {
     const VObj::CPtr<TextLayout::ITextStorage> storage = pageData.GetTextStorage();
     VObj::CArray<VObj::CRect> pictures;  // texts end beside them
@@ -95,7 +116,8 @@ void CBlockReader::Store(TextLayout::IPageData& pageData, Synthesis::TParagraphE
             StoreLabels(own, group.block->id, *storage);
             continue;
         }
-        if (const VObj::CPtr<ITableBlock> table = VObj::As<ITableBlock>(group.block)) {
+        const VObj::CPtr<ITableBlock> table = VObj::As<ITableBlock>(group.block);
+        if (table) {
             storage->SetTable(table->id, GetGrid(*table));
         } else if (const auto barcode = VObj::As<DocumentProcessing::IBarcodeBlock>(group.block)) {
             storage->SetBarcodeText(barcode->id, GetText(*barcode));
@@ -106,8 +128,9 @@ void CBlockReader::Store(TextLayout::IPageData& pageData, Synthesis::TParagraphE
             MeasureColors(*page.GetDocument().GetImage(), !job.fonts.empty(),
                           job.block->graphic.turn <= DocumentProcessing::ETurn::None, text);
             FindUnderlines(page.GetStraight(job.block->recognizerParams), !job.fonts.empty(), text);
-            text.room =
-                job.isCell ? VObj::CRect() : FindRoom(places[i], places, pictures, pageData.GetImageSize().width);
+            const int32_t resolution = page.GetStraight(job.block->recognizerParams).resolution;
+            text.room = table ? FindRoomInCell(*table, *job.block, resolution)
+                              : FindRoom(places[i], places, pictures, pageData.GetImageSize().width);
             text.knownWords.clear();
             text.wordConfidences.clear();
             if (job.fonts.empty()) {

@@ -675,6 +675,23 @@ TEST_F(DigitalPages, HaveTheCellsOfOneRowAboveTextsThatGoOverItsLines) {
     EXPECT_EQ(table->GetCells().size(), 7u);
 }
 
+TEST_F(DigitalPages, HaveParagraphsInCellsWhoseLinesHadRoom) {
+    Read({.content = "40 280 m 440 280 l 40 230 m 440 230 l 40 180 m 440 180 l "
+                     "40 280 m 40 180 l 140 280 m 140 180 l 440 280 m 440 180 l S " +
+                     Write("Clock tour", 46, 266, 10) + Write("Tower of the mill: 210 EUR", 226, 268, 10) +
+                     Write("Old clock and all of its wheels: 370 EUR", 196, 254, 10) + Write("Repairs", 46, 216, 10) +
+                     Write("The old clock on the wall had stopped too long ago, and Mrs", 146, 218, 10) +
+                     Write("Brandt of the mill mended it at last.", 146, 204, 10),
+          .entries = Page,
+          .font = "/Subtype /Type1 /BaseFont /Helvetica"});
+    const auto table = VObj::As<ITableBlock>(layout->root->children.front());
+    ASSERT_TRUE(table);
+    for (const int row : {0, 1}) {
+        const auto text = VObj::As<TextLayout::IText>(data->texts->FindElement(table->GetCell(1, row).content->id));
+        EXPECT_EQ(text->GetParagraphs().size(), row == 0 ? 2u : 1u);
+    }
+}
+
 TEST_F(DigitalPages, HaveNoRowsThatEndAtUnderlinedWords) {
     VObj::CString content =
         "40 280 m 440 280 l 40 230 m 440 230 l 40 180 m 440 180 l "
