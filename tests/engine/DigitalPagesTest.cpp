@@ -1315,6 +1315,23 @@ TEST_F(DigitalPages, HaveNoTablesOfTextsThatStandSideBySide) {
               Story + "\n" + Story + "\nNorth\n120\n3.4\nSouth\n88\n2.9\nEast\n240\n5.1");
 }
 
+TEST_F(DigitalPages, HaveNoTablesOfLinesWhoseWordsTabsSetApart) {
+    VObj::CString content = Write("The old clock on the wall had stopped long ago, and all", 60, 270);
+    int y = 252;
+    for (const auto& [first, rest] : {std::pair("of the people", "asked whether anybody could"),
+                                      std::pair("mend it, or had", "seen the wheels of the tower"),
+                                      std::pair("in the old box", "that the miller kept at home")}) {
+        content += Write(first, 60, y) + Write(rest, 180, y);
+        y -= 18;
+    }
+    Read({.content = content + Write("for many years before the village had burnt down again", 60, y),
+          .entries = Page,
+          .font = "/Subtype /Type1 /BaseFont /Helvetica"});
+    for (const VObj::CPtr<IBlock>& block : layout->root->children) {
+        EXPECT_EQ(block->GetKind(), EBlockKind::Text);
+    }
+}
+
 TEST_F(DigitalPages, HaveNoTablesOfQuestionsWithTheirAnswers) {
     const VObj::CString text =
         Read({.content = Write("Do you have an illness that matters?", 40, 200) + Write("yes", 256, 200) +

@@ -474,6 +474,39 @@ bool IsHeadingOfWords(std::span<const CWrittenRow> rows) {
            });
 }
 
+/// Whether rows are lines in the midst of a text whose words tabs have set apart, one below the other by chance: they
+/// fill their place, and so do the lines right above and below, which stand no further away.
+bool AreWithinText(std::span<const CWrittenRow> rows, std::size_t begin, std::size_t end) {
+    constexpr double least = 0.75;
+    constexpr double farther = 1.15;
+    if (begin == 0 || end == rows.size()) {
+        return false;
+    }
+    const std::span own = rows.subspan(begin, end - begin);
+    int32_t left = own.front().GetRect().left;
+    int32_t right = own.front().GetRect().right;
+    for (const CWrittenRow& row : own) {
+        left = std::min(left, row.GetRect().left);
+        right = std::max(right, row.GetRect().right);
+    }
+    const auto isFull = [&](const CWrittenRow& row, const CPiece& (*getLine)(const CWrittenCell&)) {
+        return std::accumulate(row.cells.begin(), row.cells.end(), 0, [&](int32_t sum, const CWrittenCell& cell) {
+                   return sum + Width(getLine(cell).rect);
+               }) > least * (right - left);
+    };
+    const auto getFirst = [](const CWrittenCell& cell) -> const CPiece& { return cell.lines.front(); };
+    const auto getLast = [](const CWrittenCell& cell) -> const CPiece& { return cell.lines.back(); };
+    const auto isLine = [&](const CWrittenRow& row) {
+        return isFull(row, getFirst) &&
+               std::ranges::all_of(row.cells, [](const CWrittenCell& cell) { return cell.lines.size() == 1; });
+    };
+    const auto getStep = [&](std::size_t row) {
+        return getFirst(rows[row].cells.front()).baseline - getLast(rows[row - 1].cells.front()).baseline;
+    };
+    return std::ranges::all_of(own, isLine) && isFull(rows[begin - 1], getLast) && isFull(rows[end], getFirst) &&
+           std::max(getStep(begin), getStep(end)) < farther * getStep(begin + 1);
+}
+
 /// The tables among rows that follow each other.
 void AddTables(std::span<const CWrittenRow> rows, VObj::CArray<CTableGrid>& tables) {
     const bool hasEntries = std::ranges::any_of(rows, EndsBehindDots);
@@ -486,7 +519,8 @@ void AddTables(std::span<const CWrittenRow> rows, VObj::CArray<CTableGrid>& tabl
             continue;
         }
         const std::span own = rest.first(CountWithoutSums(rest, found.GetCount()));
-        if (AreItems(own)) {  // nor is a part of them a table
+        if (AreItems(own) || (own.size() > 1 && AreWithinText(rows, begin, begin + own.size()))) {
+            // nor is a part of them a table
             next = begin + own.size();
         } else if (AreTable(own, FindColumnsOfCells(own)) && !(hasEntries && AreEntries(own))) {
             const auto reachesNames = [&](const CTableGrid& other) {
