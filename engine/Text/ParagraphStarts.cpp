@@ -670,7 +670,7 @@ private:
                (above.wordsBehindGap > 0 && line.wordsBehindGap > 0);
     }
     /// A number, a letter or a dash may stand first in any line. It begins an item where the line above ended, or below
-    /// another item.
+    /// another item, or further to the left than a bullet, as no line of its item does.
     bool BeginsItem(std::size_t index) const {
         const CLine& above = lines[index - 1];
         const CLine& line = lines[index];
@@ -678,7 +678,8 @@ private:
         const bool isEnd = line.hasBullet || above.endsSentence || (!IsInSentence(above, line) && HadRoom(above, line));
         const bool isSure = line.hasBullet && above.endsSentence;  // however far in
         return line.isItem && ((isEnd && (isSure || line.left <= edges.left + 6 * height)) ||
-                               (first.isItem && std::abs(line.left - first.left) < 0.5 * height));
+                               (first.isItem && std::abs(line.left - first.left) < 0.5 * height) ||
+                               (first.hasBullet && line.left < first.left - height));
     }
     /// Where lines of items stand behind their markers, others belong to none, unless the item's sentence goes on there
     /// for want of room.
