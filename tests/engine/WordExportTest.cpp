@@ -820,16 +820,18 @@ TEST(WordExport, MarksOfItemsMayHaveALineForThemselves) {
     EXPECT_THAT(docx, HasSubstr("a long word"));
 }
 
-TEST(WordExport, NumbersOfItemsStandOnTheLineBesideRaisedOnes) {
+TEST(WordExport, NumbersOfItemsHaveTheirOwnLooksAndStandOnTheLineBesideRaisedOnes) {
     const auto document = VObj::Make<CExportedDocument>();
     document->AddPage().AddParagraph(1, {{u"(2) 1The club has no seat.", 200, 300}},
                                      [](TextLayout::CParagraph& paragraph) {
                                          constexpr int32_t number = 4;
                                          const TextLayout::CCharParams looks = paragraph.params.At(0);
+                                         TextLayout::CCharParams bold = looks;
+                                         bold.isBold = true;
                                          TextLayout::CCharParams raised = looks;
                                          raised.isSuperscript = true;
                                          paragraph.params = {};
-                                         paragraph.params.Append(number, looks);
+                                         paragraph.params.Append(number, bold);
                                          paragraph.params.Append(1, raised);
                                          paragraph.params.Append(paragraph.GetLength() - number - 1, looks);
                                          paragraph.format.listLevel = 0;
@@ -837,6 +839,7 @@ TEST(WordExport, NumbersOfItemsStandOnTheLineBesideRaisedOnes) {
     const CXmlElement docx = WriteDocx(*document, MakeWordParams(Word::Columns));
     EXPECT_EQ(docx.FindAll("w:numPr").size(), 1u);
     EXPECT_EQ(docx.FindAll("w:vertAlign").size(), 1u);  // not of the item's own number
+    EXPECT_EQ(docx.FindAll("w:b").size(), 1u);          // only of that
 }
 
 /// The first letters of a paragraph, on the page.

@@ -56,6 +56,7 @@ VObj::COptional<CListItem> CListReader::Next(const CParagraph& paragraph) {
     CListItem item = ReadMarker(VObj::CUnicodeStringView(text).substr(0, static_cast<std::size_t>(length) - 1));
     item.level = std::min(level, deepest);
     item.markerLength = length;
+    item.isBold = paragraph.runs.front().params.isBold;
     // Lists inside an item end with it.
     std::erase_if(open, [&](const auto& entry) { return std::get<0>(entry.first) > item.level; });
     const auto [last, isNew] = open.try_emplace({item.level, item.numbering, item.before, item.after});

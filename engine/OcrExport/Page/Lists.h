@@ -22,6 +22,8 @@ struct CListItem {
     VObj::CUnicodeString after;
     /// How much of the paragraph it is, with the blank behind it.
     int32_t markerLength = 0;
+    /// Whether that is in bold letters, whatever the text behind it looks like.
+    bool isBold = false;
 
     VObj::CUnicodeString MakeMarker() const;
 };

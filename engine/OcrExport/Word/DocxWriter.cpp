@@ -122,8 +122,8 @@ void CDocxWriter::AddRuns(const CParagraph& paragraph, const CParagraphLooks& lo
     breaksWord = paragraph.breaksWord;
 }
 
-/// How the end of a paragraph looks: the markers of lists do as that does, but stand on the line also beside a raised
-/// number, and a line is as high as it is.
+/// How the end of a paragraph looks: the markers of lists do as that does, but numbers may be bold alone and stand on
+/// the line also beside a raised one, and a line is as high as it is.
 std::string CDocxWriter::MakeEnd(const CParagraph& paragraph, const CParagraphLooks& looks) const {
     if (paragraph.runs.empty()) {
         return "";
@@ -131,6 +131,7 @@ std::string CDocxWriter::MakeEnd(const CParagraph& paragraph, const CParagraphLo
     const TextLayout::CCharParams style = GetStyleLooks(looks.headingLevel, looks.style);
     TextLayout::CCharParams end = GetLooks(looks.item ? paragraph.runs.front() : paragraph.runs.back());
     end.isSuperscript = end.isSuperscript && !looks.item;
+    end.isBold = looks.item && looks.item->numbering != ENumbering::Bullets ? looks.item->isBold : end.isBold;
     return looks.item || (looks.lineShare > 0 && end.size != style.size) ? MakeRunProperties(end, false, {}, style)
                                                                          : "";
 }
