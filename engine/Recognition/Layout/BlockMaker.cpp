@@ -244,6 +244,7 @@ void CBlockMaker::MarkGaps(ITableBlock& table) const {
 /// have been looked for. At the ends of dark bars there are no lines, though they look like some.
 VObj::CArray<bool> CBlockMaker::FindRowsWithRule(const ITableBlock& table, int32_t line) const {
     const int32_t end = straight.resolution / 12;
+    const int32_t thickest = straight.resolution / 30;  // of the level lines that it meets, which may be double
     const auto isAcross = [&](int32_t row) {
         return (line > 0 && table.GetRowLineKind(row, line - 1) >= 0) ||
                (line < table.GetColumnCount() && table.GetRowLineKind(row, line) >= 0);
@@ -254,7 +255,8 @@ VObj::CArray<bool> CBlockMaker::FindRowsWithRule(const ITableBlock& table, int32
         const auto hasRule = [&](int32_t from, int32_t to) {  // other rows may have theirs elsewhere
             return HasColumnRule(table, line, from, to, straight.resolution / 4);
         };
-        return hasRule(top, bottom) && hasRule(top, top + end) && hasRule(bottom - end, bottom) &&
+        return hasRule(top, bottom) && hasRule(top + thickest, top + thickest + end) &&
+               hasRule(bottom - thickest - end, bottom - thickest) &&
                std::ranges::none_of(straight.invertedZones,
                                     [&](const VObj::CRect& zone) { return !Common(zone, place).IsEmpty(); });
     };
