@@ -319,8 +319,16 @@ bool CBlockMaker::HasRule(const VObj::CRect& place, bool isLevel) const {
     const l_int32 width = pixGetWidth(strip.get());
     const l_int32 step = width / 100 + 1;  // that many places tell enough
     const auto levelAt = [&](l_int32 x, l_int32 y) { return GET_DATA_BYTE(GetRow(strip.get(), y), x); };
+    const l_int32 height = pixGetHeight(strip.get());
+    const auto standsOut = [&](l_int32 x, l_int32 y, l_int32 from) {
+        return y >= from && y + from < height &&
+               levelAt(x, y) + leastContrast < std::min(levelAt(x, y - from), levelAt(x, y + from));
+    };
     const auto isLineAt = [&](l_int32 x, l_int32 y) {
-        return levelAt(x, y) + leastContrast < std::min(levelAt(x, y - beside), levelAt(x, y + beside));
+        // Thick ones are dark all through, as no letters are.
+        return standsOut(x, y, beside) ||
+               (standsOut(x, y, 2 * beside) &&
+                std::max(levelAt(x, y - beside / 2), levelAt(x, y + beside / 2)) < levelAt(x, y) + leastContrast);
     };
     for (l_int32 y = beside; y + beside + 1 < pixGetHeight(strip.get()); ++y) {
         l_int32 count = 0;
