@@ -13,7 +13,7 @@ namespace Recognition {
 namespace {
 
 /// Whether the texts of a single row of cells all begin next to the lines at their left, as on a form. In diagrams they
-/// stand in the middle, as they may in a table where there are no diagrams.
+/// stand in the middle, as they may in a table where there are no diagrams; there, some cells may be empty, too.
 bool AreFields(const CTableGrid& grid, PIX* text, int32_t resolution, bool hasDrawings) {
     if (grid.rows.back() - grid.rows.front() >= resolution) {
         return false;
@@ -26,7 +26,10 @@ bool AreFields(const CTableGrid& grid, PIX* text, int32_t resolution, bool hasDr
         const VObj::CRect cell{grid.columns[i - 1], grid.rows.front(), grid.columns[i], grid.rows.back()};
         const VObj::CRect found = FindInked(text, Widened(cell, -edge, -edge));
         if (found.IsEmpty()) {
-            return false;
+            if (hasDrawings) {
+                return false;
+            }
+            continue;
         }
         least = std::min(least, found.left - cell.left);
         most = std::max(most, found.left - cell.left);
