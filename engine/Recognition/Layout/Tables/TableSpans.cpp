@@ -175,17 +175,27 @@ private:
         }
         return shortCount * 2 > rowCount && crossed * 4 <= rowCount;
     }
-    /// Whether only one of the rows at both sides of a line has a line at the cell's side, and the lower one is empty:
-    /// below a box to fill in and its name there may be nothing.
-    bool IsAboveNothing(const VObj::CRect& cell, int32_t line) const {
+    /// Whether only the row above a line has a line at the cell's side, and the text below runs on over that: it stands
+    /// in a wider cell. Or there is none: below a box to fill in and its name there may be nothing.
+    bool IsAboveOther(const VObj::CRect& cell, int32_t line) const {
         const auto hasSide = [&](int32_t side, int32_t row) {
             return HasLine(lines, {X(side), Y(row), X(side), Y(row + 1)});
         };
         const auto ends = [&](int32_t side) { return hasSide(side, line - 1) && !hasSide(side, line); };
-        return (ends(cell.left) || ends(cell.right)) &&
-               FindInked(text,
-                         {X(cell.left) + gap / 4, Y(line) + gap / 4, X(cell.right) - gap / 4, Y(line + 1) - gap / 4})
-                   .IsEmpty();
+        const auto isCrossed = [&](int32_t side) {
+            if (side == 0 || side + 1 == static_cast<int32_t>(grid.columns.size())) {
+                return false;
+            }
+            const CTextsBeside texts = FindTextsBeside({side, line, side + 1, line + 1}, side);
+            return texts.AreBoth() && texts.GetRoom() < gap / 4;
+        };
+        const bool endsAtLeft = ends(cell.left);
+        const bool endsAtRight = ends(cell.right);
+        return (endsAtLeft && isCrossed(cell.left)) || (endsAtRight && isCrossed(cell.right)) ||
+               ((endsAtLeft || endsAtRight) &&
+                FindInked(text, {X(cell.left) + gap / 4, Y(line) + gap / 4, X(cell.right) - gap / 4,
+                                 Y(line + 1) - gap / 4})
+                    .IsEmpty());
     }
     /// Whether the cell can grow over the line at its end: the other side is free, and like it from piece to piece.
     bool IsOpen(const VObj::CRect& cell, int32_t line, EWay way) const {
@@ -200,7 +210,7 @@ private:
             }
         }
         return !IsTaken({cell.left, line, cell.right, line + 1}) && !AreRowsApart(cell, line) &&
-               !IsAboveNothing(cell, line);
+               !IsAboveOther(cell, line);
     }
 };
 
