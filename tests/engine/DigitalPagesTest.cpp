@@ -661,6 +661,28 @@ TEST_F(DigitalPages, HaveTablesOfASingleRowWhoseTextsStandInTheMiddle) {
     EXPECT_TRUE(VObj::As<ITableBlock>(layout->root->children.back()));
 }
 
+/// As the last one of a table, overleaf.
+TEST_F(DigitalPages, HaveTablesOfASingleRowWithAnEmptyCell) {
+    Read({.content = "60 130 m 360 130 l 60 155 m 360 155 l 60 130 m 60 155 l 160 130 m 160 155 l 260 130 m 260 155 l "
+                     "360 130 m 360 155 l S " +
+                     Write("Options", 164, 138) + Write("none", 264, 138),
+          .entries = Page});
+    const auto table = VObj::As<ITableBlock>(layout->root->children.front());
+    ASSERT_TRUE(table);
+    EXPECT_EQ(table->GetColumnCount(), 3);
+}
+
+/// A logo may stand above it without a line between them.
+TEST_F(DigitalPages, HaveWholeTextsInCellsThatAreWiderThanThoseAbove) {
+    EXPECT_EQ(Read({.content = "40 60 400 220 re S 160 280 m 160 220 l 160 250 m 440 250 l 160 220 m 440 220 l "
+                               "300 280 m 300 220 l 40 80 m 440 80 l S " +
+                               Write("Harbour", 60, 255) + Write("Plan", 170, 260) + Write("Page 1", 310, 260) +
+                               Write("Draft", 170, 230) + Write("May", 310, 230) + Write(Story, 60, 180) +
+                               Write("Form 7", 60, 66),
+                    .entries = Page}),
+              "Harbour\nPlan\nPage 1\nDraft\nMay\n" + Story + "\nForm 7");
+}
+
 TEST_F(DigitalPages, HaveTheCellsOfOneRowAboveTextsThatGoOverItsLines) {
     Read({.content = "40 280 m 440 280 l 40 250 m 440 250 l 40 220 m 440 220 l 40 190 m 440 190 l "
                      "40 280 m 40 190 l 180 280 m 180 190 l 310 280 m 310 250 l 440 280 m 440 190 l S " +
@@ -3023,6 +3045,22 @@ TEST_F(DigitalPages, HaveTheLinesOfTheirTables) {
     EXPECT_EQ(rows, (VObj::CArray<int32_t>{-1, 0, -1, 0, -1}));
     EXPECT_EQ(table->GetColumnLineKind(1, 1), -1);
     EXPECT_NEAR(table->region->GetBoundingRect().right, 300 * 300 / 72, 5);  // where they end
+}
+
+TEST_F(DigitalPages, HaveLinesBetweenCellsThatMeetThickOnes) {
+    Read({.content = "2.5 w 40 170 400 110 re S 40 255 m 440 255 l 40 212 m 440 212 l 173 255 m 173 212 l "
+                     "306 255 m 306 212 l 140 212 m 140 170 l 240 212 m 240 170 l 340 212 m 340 170 l S " +
+                     Write("For the office only", 180, 264) + Write("Harbour\nNorth", 46, 240, 10) +
+                     Write("Ship\nMary", 180, 240, 10) + Write("Kind\nFreight", 312, 240, 10) +
+                     Write("Grain\nNone", 46, 197, 10) + Write("Oats\nSome", 146, 197, 10) +
+                     Write("Salt\nMuch", 246, 197, 10) + Write("Date\nJune", 346, 197, 10),
+          .entries = Page});
+    const auto table = VObj::As<ITableBlock>(layout->root->children.front());
+    ASSERT_TRUE(table);
+    EXPECT_GE(table->GetCells().size(), 8u);
+    for (const CTableCell& cell : table->GetCells()) {
+        EXPECT_EQ(table->GetColumnLineKind(cell.place.left, cell.place.top), 0);
+    }
 }
 
 TEST_F(DigitalPages, HaveWholeBoxesRightBelowTheirTables) {
