@@ -341,6 +341,26 @@ TEST(ExportWriters, LinesOfTablesLookAsOnTheirPageInWordProcessors) {
     EXPECT_THAT(Write(EFormat::Rtf, word, *document)["file"], HasSubstr("\\clbrdrb\\brdrs\\brdrw20\\brdrcf"));
 }
 
+TEST(ExportWriters, ThinLinesBetweenColumnsStayThinBesideThickOnesBetweenRows) {
+    const auto document = VObj::Make<CExportedDocument>();
+    auto& page = document->AddPage();
+    page.AddTable(1, {100, 300, 500}, {100, 200, 300}, {{{0, 0, 1, 1}, u"Day"}, {{1, 0, 2, 1}, u"Place"}});
+    Tests::CDrawnPage picture(page.size);
+    for (const int32_t y : {100, 200, 300}) {
+        picture.Fill({100, y - 5, 500, y + 5}, 0);
+    }
+    for (const int32_t x : {100, 300, 500}) {
+        picture.Fill({x - 1, 100, x + 1, 300}, 0);
+    }
+    page.picture = picture.MakeDocument();
+    const CXmlElement docx = WriteDocx(*document, MakeWordParams(Word::Columns));
+    VObj::CArray<int> widths;
+    for (const char* const side : {"w:bottom", "w:left"}) {
+        widths.push_back(std::stoi(docx.FindAll(side).back()->Get("w:sz")));
+    }
+    EXPECT_THAT(widths, ElementsAre(18, 4));
+}
+
 TEST(ExportWriters, SheetsHaveNoCommaInNumbersWhateverTheHostHas) {
     const auto document = MakeStory();
     const auto write = [&] { return Write(EFormat::Xlsx, MakeParams<Export::CSheetParams>(), *document); };

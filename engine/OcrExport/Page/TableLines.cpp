@@ -17,14 +17,15 @@ struct CSeenLine {
 };
 
 /// Looks for what lies between a cell and the next one, other than both. Letters close to it are no part of it.
-CSeenLine CrossEdge(const CPageColors& colors, int32_t x, int32_t begin, int32_t end) {
+CSeenLine CrossEdge(const CPageColors& colors, int32_t place, int32_t begin, int32_t end, bool isUpright) {
     constexpr int32_t leastContrast = 12;
-    const CBlockColor above = colors.Get(x, begin);
-    const CBlockColor below = colors.Get(x, end);
+    const auto get = [&](int32_t at) { return isUpright ? colors.Get(at, place) : colors.Get(place, at); };
+    const CBlockColor above = get(begin);
+    const CBlockColor below = get(end);
     CSeenLine darkest;
     CSeenLine crossing;
-    for (int32_t y = begin; y < end; ++y) {
-        const CBlockColor seen = colors.Get(x, y);
+    for (int32_t at = begin; at < end; ++at) {
+        const CBlockColor seen = get(at);
         const int32_t contrast = std::min(TextLayout::GetDistance(seen, above), TextLayout::GetDistance(seen, below));
         if (contrast <= leastContrast) {
             crossing = {};
@@ -81,6 +82,7 @@ CTableLines FindTableLines(const CPage& page, const CBlock& table) {
     const CPageColors colors(page);
     CSeenLines all;
     std::map<int32_t, CSeenLines> byEdge;
+    std::map<int32_t, CSeenLines> uprightsByEdge;
     const int32_t reach = page.resolution / 30;
     // In tables of several rows, a low one with a ground would look like a thick line.
     const bool isOneRow = std::ranges::all_of(
@@ -88,7 +90,7 @@ CTableLines FindTableLines(const CPage& page, const CBlock& table) {
     const bool hasBoxes = HasBoxesOnly(table);
     const int32_t thickness = isOneRow ? FindFrameThickness(page, table.rect) : 0;
     const auto cross = [&](int32_t x, int32_t begin, int32_t end, int32_t edge) {
-        const CSeenLine crossing = CrossEdge(colors, x, begin - reach, end + reach);
+        const CSeenLine crossing = CrossEdge(colors, x, begin - reach, end + reach, false);
         byEdge[edge].push_back(crossing);
         if (crossing.ink > 0) {
             all.push_back(crossing);
@@ -106,6 +108,16 @@ CTableLines FindTableLines(const CPage& page, const CBlock& table) {
                 cross(x, rect.top, rect.top + thickness, 0);
             }
         }
+        const int32_t below = (rect.bottom - rect.top) / 4;
+        for (const int32_t y : {rect.top + below, rect.bottom - below}) {
+            const auto crossUpright = [&](int32_t x, std::size_t side, int32_t edge) {
+                if (table.hasLines || cell.borders[side]) {
+                    uprightsByEdge[edge].push_back(CrossEdge(colors, y, x - reach, x + reach, true));
+                }
+            };
+            crossUpright(rect.left, LeftSide, cell.grid.left);
+            crossUpright(rect.right, RightSide, cell.grid.right);
+        }
     }
     CTableLines lines;
     if (all.empty()) {
@@ -122,6 +134,12 @@ CTableLines FindTableLines(const CPage& page, const CBlock& table) {
             if (own.ink >= 2 * usual.ink || TextLayout::GetDistance(stroke.color, lines.usual.color) >= leastDistance) {
                 lines.others.emplace(edge, stroke);
             }
+        }
+    }
+    for (auto& [edge, crossings] : uprightsByEdge) {
+        const CSeenLine own = GetMiddle(crossings);
+        if (own.ink >= leastInk && (own.ink >= 2 * usual.ink || 2 * own.ink <= usual.ink)) {
+            lines.otherUprights.emplace(edge, ChooseStroke(own, crossings, page.resolution));
         }
     }
     return lines;
