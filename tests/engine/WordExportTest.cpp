@@ -2086,13 +2086,14 @@ TEST(WordExport, FieldsOfFormsStandInRowsWithTheirNames) {
 }
 
 TEST(WordExport, LinesBelowTheWordsOfCellsAreNoBorders) {
-    enum class EText { Plain, ToFillIn, Underlined };
-    for (const EText text : {EText::Plain, EText::ToFillIn, EText::Underlined}) {
+    enum class EText { Plain, ToFillIn, ToFillInBesideRoom, Underlined };  // a border is wider than a short blank
+    for (const EText text : {EText::Plain, EText::ToFillIn, EText::ToFillInBesideRoom, EText::Underlined}) {
+        const bool isToFillIn = text == EText::ToFillIn || text == EText::ToFillInBesideRoom;
         const auto document = VObj::Make<CExportedDocument>();
         auto& page = document->AddPage();
-        page.AddTable(1, {200, 600, 1000}, {300, 360, 420},
+        page.AddTable(1, {200, 600, text == EText::ToFillIn ? 720 : 1000}, {300, 360, 420},
                       {{{0, 0, 1, 1}, u"yes"},
-                       {{1, 0, 2, 1}, text == EText::ToFillIn ? u"what?_____" : u"what"},
+                       {{1, 0, 2, 1}, isToFillIn ? u"what?_____" : u"what"},
                        {{0, 1, 1, 2}, u"no"},
                        {{1, 1, 2, 2}, u"why"}});
         const auto what = VObj::As<TextLayout::IText>(page.texts->FindElement(Tests::IdOf(3)));
@@ -2113,7 +2114,7 @@ TEST(WordExport, LinesBelowTheWordsOfCellsAreNoBorders) {
             lines += static_cast<int>(std::ranges::count_if(
                 borders->children, [](const CXmlElement& border) { return border.Get("w:val") == "single"; }));
         }
-        EXPECT_EQ(lines == 0, text != EText::Plain);
+        EXPECT_EQ(lines == 0, text == EText::ToFillIn || text == EText::Underlined);
     }
 }
 

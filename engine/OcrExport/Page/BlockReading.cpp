@@ -380,8 +380,18 @@ private:
         }
     }
 
-    /// Underscores at the end of a cell, to write on, look like a border below it, and so does the line below a link,
-    /// where no cell beside it has one.
+    /// Whether a cell ends with underscores, to write on, that take most of its width.
+    static bool EndsWithBlank(const CBlock& cell) {
+        const CParagraph& last = cell.paragraphs.back();
+        if (!last.GetText().ends_with(u"___")) {
+            return false;
+        }
+        const CRect blank = last.lines.back().words.back().rect;
+        return (blank.right - blank.left) * 5 > (cell.rect.right - cell.rect.left) * 3;
+    }
+
+    /// Underscores at the end of a cell look like a border below it, and so does the line below a link, where no cell
+    /// beside it has one.
     static void RemoveUnderlinesFromBorders(CBlock& table) {
         const auto isUnderlined = [&](const CTableCell& cell) {
             const auto hasLine = [&](const CTableCell& other) {
@@ -393,7 +403,7 @@ private:
         };
         for (CTableCell& cell : table.cells) {
             if (cell.content.paragraphs.empty() || !cell.borders[BottomSide] ||
-                (!cell.content.paragraphs.back().GetText().ends_with(u"___") && !isUnderlined(cell))) {
+                (!EndsWithBlank(cell.content) && !isUnderlined(cell))) {
                 continue;
             }
             cell.borders[BottomSide] = false;
