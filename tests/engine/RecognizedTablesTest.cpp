@@ -1056,6 +1056,19 @@ TEST(RecognizedTables, KeepsEmptyTablesWithAGrainyHead) {
     EXPECT_TRUE(Describe(work).starts_with("Day|Text|Sum / ||")) << Describe(work);
 }
 
+TEST(RecognizedTables, KeepsTablesWithNothingButLines) {
+    Tests::CDrawnPage page({1800, 1300});
+    for (int i = 0; i <= 3; ++i) {
+        page.Fill({150, 150 + 100 * i, 1353, 153 + 100 * i}, 0);
+        page.Fill({150 + 400 * i, 150, 153 + 400 * i, 453}, 0);
+    }
+    page.Write("Whatever was not paid in time costs more than before", 150, 700);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_TRUE(Describe(work).starts_with("|| / || / ||")) << Describe(work);
+}
+
 /// A tint is grains, and a black ground has some light ones. Where these have eaten into the letters of a head, it
 /// stays as it looks.
 TEST(RecognizedTables, ReadsLightLettersAmongGrains) {

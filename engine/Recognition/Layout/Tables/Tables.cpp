@@ -559,6 +559,15 @@ private:
         pixOr(drawn, drawn, edges.get());
     }
 
+    /// Whether there is nothing but lines, and room for words between them. Charts have curves or bars.
+    bool IsToFillIn(const CTableGrid& grid, PIX* text) const {
+        const auto getRoom = [](const VObj::CArray<int32_t>& edges) {
+            return (edges.back() - edges.front()) / static_cast<int32_t>(edges.size() - 1);
+        };
+        return getRoom(grid.columns) > resolution / 2 && getRoom(grid.rows) > resolution / 10 &&
+               FindInked(text, BoundsOf(text)).IsEmpty();
+    }
+
     /// The place has a margin around its lines.
     void AddTable(const VObj::CRect& place, int32_t margin) {
         const CPix drawn = Cut(lines.get(), place);
@@ -608,7 +617,8 @@ private:
         if (grid.rows.size() == 2 && !AreFields(grid, text.get(), resolution, hasDrawings || !isClosed)) {
             return;
         }
-        if (CountLetters(region.get(), resolution) < static_cast<int32_t>(grid.columns.size())) {
+        if (CountLetters(region.get(), resolution) < static_cast<int32_t>(grid.columns.size()) &&
+            !IsToFillIn(grid, text.get())) {
             found.withoutLetters.push_back(Moved(grid.GetRect(), place.left, place.top));
             return;
         }
