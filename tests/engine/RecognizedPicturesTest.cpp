@@ -211,6 +211,17 @@ TEST(RecognizedPictures, KeepsThePalePointsAroundSigns) {
     ExpectPicture(page, Story, {402, 140, 580, 282});
 }
 
+TEST(RecognizedPictures, KeepsPaleSignsBehindTheNameOfALogo) {
+    Tests::CDrawnPage page({1500, 1000});
+    for (int x = 300; x < 540; ++x) {
+        const int height = 20 + std::abs(x % 120 - 60);
+        page.Fill({x, 220 - height, x + 1, 220 + height}, 160 + x % 60);
+    }
+    page.Write("Harbour", 340, 230);
+    page.Write(Story, 150, 450);
+    ExpectPicture(page, Story, {310, 150, 530, 290});
+}
+
 TEST(RecognizedPictures, KeepsSmallDarkSigns) {
     Tests::CDrawnPage page({1500, 1000});
     page.Write(Story, 150, 200);

@@ -66,6 +66,7 @@ private:
     bool RunsOverEdge(EKind kind, const VObj::CRect& place) const;
     void Add(EKind kind, const VObj::CRect& place);
     void Add(EKind kind, const VObj::CArray<VObj::CRect>& places);
+    bool IsSign(const CDrawnArea& area) const;
     void FindShapesOfDrawings(PIX* ground, int32_t scale);
     void FindSides();
     void FindTexts();
@@ -96,9 +97,14 @@ bool CDrawingSeeker::IsKey(const VObj::CRect& shape) const {
         return false;
     }
     constexpr float disc = 0.785f;  // of its square
-    const float share = GetBlackShare(Cut(page.pix.binary.get(), shape).get());
-    return share > 0.9f ||
-           (larger - smaller < FromPoints(1) && std::abs(share - disc) < 0.03f && smaller > FromPoints(6));
+    PIX* const ink = page.pix.binary.get();
+    const auto isFilled = [&] {  // bold letters are as black, but have holes
+        const int32_t corner = smaller / 6;
+        return GetBlackShare(Cut(ink, Widened(shape, -corner, -corner)).get()) > 0.98f;
+    };
+    const float share = GetBlackShare(Cut(ink, shape).get());
+    return share > 0.9f || (larger - smaller < FromPoints(1) && std::abs(share - disc) < 0.03f &&
+                            smaller > FromPoints(6) && isFilled());
 }
 
 /// The ink of the page without the lines of tables, which letters may touch.
@@ -212,6 +218,14 @@ void CDrawingSeeker::Add(EKind kind, const VObj::CArray<VObj::CRect>& places) {
     std::ranges::for_each(places, [&](const VObj::CRect& place) { Add(kind, place); });
 }
 
+/// Whether something small has many colours, as the sign behind the name of a logo, however pale it is. The ground of a
+/// text has one.
+bool CDrawingSeeker::IsSign(const CDrawnArea& area) const {
+    const auto [smaller, larger] = std::minmax({Width(area.place), Height(area.place)});
+    return 5 * smaller >= 2 * resolution && larger < 5 * resolution / 2 && smaller < 3 * resolution / 2 &&
+           MeasureUsualColors(page.pix.gray.get(), area.place) < 0.6f;
+}
+
 void CDrawingSeeker::FindShapesOfDrawings(PIX* ground, int32_t scale) {
     VObj::CArray<VObj::CRect> rows;
     std::ranges::transform(FindRows(letters), std::back_inserter(rows), &CShapeRow::rect);
@@ -223,6 +237,9 @@ void CDrawingSeeker::FindShapesOfDrawings(PIX* ground, int32_t scale) {
         } else if (area.kind == EKind::Picture) {
             known.uneven.push_back(area.place);
             faded.push_back(ToPoints(area.place));
+        }
+        if (IsSign(area)) {
+            known.uneven.push_back(area.place);
         }
     }
     Add(EKind::Area, page.invertedZones);
