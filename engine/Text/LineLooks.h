@@ -307,11 +307,12 @@ private:
     }
     /// Those that seem lower than small letters were cut.
     bool HasTall() const { return !tallHeights.empty() && MiddleOf(tallHeights) > 0.9 * GetSmall(); }
-    /// Whether all letters seem higher than any digit, as when a word touches the dashes below it.
+    /// Whether all letters seem higher than any digit, as when a word touches the dashes below it. Raised digits are
+    /// lower still.
     bool HasOthersPlaces(double small) const {
         const int32_t tall = MedianOf(tallHeights);
-        return digitHeights.size() > 2 && 5 * tall > 6 * std::ranges::max(digitHeights) &&
-               (small == 0 || 20 * small > 19 * tall);
+        const int32_t digits = digitHeights.size() > 2 ? std::ranges::max(digitHeights) : 0;
+        return 5 * tall > 6 * digits && 2 * tall < 3 * digits && (small == 0 || 20 * small > 19 * tall);
     }
     /// Without small letters that seem higher than tall ones, unless all do: they have the places of others.
     double GetSmall() const {

@@ -202,9 +202,14 @@ void MarkWords(const CStroke& stroke, int32_t size, const VObj::CArray<CUnderlin
 
 /// On a scan the lines through words are known: other things join its letters, too, as smears do those of a short word.
 void FindStruckOut(const CStraightPage& page, bool isFromFile, int32_t size, int32_t baseline,
-                   const VObj::CArray<CUnderlinedWord>& words) {
+                   VObj::CArray<CUnderlinedWord> words) {
     const int32_t top = baseline - size / 2;
     const int32_t bottom = baseline - size / 6;
+    // The line below the raised mark of a note is as high.
+    std::erase_if(words, [=](const CUnderlinedWord& word) { return word.rect.bottom <= bottom; });
+    if (words.empty()) {
+        return;
+    }
     VObj::CArray<CStroke> strokes;
     if (isFromFile) {
         const CStrokeFinder finder(page.pix.binary.get(), size, top, bottom);
