@@ -2118,6 +2118,23 @@ TEST(WordExport, LinesBelowTheWordsOfCellsAreNoBorders) {
     }
 }
 
+TEST(WordExport, UnderlinedContentsHaveNoOtherLines) {
+    const auto document = VObj::Make<CExportedDocument>();
+    auto& page = document->AddPage();
+    for (const int i : {0, 1, 2}) {  // as long as each other, as the lower and the upper ones of boxes are
+        page.AddParagraph(i + 1, {{u"Old houses ......................... 4", 200, 300 + 40 * i}},
+                          WithLooks([](auto& looks) { looks.isUnderlined = true; }));
+        const VObj::CRect text = page.layout->root->children.back()->region->GetBoundingRect();
+        page.AddBlock(u"DocumentProcessing.SeparatorBlock", 100 + i,
+                      {text.left, 322 + 40 * i, text.right, 325 + 40 * i});
+    }
+    const auto params = MakeParams<Export::CWordParams>([](auto& changed) {
+        changed.layout = Word::Columns;
+        changed.attributes.Set(Kavari::TRtfExportOptions::FilterSeparators, true);
+    });
+    EXPECT_TRUE(WriteDocx(*document, params).FindAll("w:pBdr").empty());
+}
+
 /// How light the largest picture is near its right edge, so far below its upper one.
 static int ReadEdgeOfPicture(CExportedDocument& document, uint32_t top) {
     std::string bytes;

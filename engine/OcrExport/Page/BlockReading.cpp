@@ -69,6 +69,8 @@ struct CUnderlined {
     VObj::CInterval part;
     /// Whether the separator is longer, as under what was filled in.
     bool isLonger = false;
+    /// Whether the separator was seen with their letters.
+    bool isKnown = false;
 };
 CUnderlined FindUnderlined(const CRect& separator, const CLine& line, int32_t resolution) {
     const int32_t height = line.rect.bottom - line.rect.top;
@@ -89,7 +91,8 @@ CUnderlined FindUnderlined(const CRect& separator, const CLine& line, int32_t re
     const bool isUnderlined =
         !isBar && depth >= -height / 8 && depth < height / 2 && separator.left >= line.rect.left - height &&
         separator.right <= line.rect.right + height && underlined * 2 > separator.right - separator.left;
-    return isUnderlined ? CUnderlined{part, separator.right > end + height} : CUnderlined();
+    return isUnderlined ? CUnderlined{part, separator.right > end + height, line.params.At(part.begin).isUnderlined}
+                        : CUnderlined();
 }
 
 /// Whether a line lies between the lines of a text.
@@ -119,7 +122,7 @@ bool TakeIntoOther(const CRect& separator, std::span<CBlock> blocks, int32_t res
         for (CParagraph& paragraph : block.paragraphs) {
             for (const CLine& line : paragraph.lines) {
                 const CUnderlined words = FindUnderlined(separator, line, resolution);
-                if (words.part.begin < words.part.end && !EndsBox(separator, blocks)) {
+                if (words.part.begin < words.part.end && (words.isKnown || !EndsBox(separator, blocks))) {
                     if (words.isLonger) {  // other underlines were seen with their letters
                         Underline(words.part, paragraph);
                     }

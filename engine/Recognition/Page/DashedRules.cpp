@@ -30,7 +30,8 @@ VObj::CRect TakeScissors(const VObj::CArray<VObj::CRect>& shapes, int32_t resolu
         const bool isOn = shape.right > row.left - resolution / 4 && shape.left < row.right + resolution / 4;
         if (isOn && shape.top < row.top && shape.bottom > row.bottom) {
             const int32_t aside = std::abs(MiddleOf(shape).y - MiddleOf(row).y);
-            if (Height(shape) > resolution / 4 || aside * 4 > Height(shape) || ++count > mostPieces) {
+            const bool isLine = Width(shape) > 4 * Height(shape);  // of underlined words before a row of dots
+            if (isLine || Height(shape) > resolution / 4 || aside * 4 > Height(shape) || ++count > mostPieces) {
                 return {};
             }
             sign = count == 1 ? shape : Joined(sign, shape);
