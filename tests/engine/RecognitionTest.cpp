@@ -929,6 +929,24 @@ TEST(Recognition, ReadsNothingInMarginsButNumbers) {
     EXPECT_EQ(work.GetText(), VObj::CString(Story) + "\n7 " + Story);
 }
 
+/// A copy from a book shows the fold, the dark around the paper, and where the lines of the next page begin.
+TEST(Recognition, ReadsNothingOfTheNextPage) {
+    Tests::CDrawnPage page({1500, 1500});
+    page.Write(Story, 150, 400);
+    page.Write(Story, 150, 900);
+    page.Write("7", 100, 1420);
+    page.Fill({1420, 0, 1425, 1500}, 0);
+    page.Fill({700, 20, 1400, 34}, 0);
+    for (int y = 400; y < 1100; y += 60) {
+        page.Write("t", 1485, y);
+    }
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_EQ(work.GetText(), VObj::CString(Story) + "\n" + Story + "\n7");
+    EXPECT_EQ(work.layout->root->children.size(), 3U);
+}
+
 TEST(Recognition, TellsTextsTablesAndPicturesApart) {
     Tests::CDrawnPage page({1500, 1900});
     page.Write(Story, 150, 150);

@@ -43,11 +43,29 @@ public:
         : page(straightPage),
           ink(page.pix.binary.get()),
           resolution(page.resolution),
+          edge(resolution / 4),
           own(FindInkOfPage(ink, resolution)),
+          frame(FindInked(own.get(), BoundsOf(ink))),
           beside(Checked(pixSubtract(nullptr, ink, own.get()))) {}
 
-    VObj::CArray<VObj::CRect> Clear() {
-        const VObj::CRect frame = FindInked(own.get(), BoundsOf(ink));
+    VObj::CArray<VObj::CRect> ClearNextPage() {
+        VObj::CArray<VObj::CRect> around = FindAroundPage();
+        if (!HasNextPage(around)) {
+            return {};
+        }
+        const CPix area = Checked(pixCreateTemplate(ink));
+        std::ranges::for_each(around, [&](const VObj::CRect& shape) { Fill(area.get(), shape, PIX_SET); });
+        pixAnd(area.get(), area.get(), beside.get());
+        pixSubtract(ink, ink, area.get());
+        pixSubtract(beside.get(), beside.get(), area.get());
+        const int32_t blurred = resolution / 30 | 1;
+        const CPix wider = Checked(pixDilateBrick(nullptr, area.get(), blurred, blurred));
+        PaintAsAround(page.pix.gray.get(), wider.get());
+        pixSetMasked(page.pix.normalized.get(), wider.get(), 255);
+        return around;
+    }
+
+    VObj::CArray<VObj::CRect> ClearScraps() {
         if (frame.IsEmpty()) {
             return {};
         }
@@ -62,11 +80,11 @@ public:
         if (found.empty()) {
             return {};
         }
-        usual = MeasureUsualLetters(FindShapes(own.get()), LeastLetterHeight(resolution));
+        MeasureUsual();
         const VObj::CArray<VObj::CRect> all = found;
         const auto others =
             std::ranges::partition(found, [&](const VObj::CRect& thing) { return IsScrap(thing, all); });
-        // A strip of the next page stays whole: it has cut letters, and what is left of them would be worse.
+        // A wider strip of the next page stays whole: it has words, and what is left of them would be worse.
         constexpr std::ptrdiff_t fewest = 4;
         const auto isCut = [this](const VObj::CRect& thing) { return !IsDust(thing) && BeginsAtEdge(thing); };
         if (std::ranges::count_if(others, isCut) >= fewest) {
@@ -92,10 +110,15 @@ private:
     CStraightPage& page;
     PIX* ink;
     int32_t resolution;
+    /// No printer writes that close to the edge of the paper.
+    int32_t edge;
     CPix own;
+    VObj::CRect frame;
     CPix beside;
     /// How high most letters are; measured only where something stands beside the page.
     int32_t usual = 0;
+
+    void MeasureUsual() { usual = MeasureUsualLetters(FindShapes(own.get()), LeastLetterHeight(resolution)); }
 
     bool IsDust(const VObj::CRect& shape) const { return std::max(Width(shape), Height(shape)) * 2 < usual; }
 
@@ -127,6 +150,43 @@ private:
                isAtEdge({thing.right - 1, thing.top, thing.right, thing.bottom}) || page.placement.ReachesEdge(thing);
     }
 
+    /// Whether a thing stands beside the lines of the page, further from them than their words are apart. Running
+    /// titles stand above or below.
+    bool IsBesideLines(const VObj::CRect& thing) const {
+        const VObj::CRect around = Common(Widened(thing, edge, 0), BoundsOf(ink));
+        return thing.top >= frame.top && thing.bottom <= frame.bottom && CountBlack(own.get(), around) == 0;
+    }
+
+    /// What a copy from a book may have around its page: the dark beyond the paper, the fold, and a strip of the next
+    /// page, which is narrower than any margin.
+    VObj::CArray<VObj::CRect> FindAroundPage() const {
+        VObj::CArray<VObj::CRect> around = FindShapes(beside.get());
+        std::erase_if(around, [this](const VObj::CRect& shape) {
+            const bool isLong = std::max(Width(shape), Height(shape)) > resolution;
+            return !page.placement.ReachesEdge(shape) &&
+                   !(page.placement.IsAtEdge(shape, 2 * edge) && (isLong || IsBesideLines(shape)));
+        });
+        return around;
+    }
+
+    /// Whether there are first or last letters of lines that the edge of the picture cuts, or that stand along a fold
+    /// or the dark beyond the paper.
+    bool HasNextPage(const VObj::CArray<VObj::CRect>& around) {
+        constexpr std::ptrdiff_t fewest = 8;
+        if (std::ssize(around) < fewest) {
+            return false;
+        }
+        MeasureUsual();
+        const auto isCut = [&](const VObj::CRect& letter) {
+            const auto isFold = [&](const VObj::CRect& other) {
+                return Height(other) > resolution && other.top < letter.bottom && other.bottom > letter.top;
+            };
+            return !IsDust(letter) && Height(letter) < 2 * usual && page.placement.IsAtEdge(letter, edge) &&
+                   IsBesideLines(letter) && (page.placement.ReachesEdge(letter) || std::ranges::any_of(around, isFold));
+        };
+        return std::ranges::count_if(around, isCut) >= fewest;
+    }
+
     /// What scans show of the edge of a sheet, or of a fold: many small pieces. Numbers of lines have letters.
     bool IsRaggedLine(const VObj::CRect& thing, const VObj::CArray<VObj::CRect>& shapes) const {
         const auto isWide = [this](const VObj::CRect& shape) { return !IsDust(shape) && 3 * Width(shape) > usual; };
@@ -154,7 +214,10 @@ private:
 }  // namespace
 
 VObj::CArray<VObj::CRect> ClearMargins(CStraightPage& page) {
-    return CMargins(page).Clear();
+    CMargins margins(page);
+    VObj::CArray<VObj::CRect> cleared = margins.ClearNextPage();
+    std::ranges::copy(margins.ClearScraps(), std::back_inserter(cleared));
+    return cleared;
 }
 
 }  // namespace Recognition
