@@ -312,7 +312,7 @@ private:
     bool HasOthersPlaces(double small) const {
         const int32_t tall = MedianOf(tallHeights);
         const int32_t digits = digitHeights.size() > 2 ? std::ranges::max(digitHeights) : 0;
-        return 5 * tall > 6 * digits && 2 * tall < 3 * digits && (small == 0 || 20 * small > 19 * tall);
+        return 5 * tall > 6 * digits && 2 * tall <= 3 * digits && (small == 0 || 20 * small > 19 * tall);
     }
     /// Without small letters that seem higher than tall ones, unless all do: they have the places of others.
     double GetSmall() const {

@@ -344,7 +344,10 @@ TEST(ExportWriters, LinesOfTablesLookAsOnTheirPageInWordProcessors) {
 TEST(ExportWriters, ThinLinesBetweenColumnsStayThinBesideThickOnesBetweenRows) {
     const auto document = VObj::Make<CExportedDocument>();
     auto& page = document->AddPage();
-    page.AddTable(1, {100, 300, 500}, {100, 200, 300}, {{{0, 0, 1, 1}, u"Day"}, {{1, 0, 2, 1}, u"Place"}});
+    page.AddTable(
+        1, {100, 300, 500}, {100, 200, 300},
+        {{{0, 0, 1, 1}, u"Day"}, {{1, 0, 2, 1}, u"Place"}, {{0, 1, 1, 2}, u"7 May"}, {{1, 1, 2, 2}, u"Mill"}});
+    VObj::As<DocumentProcessing::ITableBlock>(page.layout->root->children.back())->SetGrid({300}, {200});
     Tests::CDrawnPage picture(page.size);
     for (const int32_t y : {100, 200, 300}) {
         picture.Fill({100, y - 5, 500, y + 5}, 0);
@@ -354,11 +357,12 @@ TEST(ExportWriters, ThinLinesBetweenColumnsStayThinBesideThickOnesBetweenRows) {
     }
     page.picture = picture.MakeDocument();
     const CXmlElement docx = WriteDocx(*document, MakeWordParams(Word::Columns));
-    VObj::CArray<int> widths;
-    for (const char* const side : {"w:bottom", "w:left"}) {
-        widths.push_back(std::stoi(docx.FindAll(side).back()->Get("w:sz")));
+    EXPECT_EQ(docx.FindAll("w:tblBorders").at(0)->FindAll("w:bottom").at(0)->Get("w:sz"), "18");
+    std::set<std::string> between;
+    for (const CXmlElement* const borders : docx.FindAll("w:tcBorders")) {
+        between.insert(borders->FindAll("w:left").at(0)->Get("w:sz"));
     }
-    EXPECT_THAT(widths, ElementsAre(18, 4));
+    EXPECT_THAT(between, ElementsAre("4"));
 }
 
 TEST(ExportWriters, SheetsHaveNoCommaInNumbersWhateverTheHostHas) {

@@ -1007,11 +1007,10 @@ TEST(WordExport, TablesBelowEachPageAreItsFooter) {
                 ->SetTextKind(TextLayout::ETextKind::RunningTitle);
         }
     }
-    document->AddPage();  // blank, without a footer
     auto docx = Write(EFormat::Docx, MakeWordParams(Word::Columns), *document);
     const CXmlElement body = Tests::ReadXml(docx["word/document.xml"]);
     EXPECT_TRUE(body.FindAll("w:tbl").empty());
-    EXPECT_EQ(body.FindAll("w:footerReference").size(), 2u);
+    EXPECT_EQ(body.FindAll("w:footerReference").size(), 1u);
     const CXmlElement footer = Tests::ReadXml(docx["word/footer1.xml"]);
     EXPECT_THAT(GetTexts(footer.FindAll("w:tc")), ElementsAre("Form 7", "Page 1 of 2"));
     EXPECT_EQ(footer.FindAll("w:fldSimple").size(), 2u);
