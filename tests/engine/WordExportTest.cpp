@@ -2997,6 +2997,8 @@ TEST(WordExport, LogosOverTheEdgesOfBarsStayWhole) {
     ASSERT_EQ(anchors.size(), 2u);
     EXPECT_EQ(anchors.front()->Get("behindDoc"), "1");  // the bar stays at the foot
     EXPECT_EQ(anchors.back()->Get("behindDoc"), "0");   // or the bar would cover it
+    const auto holdsPicture = [](const CXmlElement* paragraph) { return !paragraph->FindAll("wp:anchor").empty(); };
+    EXPECT_EQ(std::ranges::count_if(docx.FindAll("w:p"), holdsPicture), 1);  // each more would push the text down
     EXPECT_EQ(anchors.back()->FindAll("wp:extent").front()->Get("cy"), std::to_string(468 * 914400 / 300 / 635 * 635));
 }
 

@@ -354,6 +354,11 @@ void CDocxWriter::AddPicture(const CPackedPicture& picture, CSize size, const CP
                                       : position.isInText ? "<wp:wrapSquare wrapText='largest'/>"
                                                           : "<wp:wrapNone/>";
     const std::string run = MakePicture(picture, size, anchor, wrapping);
+    constexpr std::string_view end = "</w:p>";
+    if (place && nextBreak.empty() && tail.ends_with(Markup("</wp:anchor></w:drawing></w:r>", end))) {
+        tail.insert(tail.size() - end.size(), run);  // many paragraphs would move the texts below them down
+        return;
+    }
     BeginNext();
     tail +=
         Markup("<w:p><w:pPr><w:spacing w:before='0' w:after='0'", place ? " w:line='20' w:lineRule='exact'/>" : "/>");
