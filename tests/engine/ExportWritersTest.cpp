@@ -719,6 +719,18 @@ TEST(ExportWriters, CellsHaveTheGroundsOfThePageButNoShadowsAndMarkers) {
     EXPECT_EQ(grounds, (std::vector<std::string>{"CCCCCC", "CCCCCC", "333333"}));
 }
 
+TEST(ExportWriters, PicturesBetweenTheTextsOfCellsAreNoGrounds) {
+    const auto document = VObj::Make<CExportedDocument>();
+    auto& page = document->AddPage({1200, 1600});
+    const VObj::CRect photo{300, 300, 900, 700};
+    page.AddPicture(9, photo);
+    page.AddTable(10, {200, 600, 1000}, {400, 500}, {{{0, 0, 1, 1}, u"be"}, {{1, 0, 2, 1}, u"in"}});
+    Paint(page, [&](int32_t x, int32_t y) {
+        return static_cast<uint8_t>(photo.IncludesRect({x, y, x + 1, y + 1}) ? 4 : 255);
+    });
+    EXPECT_TRUE(WriteDocx(*document, MakeWordParams(Word::FormattedStream)).FindAll("w:shd").empty());
+}
+
 TEST(ExportWriters, CellsWithWhiteLinesBetweenThemKeepTheirGrounds) {
     const auto document = VObj::Make<CExportedDocument>();
     auto& page = document->AddPage({1200, 1600});

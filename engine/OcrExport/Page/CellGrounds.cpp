@@ -56,6 +56,15 @@ public:
         return isSeen;
     }
 
+    /// Whether a picture that stands among the texts of a table lies on a cell: its colours are no ground.
+    bool IsBehindPicture(const CRect& cell) const {
+        const int32_t x = (cell.left + cell.right) / 2;
+        const int32_t y = (cell.top + cell.bottom) / 2;
+        return std::ranges::any_of(page.blocks, [&](const CBlock& block) {
+            return block.content == EContent::Picture && Touches(block.rect, {x, y, x + 1, y + 1});
+        });
+    }
+
 private:
     const CPageColors& colors;
     const CPage& page;
@@ -170,7 +179,7 @@ VObj::CArray<CBlockColor> FindGrounds(const CTableGrounds& grounds, const CBlock
     constexpr int32_t alike = 8;
     VObj::CArray<CTableGrounds::CSeen> seen;
     for (const CTableCell& cell : table.cells) {
-        const bool isText = cell.content.content == EContent::Text;
+        const bool isText = cell.content.content == EContent::Text && !grounds.IsBehindPicture(cell.content.rect);
         seen.push_back(isText ? grounds.See(cell.content.rect) : CTableGrounds::CSeen());
     }
     VObj::CArray<CBlockColor> found(seen.size(), Kavari::NoColor);
