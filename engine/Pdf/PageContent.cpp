@@ -354,8 +354,14 @@ private:
         constexpr std::size_t most = 1000;
         QPDFFormFieldObjectHelper field(mark.getObjectHandle());
         if (result.tickBoxes.size() < most && (field.isCheckbox() || field.isRadioButton())) {
-            result.tickBoxes.push_back({GetShownPlace(mark.getRect()), IsTicked(mark, field)});
+            result.tickBoxes.push_back({GetShownPlace(mark.getRect()), IsTicked(mark, field), IsRound(mark, field)});
         }
+    }
+    /// As buttons of which only one can be chosen are, unless they have another sign than a point.
+    static bool IsRound(QPDFAnnotationObjectHelper& mark, QPDFFormFieldObjectHelper& field) {
+        QPDFObjectHandle looks = mark.getObjectHandle().getKey("/MK");
+        QPDFObjectHandle sign = looks.isDictionary() ? looks.getKey("/CA") : looks;
+        return field.isRadioButton() && (!sign.isString() || sign.getStringValue() == "l");
     }
     /// A mark that doesn't tell its state looks as its field's value, if it can.
     static bool IsTicked(QPDFAnnotationObjectHelper& mark, QPDFFormFieldObjectHelper& field) {

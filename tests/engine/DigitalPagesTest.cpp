@@ -1500,6 +1500,12 @@ TEST_F(DigitalPages, HaveTheTicksOfTheirForms) {
                          "[60 132 69 141] /V /Two /AP << /N << /One << >> >> >> >> " + box +
                          "[130 132 139 141] /V /Two /AP << /N << /Two << >> >> >> >>]"}),
         Story + "\n\u2610 Friends \u2612 Family\n\u2610 Adults \u2612 Children");
+    const VObj::CString button = "<< /Subtype /Widget /FT /Btn /Ff 49152 /Rect ";
+    EXPECT_EQ(Read({.content = Write(Story, 60, 260) + "63 153 3 3 re 133 153 3 3 re f " +
+                               Write("Friends", 75, 151, 10) + Write("Family", 145, 151, 10),
+                    .entries = Page + VObj::CString(" /Annots [") + button + "[60 150 69 159] /AS /Off >> " + button +
+                               "[130 150 139 159] /AS /Yes /MK << /CA (l) >> >>]"}),
+              Story + "\n\u25EF Friends \u25C9 Family");
 }
 
 /// What is shown of a note.
