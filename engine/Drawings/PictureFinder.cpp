@@ -2,6 +2,7 @@
 
 #include "Drawings/DrawingParts.h"
 #include "Drawings/DrawingSigns.h"
+#include "Drawings/FlowCharts.h"
 #include "Drawings/Headlines.h"
 
 #include <algorithm>
@@ -91,6 +92,9 @@ public:
     std::vector<CFoundPicture> Find() {
         JoinShapes();
         FindDrawings();
+        if (const auto charts = FindPageOfFlowCharts()) {
+            return {{*charts, false}};
+        }
         FindBars();
         FindStrokes();
         FindLogo();
@@ -111,6 +115,7 @@ private:
     std::vector<CDrawnShape> grounds;
     std::vector<std::size_t> groups;
     std::vector<CDrawing> pictures;
+    std::vector<CPlace> flowCharts;
     /// And frames of texts.
     std::vector<CPlace> tables;
     /// With a label at most, they may be parts of a drawing beside them.
@@ -146,6 +151,7 @@ private:
     bool IsLogoOfBoxes(const std::vector<CDrawnShape>& group, const CPlace& whole);
     void AddPhotos(const std::vector<CDrawnShape>& group);
     void AddDrawing(const std::vector<CDrawnShape>& group);
+    std::optional<CPlace> FindPageOfFlowCharts();
     void FindBars();
     void FindStrokes();
     bool MayBeOfLogo(const CPlace& box);
@@ -517,9 +523,10 @@ void CPictureFinder::AddDrawing(const std::vector<CDrawnShape>& group) {
     }
     constexpr std::size_t mostLabels = 60;  // a form has more, and lines that end anywhere
     const bool isFrame = IsFrame(group, whole) && !HoldTwoScales(group, effort);
+    const bool isFlowChart = !isFrame && AreFlowChart(group, whole, texts, effort);
     if (isFrame) {
         sure.reset();
-    } else if ((texts.GetWords(whole).size() <= mostLabels && AreNoTable(group, whole, effort)) ||
+    } else if (isFlowChart || (texts.GetWords(whole).size() <= mostLabels && AreNoTable(group, whole, effort)) ||
                HoldScale(group, effort) ||
                ((HoldLinesOfLogo(group, whole) || IsLogoOfBoxes(group, whole)) && texts.GetWords(whole).empty())) {
         sure = whole;
@@ -529,12 +536,14 @@ void CPictureFinder::AddDrawing(const std::vector<CDrawnShape>& group) {
     const bool isMost = !sure || isSign || Area(*sure) * 3 > Area(whole) || Width(*sure) * 5 > Width(whole) * 4 ||
                         (LiesAcross(*sure, group) && texts.AreLabels(whole));
     const CPlace place = isMost ? whole : *sure;
-    if (DecoratesPage(place)) {
+    if (isFlowChart) {
+        flowCharts.push_back(whole);
+    } else if (DecoratesPage(place)) {
         AddPhotos(group);
         return;
     }
     effort.Add(isRaster ? shapes.size() : 0);
-    const bool isChart = isRaster ? HaveAxes(shapes, place) : HoldTwoScales(group, effort);
+    const bool isChart = isFlowChart || (isRaster ? HaveAxes(shapes, place) : HoldTwoScales(group, effort));
     const bool cutsText = isRaster && group.size() > 1 && CutsText(place);
     // Bars among texts may be the empty cells of their table.
     if (sure && !isChart && (cutsText || texts.HoldText(isDrawn ? place : whole))) {
@@ -545,7 +554,7 @@ void CPictureFinder::AddDrawing(const std::vector<CDrawnShape>& group) {
                 tables.push_back(shape.place);
             }
         }
-    } else if (sure && (isRaster || texts.GetWords(place).size() <= mostWords * group.size())) {
+    } else if (sure && (isRaster || isFlowChart || texts.GetWords(place).size() <= mostWords * group.size())) {
         pictures.push_back({.place = place, .isRaster = isRaster, .isChart = isChart});
     } else if (!sure && texts.GetWords(whole).size() > mostWords / 2) {
         tables.push_back(whole);
@@ -558,6 +567,22 @@ void CPictureFinder::AddDrawing(const std::vector<CDrawnShape>& group) {
         AddFramesSideBySide(group, whole);
         AddTouchedFrames(group);
     }
+}
+
+/// All that is drawn on a page, if there is hardly more than such charts: what stands among them belongs to them.
+std::optional<CPlace> CPictureFinder::FindPageOfFlowCharts() {
+    double area = 0;
+    std::size_t words = 0;
+    for (const CPlace& chart : flowCharts) {
+        area += Area(chart);
+        words += texts.GetWords(chart).size();
+    }
+    if (2 * area < Area(page) || 4 * words < 3 * texts.GetWords().size()) {
+        return std::nullopt;
+    }
+    CPlace whole = flowCharts.front();
+    std::ranges::for_each(shapes, [&](const CDrawnShape& shape) { whole = Joined(whole, shape.place); });
+    return Common(whole, page);
 }
 
 /// Bars of different lengths that stand side by side on one level, or begin below each other, are a chart. With their

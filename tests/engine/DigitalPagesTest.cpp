@@ -1716,6 +1716,14 @@ TEST_F(DrawingsOnDigitalPages, AreWholeWithTheirLabels) {
         }
         top -= 20;
     }
+    const VObj::CString story =
+        "Whoever lives in the village comes to the square\nin spring, says what he wants to be done, and\nhears what "
+        "all "
+        "of the others have to say to that";
+    VObj::CString flowChart = "240 130 m 240 105 l S 95 84 m 95 105 l 385 105 l 385 84 l S 240 105 m 240 84 l S ";
+    for (const auto& [x, y] : {std::pair(30, 40), std::pair(175, 40), std::pair(320, 40), std::pair(175, 130)}) {
+        flowChart += std::to_string(x) + " " + std::to_string(y) + " 130 44 re S " + Write(story, x + 5, y + 30, 5);
+    }
     const struct {
         const char* name;
         VObj::CString drawn;
@@ -1793,6 +1801,7 @@ TEST_F(DrawingsOnDigitalPages, AreWholeWithTheirLabels) {
          "S " +
              Write("Sales", 70, 46, 8) + Write("Office", 210, 46, 8) + Write("Board", 140, 126, 8),
          {60, 160, 280, 260}},
+        {"boxes full of text with lines between them", flowChart, {30, 126, 450, 260}},
         {"dots on a clipped ground",
          "q 100 40 140 120 re W n 110 50 m 110 52 112 52 112 50 c f 230 150 m 230 152 232 152 232 150 c f Q "
          "q 80 30 170 140 re W n 100 40 140 120 re S Q ",
@@ -1924,6 +1933,17 @@ TEST_F(DrawingsOnDigitalPages, AreWholeWithTheirLabels) {
             EXPECT_NEAR(pictures.front().*edge, place.*edge, near);
         }
     }
+}
+
+TEST_F(DrawingsOnDigitalPages, MayBeChartsThatTakeTheirPage) {
+    VObj::CString chart = "125 130 m 125 170 l S 355 130 m 355 170 l S 220 80 m 260 80 l S ";
+    for (const auto& [x, y] : {std::pair(30, 30), std::pair(260, 30), std::pair(30, 170), std::pair(260, 170)}) {
+        chart += std::to_string(x) + " " + std::to_string(y) + " 190 100 re S " +
+                 Write("Ask the\nneighbours", x + 9, y + 50);
+    }
+    EXPECT_EQ(Read({.content = chart, .entries = Page}), "");
+    ASSERT_EQ(layout->root->children.size(), 1u);
+    EXPECT_EQ(layout->root->children.front()->GetKind(), EBlockKind::RasterPicture);
 }
 
 TEST_F(DrawingsOnDigitalPages, LeaveOutTextsOnTheSameGround) {

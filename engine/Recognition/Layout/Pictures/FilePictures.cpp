@@ -47,6 +47,16 @@ static bool IsPlainBand(const CPagePix& page, int32_t resolution, const VObj::CR
            FindShapes(ink.get()).size() < fewest;
 }
 
+bool HasOnlyLabels(const CFileText& file) {
+    const auto pictures = file.GetPictures();
+    const VObj::CArray<VObj::CRect> words = file.GetWordPlaces();
+    return pictures && !words.empty() && std::ranges::all_of(words, [&](const VObj::CRect& word) {
+               return std::ranges::any_of(*pictures, [&](const AuxInfo::CPdfPicture& picture) {
+                   return !picture.isRaster && CoversMost(picture.place, word);
+               });
+           });
+}
+
 VObj::COptional<VObj::CArray<VObj::CRect>> FindFilePictures(const CFileText& file, const CStraightPage& page) {
     const auto known = file.GetPictures();
     if (!known || file.GetLayer().IsHidden()) {
@@ -69,8 +79,9 @@ VObj::COptional<VObj::CArray<VObj::CRect>> FindFilePictures(const CFileText& fil
             withoutText.push_back(picture.place);
         }
     }
-    return file.Knows(BoundsOf(page.pix.binary.get()), withoutText) ? VObj::COptional(std::move(pictures))
-                                                                    : std::nullopt;
+    return HasOnlyLabels(file) || file.Knows(BoundsOf(page.pix.binary.get()), withoutText)
+               ? VObj::COptional(std::move(pictures))
+               : std::nullopt;
 }
 
 VObj::CArray<CTableGrid> FindTablesBeside(const VObj::CArray<VObj::CRect>& pictures, const CStraightPage& page,

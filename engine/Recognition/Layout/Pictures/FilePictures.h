@@ -5,6 +5,9 @@
 
 namespace Recognition {
 
+/// Whether a page has no words but those of its drawings, as one with nothing but a chart.
+bool HasOnlyLabels(const CFileText& file);
+
 /// The pictures on a digital page, as its file tells them: all there are. Nothing when it tells none, or not most of
 /// the letters that one sees: what it draws may be text then.
 VObj::COptional<VObj::CArray<VObj::CRect>> FindFilePictures(const CFileText& file, const CStraightPage& page);
