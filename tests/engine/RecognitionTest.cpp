@@ -1109,7 +1109,7 @@ TEST(Recognition, KeepsAllLettersFarBehindBoxesWithWornCorners) {
                                                   "\u2610 Planned\n\u2610 Other"));
 }
 
-TEST(Recognition, KeepsBoxesWithShadowsEmpty) {
+TEST(Recognition, KeepsBoxesWithShadowsOrThickSidesEmpty) {
     Tests::CDrawnPage page({1500, 1000});
     page.Write("What do you want to order?", 150, 250);
     int y = 400;
@@ -1120,10 +1120,13 @@ TEST(Recognition, KeepsBoxesWithShadowsEmpty) {
         page.Write(name, 220, y);
         y += 60;
     }
+    page.Fill({150, y - 32, 188, y + 6}, 0);
+    page.Fill({158, y - 24, 180, y - 2}, 255);
+    page.Write("Other", 220, y);
     CWork work(page);
     work.Analyze();
     work.Recognize();
-    EXPECT_THAT(work.GetText(), testing::EndsWith("\u2610 Screening\n\u2610 Attempted\n\u2610 Planned"));
+    EXPECT_THAT(work.GetText(), testing::EndsWith("\u2610 Screening\n\u2610 Attempted\n\u2610 Planned\n\u2610 Other"));
 }
 
 /// Letters stay what they are, also where they stand alone.

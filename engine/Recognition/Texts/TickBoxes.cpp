@@ -80,10 +80,11 @@ void TakeFilledForTicked(VObj::CArray<CTickBox>& boxes) {
     std::ranges::for_each(boxes, [](CTickBox& box) { box.isFilled &= !box.isTicked; });
 }
 
-/// What lies within the sides of a frame. Some boxes have a shadow, which makes two of these thick.
+/// What lies within the sides of a frame, however thick these are on a scan with few pixels. Some boxes have a shadow,
+/// which makes two of them still thicker.
 VObj::CRect GetRoom(PIX* part, const VObj::CRect& frame) {
     constexpr float solid = 0.8f;
-    const VObj::CRect usual = Widened(frame, -Width(frame) / 5, -Height(frame) / 5);
+    const VObj::CRect usual = Widened(frame, -Width(frame) / 4, -Height(frame) / 4);
     VObj::CRect room = usual;
     const auto isSolid = [&](const VObj::CRect& side) { return GetBlackShare(Cut(part, side).get()) > solid; };
     while ((room.right - usual.left) * 2 > Width(usual) &&
