@@ -801,6 +801,34 @@ TEST(ExportWriters, BarsBehindTotalsMayBeginWithinACell) {
     EXPECT_EQ(docx.FindAll("w:shd").size(), 2u);
 }
 
+TEST(ExportWriters, MarkedWordsThatFillTheirRowAreNoGroundOfIt) {
+    const auto document = VObj::Make<CExportedDocument>();
+    auto& page = document->AddPage({1200, 1600});
+    page.AddTable(10, {200, 400, 600}, {300, 330},
+                  {{{0, 0, 1, 1}, u"Server"}, {{1, 0, 2, 1}, u": Heron 5.0 and above"}});
+    auto& table = dynamic_cast<DocumentProcessing::ITableBlock&>(*page.layout->root->children.front());
+    table.AddColumnLine(400);
+    for (int32_t line = 0; line < 3; ++line) {
+        table.SetColumnLineKind(line, 0, -1);
+    }
+    const auto text = Tests::FindText(*page.texts, 12);
+    TextLayout::CParagraph paragraph = *text->GetParagraphs().front();
+    TextLayout::CCharParams looks;
+    paragraph.params = {};
+    paragraph.params.Append(2, looks);
+    looks.backgroundColor = {0xC8C8C8};
+    paragraph.params.Append(paragraph.GetLength() - 2, looks);
+    text->SetParagraphs({std::make_shared<TextLayout::CParagraph>(std::move(paragraph))});
+    Paint(page, [](int32_t x, int32_t y) {
+        return static_cast<uint8_t>(x >= 425 && x < 600 && y >= 300 && y < 330 ? 200 : 250);
+    });
+    const CXmlElement docx = WriteDocx(*document);
+    EXPECT_EQ(docx.FindAll("w:shd").size(), 1u);
+    for (const CXmlElement* const cell : docx.FindAll("w:tcPr")) {
+        EXPECT_TRUE(cell->FindAll("w:shd").empty());
+    }
+}
+
 TEST(ExportWriters, TextsOnABarAreFilledUpToItsEnds) {
     const auto document = VObj::Make<CExportedDocument>();
     auto& page = document->AddPage({1200, 1600});

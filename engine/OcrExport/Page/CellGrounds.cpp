@@ -264,6 +264,21 @@ void DivideAtBars(const CPageColors& colors, const CPage& page, CBlockColor ofDo
     }
 }
 
+/// Whether a light ground lies behind some of the words alone: a row without lines is as high as they are, and looks as
+/// if it was filled.
+bool IsMarker(CBlockColor ground, const CBlock& text) {
+    bool isBehindWord = false;
+    bool isMissing = false;
+    for (const CParagraph& paragraph : text.paragraphs) {
+        for (const CRun& run : paragraph.runs) {
+            const CBlockColor own = run.params.backgroundColor;
+            isBehindWord |= own != Kavari::NoColor && !IsOtherGround(own, ground);
+            isMissing |= own == Kavari::NoColor && !VObj::Trim(run.text).empty();
+        }
+    }
+    return ground != Kavari::NoColor && ground.IsLight() && isBehindWord && isMissing;
+}
+
 void Color(const CPageColors& colors, const CPage& page, bool isSeen, CBlockColor ofDoubts, CSharedColors& known,
            CBlock& table) {
     if (isSeen && !table.hasLines) {
@@ -276,8 +291,9 @@ void Color(const CPageColors& colors, const CPage& page, bool isSeen, CBlockColo
         if (cell.content.content != EContent::Text) {
             continue;
         }
-        const CBlockColor ground = isSeen ? seen[i] : Kavari::NoColor;
         const CBlockColor ofLetters = FindGround(cell.content.paragraphs, ofDoubts);
+        const CBlockColor ground =
+            isSeen && (table.hasLines || !IsMarker(seen[i], cell.content)) ? seen[i] : Kavari::NoColor;
         // Letters that somebody has given another ground keep it.
         if (ground != Kavari::NoColor && (ofLetters == Kavari::NoColor || !IsOtherGround(ofLetters, ground))) {
             cell.ground = known.Share(ground);
