@@ -714,6 +714,29 @@ TEST_F(DigitalPages, HaveParagraphsInCellsWhoseLinesHadRoom) {
     }
 }
 
+TEST_F(DigitalPages, HaveWholeCellsWhoseLinesAreStretched) {
+    const auto row = [](const char* number, const char* date, int y) {
+        return Write(number, 60, y) + Write(date, 130, y);
+    };
+    // The words of their first lines stand as far apart as cells may.
+    const auto stretch = [](const char* text, double room, int y) {
+        return "q BT /F 12 Tf " + std::to_string(room) + " Tw 220 " + std::to_string(y) + " Td (" + text +
+               ") Tj ET Q ";
+    };
+    Read({.content = row("4-2002", "5-16-2002", 270) + Write("Lands included", 220, 270) +
+                     row("1-2003", "1-13-2003", 240) + stretch("Lands, and part of a mill", 5.9, 240) +
+                     Write("medical center and the house", 220, 225) + Write("for discovery", 220, 210) +
+                     row("6-2003", "4-15-2003", 180) + stretch("Property of the old mill", 8.5, 180) +
+                     Write("makers in the town of Liberty", 220, 165) + row("1-2004", "2-5-2004", 135) +
+                     stretch("The lands of the mill", 11.5, 135) + Write("for discovery only", 220, 120),
+          .entries = Page,
+          .font = "/Subtype /Type1 /BaseFont /Helvetica"});
+    const auto table = VObj::As<ITableBlock>(layout->root->children.front());
+    ASSERT_TRUE(table);
+    EXPECT_EQ(table->GetColumnCount(), 3);
+    EXPECT_EQ(table->GetRowCount(), 4);
+}
+
 TEST_F(DigitalPages, HaveNoRowsThatEndAtUnderlinedWords) {
     VObj::CString content =
         "40 280 m 440 280 l 40 230 m 440 230 l 40 180 m 440 180 l "

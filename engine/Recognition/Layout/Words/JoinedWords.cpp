@@ -190,6 +190,16 @@ bool HasWideBlanks(CWords line, double usual) {
            }) == line.end();
 }
 
+/// Whether a text goes on right above or below a line, with words as close as usual.
+bool HasTextBeside(CWords line, double usual, std::span<const CWords> lines) {
+    return std::ranges::any_of(lines, [&](CWords other) {
+        const double step = std::abs(other.front().baseline - line.front().baseline);
+        return step > 0.5 * line.front().size && step < MostStep * line.front().size && other.size() > 2 &&
+               AreFlush(other.front().rect.left, line.front().rect.left, line.front().size) &&
+               !HasWideBlanks(other, usual);
+    });
+}
+
 /// Whether a line was stretched to fill its column: a long one right above or below, or a little further where its
 /// words all stand wide apart, begins and ends where it does, and its words stand equally far from each other. Where
 /// all letters take the same room, some blanks are wider by one or two letters. The cells of a row only stand so by
@@ -201,7 +211,9 @@ bool IsStretched(CWords line, double usual, std::span<const CWords> lines) {
     const auto isApart = [](const CPiece& word, const CPiece& next) { return RoomBetween(word, next) > widest; };
     const bool areEven = AreEvenlyApart(line);
     const bool mayBeUneven = line.size() >= fewest && std::ranges::adjacent_find(line, isApart) == line.end();
-    const double reach = !areEven && HasWideBlanks(line, usual) ? 5 * MostStep : MostStep;
+    const bool mayBeAlone =
+        HasWideBlanks(line, usual) && (!areEven || (line.size() >= fewest && HasTextBeside(line, usual, lines)));
+    const double reach = mayBeAlone ? 5 * MostStep : MostStep;
     const bool fillsColumn =
         (areEven || mayBeUneven) && std::ranges::any_of(lines, [&](CWords other) {
             const double step = std::abs(other.front().baseline - first.baseline);
@@ -213,6 +225,18 @@ bool IsStretched(CWords line, double usual, std::span<const CWords> lines) {
                    }) >= LongLine;
         });
     return fillsColumn && (areEven || !HoldsCells(line, lines));
+}
+
+/// The first word of a line that was stretched to fill its column, behind other cells of its row, whose text goes on in
+/// lines of its own; the end of the line if there is none.
+CWords::iterator FindStretched(CWords line, double usual, std::span<const CWords> lines) {
+    for (auto word = line.begin(); word != line.end(); ++word) {
+        const bool canBegin = word == line.begin() || RoomBetween(*(word - 1), *word) > WideBlank;
+        if (canBegin && IsStretched({word, line.end()}, usual, lines)) {
+            return word;
+        }
+    }
+    return line.end();
 }
 
 }  // namespace
@@ -275,13 +299,13 @@ CPieces JoinWords(CPieces words) {
     for (const CWords line : lines) {
         const double typed = line.front().pitch / line.front().size;  // a blank is as wide as any letter
         const double least = FindLeastRoom(line, std::max(usual, typed), leastOfSizes.at(line.front().size));
-        const bool isStretched = IsStretched(line, usual, lines);
+        const auto stretched = FindStretched(line, usual, lines);
         parts.push_back(line.front());
-        for (const CPiece& word : line.subspan(1)) {
-            if (isStretched || GoesOn(parts.back(), word, least, line, lines)) {
-                Join(parts.back(), word);
+        for (auto word = line.begin() + 1; word != line.end(); ++word) {
+            if (word > stretched || (word != stretched && GoesOn(parts.back(), *word, least, line, lines))) {
+                Join(parts.back(), *word);
             } else {
-                parts.push_back(word);
+                parts.push_back(*word);
             }
         }
     }
