@@ -1383,27 +1383,29 @@ TEST(WordExport, TextsRunOnOverFullPages) {
 
 /// Its paragraph goes on there, in lines that stand further out and further apart than it could tell.
 TEST(WordExport, ALineAloneBeforeTheNextPageStandsLikeOthers) {
-    const auto document = VObj::Make<CExportedDocument>();
-    auto& page = document->AddPage();
-    page.AddParagraph(1, {{u"A paragraph whose lines are far apart and", 300, 2800},
-                          {u"that begins further in than the others do", 200, 2900},
-                          {u"of which it has three.", 200, 3000}});
-    page.AddParagraph(2, {{u"The next one has but one line that is as", 300, 3100}});
-    document->AddPage().AddParagraph(
-        1, {{u"long as the page is wide, and all of the", 200, 300}, {u"others stand overleaf.", 200, 400}});
-    const CXmlElement docx = Tests::ReadXml(Write(EFormat::Docx, MakeParams<Export::CWordParams>([](auto& params) {
-                                                      params.layout = Word::Columns;
-                                                      params.keepsPageBreaks = false;
-                                                  }),
-                                                  *document)["word/document.xml"]);
-    const auto paragraphs = docx.FindAll("w:p");
-    ASSERT_EQ(paragraphs.size(), 2u);
-    for (const char* const attribute : {"w:left", "w:firstLine"}) {
-        EXPECT_EQ(paragraphs[1]->FindAll("w:ind").at(0)->Get(attribute),
-                  paragraphs[0]->FindAll("w:ind").at(0)->Get(attribute));
+    for (const char16_t* const overleaf :
+         {u"long as the page is wide, and all of the", u"Driffield is long and wide, and all of the"}) {
+        const auto document = VObj::Make<CExportedDocument>();
+        auto& page = document->AddPage();
+        page.AddParagraph(1, {{u"A paragraph whose lines are far apart and", 300, 2800},
+                              {u"that begins further in than the others do", 200, 2900},
+                              {u"of which it has three.", 200, 3000}});
+        page.AddParagraph(2, {{u"The next one has but one line that is as", 300, 3100}});
+        document->AddPage().AddParagraph(1, {{overleaf, 200, 300}, {u"others stand overleaf.", 200, 400}});
+        const CXmlElement docx = Tests::ReadXml(Write(EFormat::Docx, MakeParams<Export::CWordParams>([](auto& params) {
+                                                          params.layout = Word::Columns;
+                                                          params.keepsPageBreaks = false;
+                                                      }),
+                                                      *document)["word/document.xml"]);
+        const auto paragraphs = docx.FindAll("w:p");
+        ASSERT_EQ(paragraphs.size(), 2u);
+        for (const char* const attribute : {"w:left", "w:firstLine"}) {
+            EXPECT_EQ(paragraphs[1]->FindAll("w:ind").at(0)->Get(attribute),
+                      paragraphs[0]->FindAll("w:ind").at(0)->Get(attribute));
+        }
+        EXPECT_EQ(paragraphs[1]->FindAll("w:spacing").at(0)->Get("w:line"),
+                  paragraphs[0]->FindAll("w:spacing").at(0)->Get("w:line"));
     }
-    EXPECT_EQ(paragraphs[1]->FindAll("w:spacing").at(0)->Get("w:line"),
-              paragraphs[0]->FindAll("w:spacing").at(0)->Get("w:line"));
 }
 
 /// A chapter begins lower than the pages around it, and these have closer lines or wider ones.

@@ -17,7 +17,7 @@ static bool EndsSentence(const CParagraph& paragraph) {
 /// Whether a paragraph stops between two words, of which the next one may be a name.
 static bool IsUnfinished(const CParagraph& end, const CParagraph& next) {
     const VObj::CUnicodeString text = end.GetText();
-    return end.lines.size() > 1 && next.lines.size() > 1 && TextLayout::IsSmallLetter(text.back()) &&
+    return next.lines.size() > 1 && TextLayout::IsSmallLetter(text.back()) &&
            TextLayout::GetBalanceOfSmallWords(text) > 0 && TextLayout::GetMarkerLength(next.GetText()) == 0;
 }
 

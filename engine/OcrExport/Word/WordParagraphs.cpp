@@ -250,7 +250,8 @@ void CWordWriter::KeepLineBreaks(const CLineRoom& column, CParagraph& paragraph,
     }
     const int32_t markerLength = GetMarkerLength(paragraph, looks);
     const int32_t firstLineIndent = looks.item ? further : markerLength > 0 ? 0 : looks.firstLineIndent;
-    if (paragraph.lines.size() == 1) {
+    const bool hasOthersOverleaf = looks.isJustified && pageTurn.EndsOpenWith(paragraph);
+    if (paragraph.lines.size() == 1 && !hasOthersOverleaf) {
         const int32_t room = column.GetWidth() + further - looks.indent;
         const int32_t needed = KeepLineWhole(room, paragraph, firstLineIndent, markerLength);
         looks.endIndent = std::min(looks.endIndent, std::max(room - needed, 0));
