@@ -3551,6 +3551,52 @@ TEST(WordExport, OnlyHeadingsThatEndAColumnAreNotKeptWithTheNext) {
     EXPECT_EQ(count(EFormat::Rtf, "file", "\\outlinelevel0\\keepn"), 3);
 }
 
+TEST(WordExport, HeadingsAreKeptWithTheTableFarBelowThem) {
+    const auto document = MakeChapters();
+    auto& page = document->AddPage();
+    page.AddParagraph(1, {{u"Points", 200, 300}}, [](auto& paragraph) { SetStyle(paragraph, Tests::IdOf(99)); });
+    page.AddTable(10, {200, 600, 1000}, {500, 560}, {{{0, 0, 1, 1}, u"Head"}, {{1, 0, 2, 1}, u"15"}});
+    page.AddTable(20, {200, 600, 1000}, {800, 860}, {{{0, 0, 1, 1}, u"Ears"}, {{1, 0, 2, 1}, u"25"}});
+    EXPECT_EQ(WriteDocx(*document).FindAll("w:keepNext").size(), 1u);
+}
+
+/// The same frame around the same text, with one line and with two.
+TEST(WordExport, BoxesOfDoubleLinesAreNoHigher) {
+    std::vector<int> heights;
+    for (const bool isDouble : {false, true}) {
+        Tests::CDrawnPage drawn({2480, 3508});
+        const auto document = VObj::Make<CExportedDocument>();
+        auto& page = document->AddPage({2480, 3508});
+        int number = 100;
+        constexpr int thick = 6;
+        for (const int inset : {0, 2 * thick}) {
+            const VObj::CRect frame{300 + inset, 600 + inset, 1500 - inset, 720 - inset};
+            for (const int top : {frame.top, frame.bottom - thick}) {
+                page.AddBlock(u"DocumentProcessing.SeparatorBlock", ++number,
+                              {frame.left, top, frame.right, top + thick});
+                drawn.Fill({frame.left, top, frame.right, top + thick}, 0);
+            }
+            drawn.Fill({frame.left, frame.top, frame.left + thick, frame.bottom}, 0);
+            drawn.Fill({frame.right - thick, frame.top, frame.right, frame.bottom}, 0);
+            if (!isDouble) {
+                break;
+            }
+        }
+        page.AddParagraph(1, {{u"SCALE OF POINTS", 700, 640}});
+        page.picture = drawn.MakeDocument();
+        const CXmlElement docx = WriteDocx(*document);
+        int height = 0;
+        for (const char* const side : {"w:top", "w:bottom"}) {
+            const CXmlElement* const line = docx.FindAll("w:pBdr").at(0)->FindAll(side).at(0);
+            EXPECT_EQ(line->Get("w:val"), isDouble ? "double" : "single");
+            const int width = std::stoi(line->Get("w:sz"));  // in eighths of a point
+            height += (isDouble ? 3 * width : width) + 8 * std::stoi(line->Get("w:space"));
+        }
+        heights.push_back(height);
+    }
+    EXPECT_LE(heights[1], heights[0] + 8);  // a point, as distances are whole ones
+}
+
 TEST(WordExport, ListsNotesAndTitlesAreWhatWordProcessorsKnow) {
     const auto document = MakeBook();
     const auto params = [] { return MakeWordParams(Word::FormattedStream); };

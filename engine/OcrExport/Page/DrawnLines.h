@@ -13,6 +13,9 @@ struct CStroke {
     int32_t width = 15;
     Kavari::CBlockColor color = Kavari::BlackColor;
     EKind kind = EKind::Plain;
+
+    /// Of all the lines that it consists of, with the gap between them.
+    int32_t GetWholeWidth() const { return kind == EKind::Double ? 3 * width : width; }
 };
 
 /// The usual one where the page has no picture.

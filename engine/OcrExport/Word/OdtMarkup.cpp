@@ -26,13 +26,9 @@ std::string MakeOdtText(VObj::CUnicodeStringView text) {
     return elements;
 }
 
-int32_t GetWholeWidth(const CStroke& stroke) {
-    return stroke.kind == CStroke::EKind::Double ? 3 * stroke.width : stroke.width;  // with the gap
-}
-
 std::string MakeStroke(const CStroke& stroke) {
     constexpr std::string_view kinds[] = {"pt solid #", "pt dashed #", "pt double #"};
-    return Markup(GetWholeWidth(stroke) / 20.0, kinds[static_cast<std::size_t>(stroke.kind)], MakeColor(stroke.color));
+    return Markup(stroke.GetWholeWidth() / 20.0, kinds[static_cast<std::size_t>(stroke.kind)], MakeColor(stroke.color));
 }
 
 std::string MakeGround(Kavari::CBlockColor color) {
@@ -103,7 +99,7 @@ std::string MakeParagraphProperties(const CParagraphLooks& looks, bool isRightTo
                                                                                                  : "left";
     // Indents end at the lines around a paragraph, not at its text.
     const CRect inside = looks.frame ? looks.frame->distances : CRect();
-    const int32_t line = looks.frame ? GetWholeWidth(looks.frame->stroke) : 0;
+    const int32_t line = looks.frame ? looks.frame->stroke.GetWholeWidth() : 0;
     return Markup(" fo:text-align='", alignment, "' fo:margin-left='", InPoints(looks.indent - inside.left - line),
                   "' fo:margin-right='", InPoints(looks.endIndent - inside.right - line), "' fo:text-indent='",
                   InPoints(looks.firstLineIndent), "' fo:margin-top='", InPoints(looks.spaceBefore),

@@ -20,8 +20,6 @@ inline constexpr std::string_view OdfNamespaces =
 /// Blanks that follow each other are elements, and so are line ends and tabs.
 std::string MakeOdtText(VObj::CUnicodeStringView text);
 
-/// Of all the lines that it consists of, with the gap between them.
-int32_t GetWholeWidth(const CStroke& stroke);
 std::string MakeStroke(const CStroke& stroke);
 std::string MakeGround(Kavari::CBlockColor color);
 /// Nothing without a frame.

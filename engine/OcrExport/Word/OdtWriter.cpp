@@ -46,7 +46,7 @@ COdtWriter::CPageStyle COdtWriter::MakePageStyle(const CSectionLooks& looks) {
     const std::string footer = style("footer", looks.footer, margins.bottom);
     if (looks.frame) {  // the margins end outside the lines
         const CRect& inside = looks.frame->distances;
-        const int32_t line = GetWholeWidth(looks.frame->stroke);
+        const int32_t line = looks.frame->stroke.GetWholeWidth();
         margins = {std::max(margins.left - inside.left - line, 0), std::max(margins.top - inside.top - line, 0),
                    std::max(margins.right - inside.right - line, 0),
                    std::max(margins.bottom - inside.bottom - line, 0)};

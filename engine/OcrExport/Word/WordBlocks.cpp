@@ -47,7 +47,7 @@ CWordWriter::CBox CWordWriter::MakeBox(const CPage& page, const CBlock& block, c
     made.frame.stroke = block.hasLines ? FindFrameStroke(page, block.frame) : CStroke{5, block.ground};
     CRect frame = page.ToTwips(block.frame);
     constexpr int32_t thick = 30;
-    if (const int32_t width = made.frame.stroke.width; width > thick) {  // others take hardly any room
+    if (const int32_t width = made.frame.stroke.GetWholeWidth(); width > thick) {  // others take hardly any room
         frame = {frame.left + width, frame.top + width, frame.right - width, frame.bottom - width};
     }
     const CRect columnEdges = page.ToTwips({column.left, 0, column.right, 0});
@@ -115,15 +115,21 @@ void CWordWriter::AddBoxedText(const CPage& page, const CBlock& block, const CBa
     constexpr int32_t point = 20;  // some files tell these distances in whole ones
     distances.top -= distances.top % point;
     distances.bottom -= distances.bottom % point;
-    bottom += box->frame.stroke.width + distances.top;
+    bottom += box->frame.stroke.GetWholeWidth() + distances.top;
     for (const CParagraph& paragraph : block.paragraphs) {
         AddColumnParagraph(page, Condense(page, paragraph), column, bottom);
     }
     if (roomBelow > 0) {
         addRoom(roomBelow);
     }
-    bottom += distances.bottom + box->frame.stroke.width;
+    bottom += distances.bottom + box->frame.stroke.GetWholeWidth();
     box = std::nullopt;
+}
+
+static bool IsBelowHeading(const CBlock& block, const CBand::CColumn& column) {
+    const auto place = std::ranges::find(column.blocks, &block);
+    return place != column.blocks.begin() && !place[-1]->paragraphs.empty() &&
+           place[-1]->paragraphs.back().role == TextLayout::EStyleRole::Heading;
 }
 
 /// Whether a picture behind a text that ends there is so low that it could come onto a page of its own.
@@ -185,7 +191,7 @@ void CWordWriter::AddColumnBlock(const CPage& page, const CBlock& block, const C
         const bool isFoot = &block == column.blocks.back() && page.ToTwips(page.size.height - block.rect.bottom) < most;
         const bool areTexts = block.content == EContent::Table && !block.hasLines;
         const int32_t spare = areTexts ? (top - bottom) / 2 : IsBarAcross(page, block) ? (top - bottom) / 4 : 0;
-        AddGap(top - (isFoot ? std::clamp(spare, 0, most) : 0), bottom);
+        AddGap(top - (isFoot ? std::clamp(spare, 0, most) : 0), bottom, IsBelowHeading(block, column));
         AddNonText(page, block, reachesOut ? 0 : textWidth, position);
         bottom += page.ToTwips(block.rect.bottom - block.rect.top) + FindGrowth(page, block);
     }

@@ -585,14 +585,14 @@ int32_t CWordWriter::GetRoomAbove(int32_t top, int32_t bottom) const {
     return room - (isFoot ? std::min(spare, room / 4) : 0);
 }
 
-/// A blank line up to a height, which becomes the bottom. Programs that balance columns may begin a page below it if it
-/// isn't kept with the column.
-void CWordWriter::AddGap(int32_t top, int32_t& bottom, bool isAboveColumn) {
+/// A blank line up to a height, which becomes the bottom. Programs may begin a page below it if it isn't kept with what
+/// follows: those that balance columns do above one, and others leave a heading behind.
+void CWordWriter::AddGap(int32_t top, int32_t& bottom, bool isKept) {
     constexpr int32_t least = 40;
     if (top - bottom >= least) {
         CParagraphLooks looks;
         looks.lineDistance = GetRoomAbove(top, bottom);
-        looks.isRoom = isAboveColumn;
+        looks.isRoom = isKept;
         CParagraph line;
         line.runs = {{u" ", {}}};  // programs may drop an empty line before a section
         AddParagraph(line, looks);

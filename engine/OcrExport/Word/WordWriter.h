@@ -407,7 +407,7 @@ private:
     static CBox MakeBox(const CPage& page, const CBlock& block, const CBand::CColumn& column);
     void AddBoxedText(const CPage& page, const CBlock& block, const CBand::CColumn& column, int32_t& bottom);
     int32_t GetRoomAbove(int32_t top, int32_t bottom) const;
-    void AddGap(int32_t top, int32_t& bottom, bool isAboveColumn = false);
+    void AddGap(int32_t top, int32_t& bottom, bool isKept = false);
     void AddRoomyTable(const CPage& page, const CBlock& block, CTableLooks looks, double scale);
     void AddNonText(const CPage& page, const CBlock& block, int32_t width, CPosition position);
     CMeasures MeasureInFont(const CPage& page, const CParagraph& paragraph);
