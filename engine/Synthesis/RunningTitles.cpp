@@ -6,6 +6,7 @@
 #include <TextLayout/Letters.h>
 
 #include <cmath>
+#include <set>
 
 namespace Synthesis {
 
@@ -181,7 +182,8 @@ void CRunningTitles::FindTables(bool isUpper) {
 }
 
 /// More rows than usual are titles only with all outside of them, as those of letterheads. Where the text right behind
-/// them is the same on other pages, too, so is that of the rows: the pages of forms may begin alike.
+/// them is the same on other pages, too, so is that of the rows: the pages of forms may begin alike. No text is torn:
+/// all its lines are titles, or none.
 void CRunningTitles::LeaveText(std::size_t page, bool isAbove, std::vector<char>& found) const {
     const auto repeats = [&](const CCandidate& text) {
         return text.isText && text.title.isAbove == isAbove &&
@@ -192,13 +194,21 @@ void CRunningTitles::LeaveText(std::size_t page, bool isAbove, std::vector<char>
     const bool isText = std::ranges::any_of(pages[page], repeats);
     int32_t lastRow = -1;
     bool areWhole = true;
+    const auto getText = [&](const CCandidate& each) { return facts.paragraphs[each.index].text; };
+    std::set<int32_t> left;
     for (const CCandidate& each : pages[page]) {
         if (each.title.isAbove == isAbove) {
             areWhole = areWhole && found[each.index] != 0 && each.row <= lastRow + 1;
             lastRow = each.row;
             const bool isTitle = isText ? StandsWithPageNumber(page, each) : each.row < UsualRows || areWhole;
+            if (found[each.index] != 0 && !isTitle && !isText) {
+                left.insert(getText(each));
+            }
             found[each.index] = found[each.index] != 0 && isTitle ? 1 : 0;
         }
+    }
+    for (const CCandidate& each : pages[page]) {
+        found[each.index] = left.contains(getText(each)) ? 0 : found[each.index];
     }
 }
 

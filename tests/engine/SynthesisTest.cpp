@@ -684,6 +684,27 @@ TEST_F(Synthesis, TitlesOfManyLinesAreWhole) {
     }
 }
 
+/// Though only its last lines stand where titles do.
+TEST_F(Synthesis, NoTextIsPartlyATitle) {
+    for (const char16_t* const text : {u"The fox runs.", u"Owls watch by night, and bats do so, too."}) {
+        Tests::CComposedPage& page = document->AddPage();
+        page.AddBlock(1, Body);
+        page.AddBlock(4, text);
+        page.MoveTo(690);
+        page.BeginBlock(2);
+        for (const char16_t* const line : {u"Harbour Supplies Ltd", u"Mill Lane", u"Ashford", u"Call us by day"}) {
+            page.AddParagraph(line, {.size = 8});
+        }
+        page.EndBlock();
+        page.MoveTo(740);  // large, and no title by itself
+        page.AddBlock(3, u"Ask at the desk", {.size = 20});
+    }
+    Run();
+    for (std::size_t i = 0; i < 4; ++i) {
+        EXPECT_NE(StyleAt(Paragraph(1, 2, i)).role, EStyleRole::RunningTitle) << i;
+    }
+}
+
 /// Names below a line to sign on are none, and the last lines of a text far above the page's number. In the margin it
 /// may stand closer, and what is as large as the text has to stand further away.
 TEST_F(Synthesis, SmallPrintStandsAtTheFootOfThePage) {
