@@ -115,6 +115,28 @@ VObj::CArray<VObj::CArray<AuxInfo::CPdfWord>> DivideIntoLines(VObj::CArray<AuxIn
     return lines;
 }
 
+/// Whether a picture stands on a line between two of its words, as that of a button does in a sentence, though it may
+/// be higher than they are.
+bool StandsBetweenWords(const CPageText& page, const CPageText::CPicture& picture) {
+    constexpr float highest = 2;  // times its line
+    bool isBehindWord = false;
+    bool isBeforeWord = false;
+    for (const CPageText::CLetter& letter : page.letters) {
+        const float height = letter.bottom - letter.top;
+        const bool isOnLine = picture.top < letter.bottom && picture.bottom > letter.bottom - height / 2 &&
+                              picture.bottom < letter.bottom + height / 2 &&
+                              picture.bottom - picture.top < highest * height;
+        const auto blank = height * static_cast<float>(page.height / page.width);
+        const auto isRoom = [=](float room) { return room > -blank / 5 && 2 * room < blank; };
+        if (isOnLine && letter.left >= picture.left && letter.right <= picture.right) {
+            return false;  // that is written on it
+        }
+        isBehindWord |= isOnLine && isRoom(picture.left - letter.right);
+        isBeforeWord |= isOnLine && isRoom(letter.left - picture.right);
+    }
+    return isBehindWord && isBeforeWord;
+}
+
 }  // namespace
 
 CPdfTextLayer::CPdfTextLayer(const CPageText& page, int32_t pictureResolution,
@@ -142,7 +164,8 @@ CPdfTextLayer::CPdfTextLayer(const CPageText& page, int32_t pictureResolution,
         std::ranges::transform(*page.pictures, std::back_inserter(*file.pictures), [&](const auto& picture) {
             const bool isSmall = Drawings::FitsIntoLine({0, 0, (picture.right - picture.left) * page.width * points,
                                                          (picture.bottom - picture.top) * page.height * points});
-            return AuxInfo::CPdfPicture{placeOf(picture), picture.isRaster, picture.isRaster && isSmall};
+            return AuxInfo::CPdfPicture{placeOf(picture), picture.isRaster,
+                                        picture.isRaster && (isSmall || StandsBetweenWords(page, picture))};
         });
     }
 }

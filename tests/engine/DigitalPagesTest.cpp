@@ -3292,6 +3292,12 @@ TEST_F(DigitalPages, HaveSmallPicturesInTheirLinesOfText) {
         EXPECT_THAT(Read({.content = drawn + frame, .entries = Page, .pictureData = "\x60"}),
                     testing::HasSubstr(inLine));
     }
+    // Buttons may be wider than signs, and higher than their line.
+    EXPECT_THAT(Read({.content = Write(Story, 60, 260) + Write("Press the button with", 60, 120) +
+                                 Write("to mend it.", 207, 120) + "q 40 0 0 14 164 120 cm /I Do Q ",
+                      .entries = Page,
+                      .pictureData = "\x60"}),
+                testing::HasSubstr(inLine));
     // What stands by itself is no word, nor are the parts of a pattern.
     drawn += "q 9 0 0 9 180 60 cm /I Do Q q 9 0 0 9 189 119 cm /I Do Q ";
     EXPECT_THAT(Read({.content = drawn, .entries = Page, .pictureData = "\x60"}),

@@ -80,17 +80,20 @@ void CLayoutFinder::DivideByFile(const CFileText& file, const VObj::CRect& part)
 }
 
 /// Some letters may only be drawn, or stand in the picture of a sheet of paper. The pieces of a frame are none: what
-/// lies around words of the file would tell these twice.
+/// lies around words of the file would tell these twice, as would what is written on small pictures in a line.
 void CLayoutFinder::AddUnwrittenTexts(const CFileText& file, const CThings& things, const VObj::CRect& part) {
     constexpr std::size_t fewest = 3;
     VObj::CArray<VObj::CRect> words = file.GetWordPlaces();
     std::ranges::sort(words, {}, &VObj::CRect::top);
     const int32_t tallest = words.empty() ? 0 : Height(std::ranges::max(words, {}, Height));
     VObj::CArray<VObj::CRect> letters = FindLetters(things, nullptr);
+    const VObj::CArray<VObj::CRect> pictures = file.FindPicturesInLines({straight.placement.ToPicture(part)});
     std::erase_if(letters, [&](const VObj::CRect& letter) {
+        const VObj::CRect place = straight.placement.ToPicture(letter);
         const auto first = std::ranges::lower_bound(words, letter.top - tallest, {}, &VObj::CRect::top);
         const auto last = std::ranges::lower_bound(first, words.end(), letter.bottom, {}, &VObj::CRect::top);
         return !CoversMost(part, letter) ||
+               std::ranges::any_of(pictures, [&](const VObj::CRect& picture) { return CoversMost(picture, place); }) ||
                std::any_of(first, last, [&](const VObj::CRect& word) { return !Common(word, letter).IsEmpty(); });
     });
     if (letters.size() < fewest) {

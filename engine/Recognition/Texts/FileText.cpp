@@ -558,6 +558,21 @@ VObj::CArray<CPageItem> CFileText::GetItemsBeside(const VObj::CArray<CPageItem>&
         add(i, {word.rect.left, frame.top, word.rect.right, frame.bottom}, std::move(text), GetFontSize(level),
             pitches[static_cast<std::size_t>(file.letters[word.begin].font)]);
     }
+    // Without wide pictures that stand there like words, sentences would have gaps as wide as those between columns.
+    for (const VObj::CRect& picture : FindPicturesInLines({page.placement.ToPicture(part)})) {
+        const VObj::CRect place = page.placement.FromPicture(picture);
+        const auto before = std::ranges::find_if(words, [&](const AuxInfo::CPdfWord& word) {
+            const int32_t room = place.left - word.rect.right;
+            return Width(place) > 2 * Height(word.rect) && MiddleOf(word.rect).x < place.left &&
+                   room < Height(word.rect) && place.top < word.rect.bottom && place.bottom > MiddleOf(word.rect).y &&
+                   place.bottom < word.rect.bottom + Height(word.rect) / 2;
+        });
+        if (before != words.end()) {
+            const VObj::CRect frame = GetFrame(*before);
+            add(static_cast<std::size_t>(before - words.begin()), {place.left, frame.top, place.right, frame.bottom},
+                {TextLayout::SmallPicture}, GetFontSize(*before), 0);
+        }
+    }
     return items;
 }
 
