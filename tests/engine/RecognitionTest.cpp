@@ -520,6 +520,25 @@ TEST(Recognition, ReadsTextsUnderStamps) {
     }
 }
 
+TEST(Recognition, ReadsColoredWordsBelowMarkedOnes) {
+    constexpr Kavari::CBlockColor yellow{0x00FFFF};
+    constexpr Kavari::CBlockColor blue{0xC04020};
+    Tests::CDrawnPage page({1500, 1000});
+    page.Write(Story, 150, 150);
+    page.Write("The summer came to an end", 150, 600);
+    page.Write("A stranger knocked", 150, 645);
+    page.Write("at the old door", 150, 690);
+    page.Write("in the village", 150, 735);
+    page.Scale(0.5f);  // blurs the edges
+    page.Scale(2);
+    page.Stamp({140, 560, 800, 612}, yellow);
+    page.Color({140, 612, 900, 800}, blue);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_THAT(work.GetText(), testing::EndsWith("A stranger knocked\nat the old door\nin the village"));
+}
+
 TEST(Recognition, TakesThinPartsOfSoftLettersForNoStamp) {
     constexpr int32_t resolution = 240;
     constexpr int32_t blur = 2;

@@ -129,7 +129,22 @@ struct CInks {
     CPix strokes;
     CPix colored;
     CPix letters;
+    VObj::CArray<VObj::CRect> markedWords;
 };
+
+/// The grounds of words that somebody has marked. Unlike other strokes, they leave no paper between the letters.
+VObj::CArray<VObj::CRect> FindMarkedWords(PIX* strokes, PIX* letters, int32_t inch) {
+    const int32_t lowest = std::max(inch / 8, 3);
+    const CPix all = Checked(pixOr(nullptr, strokes, letters));
+    VObj::CArray<VObj::CRect> words = FindShapes(FindBricks(all.get(), lowest, lowest).get());
+    std::erase_if(words, [&](const VObj::CRect& word) {
+        return Height(word) * 3 > inch || Width(word) < 2 * Height(word) || CountBlack(strokes, word) * 3 < Area(word);
+    });
+    for (VObj::CRect& word : words) {
+        word = Common(Widened(word, 3, 3), BoundsOf(strokes));  // with its blurred edge
+    }
+    return words;
+}
 
 /// Without strokes if there is no black print, or nothing else.
 CInks DivideInks(const CWhitePage* colors, const Image::CPixels& gray, int32_t resolution) {
@@ -155,6 +170,7 @@ CInks DivideInks(const CWhitePage* colors, const Image::CPixels& gray, int32_t r
     if (colors != nullptr) {
         inks.colored = FindColoredInk(*colors, inks.step);
         pixOr(strokes.get(), strokes.get(), inks.colored.get());
+        inks.markedWords = FindMarkedWords(strokes.get(), inks.letters.get(), inks.inch);
     }
     const int32_t thickest = std::max(inks.inch / 8, 3);
     const CPix grounds = FindBricks(strokes.get(), thickest, thickest);
@@ -168,13 +184,17 @@ CInks DivideInks(const CWhitePage* colors, const Image::CPixels& gray, int32_t r
     return inks;
 }
 
-/// Strokes that are close to each other: the frame of a stamp with its letters, or a signature.
+/// Strokes that are close to each other: the frame of a stamp with its letters, or a signature. Marked words are each
+/// by themselves, as coloured print may stand right beside them.
 VObj::CArray<VObj::CRect> FindMarks(const CInks& inks) {
     const int32_t reach = std::max(inks.inch / 30, 1);
     const int32_t largest = inks.inch * 4;
     const int32_t gap = 2 * reach + 1;
-    VObj::CArray<VObj::CRect> marks =
-        FindShapes(Checked(pixCloseSafeBrick(nullptr, inks.strokes.get(), gap, gap)).get());
+    const CPix strokes = Checked(pixCopy(nullptr, inks.strokes.get()));
+    for (const VObj::CRect& word : inks.markedWords) {
+        Fill(strokes.get(), word, PIX_CLR);
+    }
+    VObj::CArray<VObj::CRect> marks = FindShapes(Checked(pixCloseSafeBrick(nullptr, strokes.get(), gap, gap)).get());
     for (std::size_t count = 0; count != marks.size();) {
         count = marks.size();
         const CPix places = Checked(pixCreateTemplate(inks.strokes.get()));
@@ -187,6 +207,7 @@ VObj::CArray<VObj::CRect> FindMarks(const CInks& inks) {
         std::ranges::transform(marks, marks.begin(),
                                [=](const VObj::CRect& place) { return Widened(place, -reach, -reach); });
     }
+    std::ranges::copy(inks.markedWords, std::back_inserter(marks));
     std::erase_if(marks, [&](const VObj::CRect& mark) {
         const int32_t size = std::max(Width(mark), Height(mark));
         return size < inks.inch / 4 || size > largest;
