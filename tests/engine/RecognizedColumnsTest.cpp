@@ -694,6 +694,25 @@ TEST(RecognizedColumns, KeepsParagraphsBesideAPictureWhole) {
     EXPECT_THAT(paragraphs, testing::Contains("The shadow of the\ntower was as long\nas the summer."));
 }
 
+/// No line at the left stands at the height of one at the right, only the logo does.
+TEST(RecognizedColumns, KeepsLetterheadsApartFromWhatStandsBesideTheirLogo) {
+    const VObj::CString reference = "Our number is 4417\nYour letter of May\nAsk for Anna Berg\nPhone 555 0172";
+    Tests::CDrawnPage page({1500, 1000});
+    page.Fill({150, 120, 310, 200}, 210);
+    page.Fill({150, 200, 310, 260}, 150);
+    page.Write("Harbour House", 330, 190);
+    page.Write("Mr Peter Brown", 150, 350);
+    int y = 150;
+    for (const char* const line : {"Our number is 4417", "Your letter of May", "Ask for Anna Berg", "Phone 555 0172"}) {
+        page.Write(line, 900, y);
+        y += 80;
+    }
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_EQ(work.GetText(), "Harbour House\nMr Peter Brown\n" + reference);
+}
+
 /// It reaches out at the sides of the picture, nearly to the text.
 TEST(RecognizedColumns, KeepsLastLinesBesideTheLegendOfAPicture) {
     const VObj::CString beside =

@@ -191,6 +191,12 @@ void CWordWriter::AddColumnBlock(const CPage& page, const CBlock& block, const C
         const bool isFoot = &block == column.blocks.back() && page.ToTwips(page.size.height - block.rect.bottom) < most;
         const bool areTexts = block.content == EContent::Table && !block.hasLines;
         const int32_t spare = areTexts ? (top - bottom) / 2 : IsBarAcross(page, block) ? (top - bottom) / 4 : 0;
+        for (const CBlock* const other : column.blocks) {  // some programs end a blank line with the picture beside it
+            const CRect place = page.ToTwips(other->rect);
+            if (other->content == EContent::Picture && place.top < bottom && place.bottom < top) {
+                AddGap(place.bottom, bottom);
+            }
+        }
         AddGap(top - (isFoot ? std::clamp(spare, 0, most) : 0), bottom, IsBelowHeading(block, column));
         AddNonText(page, block, reachesOut ? 0 : textWidth, position);
         bottom += page.ToTwips(block.rect.bottom - block.rect.top) + FindGrowth(page, block);

@@ -139,13 +139,19 @@ VObj::COptional<CColumns> FindColumns(const CPieces& pieces, const std::function
         return refused.contains(place);
     };
     for (const CPiece& one : pieces) {
+        const auto leastRoom = [&](const CPiece& other) { return WideRoom * std::max(one.size, other.size); };
+        const auto isNameOfLogo = [&](const CPiece& other) {  // and no column of its own
+            return !IsText(one) && Height(one.rect) > 2 * Height(other.rect) &&
+                   other.rect.left - one.rect.right < leastRoom(other);
+        };
         const CPiece* next = nullptr;
         for (const CPiece& other : pieces) {
-            if (!other.isRule && AreBeside(one, other) && (next == nullptr || other.rect.left < next->rect.left)) {
+            if (!other.isRule && AreBeside(one, other) && !isNameOfLogo(other) &&
+                (next == nullptr || other.rect.left < next->rect.left)) {
                 next = &other;
             }
         }
-        const double least = next != nullptr ? WideRoom * std::max(one.size, next->size) : 0;
+        const double least = next != nullptr ? leastRoom(*next) : 0;
         if (one.isRule || next == nullptr || next->rect.left - one.rect.right < least) {
             continue;
         }
