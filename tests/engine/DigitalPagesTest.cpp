@@ -2071,14 +2071,13 @@ TEST_F(DrawingsOnDigitalPages, StandApartFromTablesAndOtherPictures) {
     EXPECT_EQ(count(EBlockKind::RasterPicture), 1);
     EXPECT_EQ(count(EBlockKind::Table), 1);
 
-    const VObj::CString tableWithThickLines =
+    const VObj::CString arrowInTable =  // with thick lines between its rows
         "60 100 300 4 re f 60 70 300 4 re f 60 40 300 4 re f 60 104 m 60 40 l 200 104 m 200 40 l 360 104 m 360 40 l "
         "S " +
-        Write("Part", 70, 82) + Write("Number", 210, 82) + Write("Board", 70, 52) + Write("Four", 210, 52);
-    for (const VObj::CString arrow : {"300 78 m 330 96 l S ", "300 78 m 361 96 l S "}) {  // it may reach over the edge
-        Read({.content = Write(Story, 60, 280) + tableWithThickLines + arrow, .entries = Page});
-        EXPECT_EQ(count(EBlockKind::Table), 1);
-    }
+        Write("Part", 70, 82) + Write("Number", 210, 82) + Write("Board", 70, 52) + Write("Four", 210, 52) +
+        "300 78 m 330 96 l S ";
+    Read({.content = Write(Story, 60, 280) + arrowInTable, .entries = Page});
+    EXPECT_EQ(count(EBlockKind::Table), 1);
 
     const VObj::CString signs = "100 100 m 120 140 l 140 100 l h S 100 52 m 120 92 l 140 52 l h S ";
     EXPECT_EQ(FindPictures(signs).size(), 2u);

@@ -104,10 +104,9 @@ VObj::CArray<CTableGrid> FindTablesBeside(const VObj::CArray<VObj::CRect>& pictu
     VObj::CArray<CTableGrid> tables = FindLinedTables(drawn, {}, params, false).tables;
     std::erase_if(tables, [&](const CTableGrid& table) {
         const VObj::CRect place = table.GetRect();
-        const int32_t edge = page.resolution / 60;  // they may touch
-        const VObj::CRect whole = Widened(place, edge, edge);
+        const int32_t edge = -page.resolution / 60;  // they may touch
         return std::ranges::any_of(pictures, [&](const VObj::CRect& picture) {
-            return !Common(place, Widened(picture, -edge, -edge)).IsEmpty() && !whole.IncludesRect(picture);
+            return !Common(place, Widened(picture, edge, edge)).IsEmpty() && !place.IncludesRect(picture);
         });
     });
     return tables;
