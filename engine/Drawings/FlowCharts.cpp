@@ -50,9 +50,12 @@ bool AreFlowChart(const std::vector<CDrawnShape>& shapes, const CPlace& whole, c
         return std::ranges::any_of(links, [&](const CPlace& link) { return Touch(Widened(box, near), link); });
     };
     const auto isCell = [&](const CPlace& box) {
+        constexpr double gap = 4;  // the paper may show between rows of cells
         return std::ranges::any_of(boxes, [&](const CPlace& other) {
-            const bool isBelow = other.top > (box.top + box.bottom) / 2 && other.top < box.bottom + 1;
-            return isBelow && other.left < box.right && box.left < other.right;
+            const bool isBelow = other.top > (box.top + box.bottom) / 2 && other.top < box.bottom + gap;
+            const bool isBehind = other.left > (box.left + box.right) / 2 && other.left < box.right + 1;
+            return (isBelow && other.left < box.right && box.left < other.right) ||
+                   (isBehind && other.top < box.bottom && box.top < other.bottom);
         });
     };
     const std::vector<CPlace> words = texts.GetWords(whole);
