@@ -3112,6 +3112,27 @@ TEST_F(DigitalPages, HaveLinesBetweenCellsThatMeetThickOnes) {
     }
 }
 
+/// Only they have lines: names stand beside them.
+TEST_F(DigitalPages, HaveTablesOfBoxesToFillInThatStandApart) {
+    Read({.content = "120 230 110 24 re 300 230 130 24 re 120 190 110 32 re 300 208 130 14 re 300 190 130 14 re S " +
+                     Write("Visitor", 50, 238) + Write("Host", 240, 238) + Write("Address", 50, 203) +
+                     Write("Phone", 240, 211, 10) + Write("Room", 240, 193, 10) + Write("Anna Brown", 126, 238),
+          .entries = Page});
+    ASSERT_EQ(layout->root->children.size(), 1u);
+    const auto table = VObj::As<ITableBlock>(layout->root->children.front());
+    ASSERT_TRUE(table);
+    ASSERT_EQ(table->GetColumnCount(), 4);
+    VObj::CString names;
+    for (const CTableCell& cell : table->GetCells()) {
+        const auto text = data->texts->GetRecognizedText(cell.content->id);
+        const bool hasLine = table->GetRowLineKind(cell.place.top, cell.place.left) >= 0;
+        names += !text || text->text.empty() || hasLine ? "" : VObj::ToUtf8(text->text) + " ";
+    }
+    EXPECT_EQ(names, "Visitor Host Address Phone Room ");
+    const CTableCell& address = table->GetCell(1, 2);
+    EXPECT_EQ(address.place.bottom, table->GetRowCount());
+}
+
 TEST_F(DigitalPages, HaveWholeBoxesRightBelowTheirTables) {
     Read({.content = "52 190 244 20 re S " + Write("Barley\nOats\nSpelt", 60, 256) +
                      Write("412.70\n67.44\n12.50", 160, 256) + Write("41.70\n7.44\n2.50", 260, 256) +

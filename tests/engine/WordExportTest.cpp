@@ -1679,7 +1679,7 @@ TEST(WordExport, TextsStandInTheirCellsAsOnThePage) {
     ASSERT_EQ(distances.size(), 4u);
     const int baseline = (360 + 20 - 300) * 1440 / 300;
     EXPECT_NEAR(std::stoi(distances[0]->Get("w:before")) + std::stoi(distances[0]->Get("w:line")), baseline, 60);
-    EXPECT_LE(std::stoi(distances[1]->Get("w:line")), 40 * 1440 / 300);
+    EXPECT_LE(std::stoi(distances[2]->Get("w:line")), 40 * 1440 / 300);
     // The paragraph behind a table at the end of a column must not be the section's last one.
     const std::string below = written.substr(written.find("</w:tbl>"));
     EXPECT_LT(below.find("</w:p>"), below.rfind("<w:p>"));

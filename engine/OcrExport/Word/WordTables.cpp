@@ -134,14 +134,6 @@ void CWordWriter::AddRoomyTable(const CPage& page, const CBlock& block, CTableLo
     for (std::size_t i = 1; i < table.rows.size(); ++i) {
         looks.heights.push_back(std::max(page.ToTwips(table.rows[i] - table.rows[i - 1]), 1));
     }
-    constexpr int32_t usualDistance = 240;
-    looks.emptyLineDistance = usualDistance;
-    for (const CTableCell& cell : table.cells) {
-        const auto getEdge = [&](int32_t row) { return table.rows[static_cast<std::size_t>(row)]; };
-        const int32_t height = page.ToTwips(getEdge(cell.grid.bottom) - getEdge(cell.grid.top));
-        const int32_t room = std::max(height - FindLineHeight(cell, table.hasLines, looks.lines), 1);
-        looks.emptyLineDistance = std::min(looks.emptyLineDistance, room);
-    }
     looks.padding = FindPadding(page, table);
     for (const int32_t width : GetColumnWidths(page, table)) {
         looks.widths.push_back(std::max(static_cast<int32_t>(std::lround(width * scale)), 1));
@@ -175,8 +167,11 @@ void CWordWriter::AddCellContent(const CPage& page, const CTableLooks& looks, co
         const auto smaller = static_cast<int32_t>(int64_t{rect.right - rect.left} * room / height);
         AddNonText(page, content, std::min(width - 2 * looks.padding, smaller), {});
     } else if (content.paragraphs.empty()) {
+        constexpr int32_t usualDistance = 240;  // unless that makes its row higher, with the lines above and below
+        const int32_t room = page.ToTwips(content.rect.bottom - content.rect.top) -
+                             2 * std::max(FindLineHeight(cell, looks.hasLines, looks.lines), LineWidth);
         CParagraphLooks empty;
-        empty.lineDistance = IsPlain() ? 0 : looks.emptyLineDistance;
+        empty.lineDistance = IsPlain() ? 0 : std::clamp(room, 1, usualDistance);
         AddParagraph({}, empty);
     } else if (HasPlaces(params) && !content.IsSideways()) {
         const int32_t padding = page.ToPixels(looks.padding);

@@ -152,8 +152,6 @@ struct CTableLooks : CPosition {
     /// Between the edges of cells and their texts, at the left and the right.
     int32_t padding = 0;
     CTextEdges textEdges = {};
-    /// Of an empty cell, which makes no row higher.
-    int32_t emptyLineDistance = 0;
     /// Those that each page repeats on which the table goes on.
     int32_t headRowCount = 0;
     bool hasLines = true;

@@ -101,7 +101,9 @@ void CBlockMaker::SetGrid(ITableBlock& table, const CTableGrid& grid) const {
     rows = Between(std::move(rows), bounds.top, bounds.bottom);
     table.SetGrid(columns, rows);
     MergeSpans(table, grid);
-    if (!grid.hasLines) {
+    if (!grid.fields.empty()) {
+        KeepLinesOfFields(table, grid);
+    } else if (!grid.hasLines) {
         MarkUnseenLines(table, grid.isToSign);
     } else {
         MarkOpenSides(table);
@@ -116,6 +118,35 @@ void CBlockMaker::SetGrid(ITableBlock& table, const CTableGrid& grid) const {
         if (params.tables.detectCellsOrientation) {
             const int32_t quarters = FindCellQuarters(placement.FromPicture(table.GetCellRect(cell)));
             text.graphic.turn = ToTurn(placement.GetQuarters() + quarters);
+        }
+    }
+}
+
+/// Where only boxes to fill in have lines, their names have none.
+void CBlockMaker::KeepLinesOfFields(ITableBlock& table, const CTableGrid& grid) const {
+    constexpr int32_t unseen = -1;
+    constexpr int32_t usual = 0;
+    const auto mark = [&](const VObj::CRect& cells, int32_t kind) {
+        for (int32_t column = cells.left; column < cells.right; ++column) {
+            table.SetRowLineKind(cells.top, column, kind);
+            table.SetRowLineKind(cells.bottom, column, kind);
+        }
+        for (int32_t row = cells.top; row < cells.bottom; ++row) {
+            table.SetColumnLineKind(cells.left, row, kind);
+            table.SetColumnLineKind(cells.right, row, kind);
+        }
+    };
+    const auto isField = [&](const DocumentProcessing::CTableCell& cell) {
+        const VObj::CPoint middle = MiddleOf(straight.placement.FromPicture(table.GetCellRect(cell)));
+        return std::ranges::any_of(grid.fields, [&](const VObj::CRect& field) {
+            return grid.GetPlace(field).IncludesRect({middle.x, middle.y, middle.x + 1, middle.y + 1});
+        });
+    };
+    const VObj::CArray<DocumentProcessing::CTableCell> cells = table.GetCells();
+    std::ranges::for_each(cells, [&](const auto& cell) { mark(cell.place, unseen); });
+    for (const DocumentProcessing::CTableCell& cell : cells) {
+        if (isField(cell)) {
+            mark(cell.place, usual);
         }
     }
 }

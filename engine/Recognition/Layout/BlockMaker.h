@@ -37,6 +37,7 @@ private:
     VObj::CPtr<Block> Make(const char16_t* className, const VObj::CArray<VObj::CRect>& rects) const;
     void Describe(DocumentProcessing::ITextBlock& text) const;
     void MergeSpans(DocumentProcessing::ITableBlock& table, const CTableGrid& grid) const;
+    void KeepLinesOfFields(DocumentProcessing::ITableBlock& table, const CTableGrid& grid) const;
     void HideLinesOutside(DocumentProcessing::ITableBlock& table, const VObj::CInterval& drawn) const;
     void MarkUnseenLines(DocumentProcessing::ITableBlock& table, bool isToSign) const;
     void MarkOpenSides(DocumentProcessing::ITableBlock& table) const;

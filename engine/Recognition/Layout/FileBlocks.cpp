@@ -1,5 +1,6 @@
 #include "Recognition/Layout/LayoutFinder.h"
 #include "Recognition/Layout/Pictures/FilePictures.h"
+#include "Recognition/Layout/Tables/FieldTables.h"
 #include "Recognition/Layout/Tables/TableHeads.h"
 #include "Recognition/Layout/Tables/TextRows.h"
 
@@ -13,7 +14,13 @@ VObj::CArray<CTableGrid> CLayoutFinder::FindFileTables(const CFileText& file) co
     VObj::CArray<CTableGrid> tables;
     const VObj::CArray<CPageItem> items = file.GetItemsBeside({}, BoundsOf(straight.pix.binary.get()));
     const CPieces pieces = MakePieces(items);
-    for (CTableGrid& grid : FindTablesBeside(*filePictures, straight, params.tables)) {
+    CLinedTables lined = FindTablesBeside(*filePictures, straight, params.tables);
+    const VObj::CArray<CTableGrid> forms = FindTablesOfFields(lined.loneBoxes, pieces, straight.resolution);
+    for (CTableGrid& grid : lined.tables) {
+        const auto isPart = [&](const CTableGrid& form) { return !Common(form.GetRect(), grid.GetRect()).IsEmpty(); };
+        if (std::ranges::any_of(forms, isPart)) {
+            continue;
+        }
         LeaveOutTitle(straight.invertedZones, grid);
         VObj::CArray<VObj::CRect> words;
         std::ranges::transform(items, std::back_inserter(words), &CPageItem::rect);
@@ -44,6 +51,7 @@ VObj::CArray<CTableGrid> CLayoutFinder::FindFileTables(const CFileText& file) co
             tables.push_back(std::move(grid));
         }
     }
+    std::ranges::copy(forms, std::back_inserter(tables));
     return tables;
 }
 
@@ -53,7 +61,7 @@ const CFileText* CLayoutFinder::GetTellingFile(const VObj::CRect& part) const {
     VObj::CArray<VObj::CRect> covered;
     std::ranges::transform(solids, std::back_inserter(covered), &CSolid::place);
     return file != nullptr && file->IsWanted(params.recognizer) && !file->GetLayer().IsHidden() &&
-                   (HasOnlyLabels(*file) || file->Knows(part, covered))
+                   (HasOnlyLabels(*file, BoundsOf(straight.pix.binary.get())) || file->Knows(part, covered))
                ? file
                : nullptr;
 }

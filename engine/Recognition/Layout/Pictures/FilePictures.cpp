@@ -47,13 +47,13 @@ static bool IsPlainBand(const CPagePix& page, int32_t resolution, const VObj::CR
            FindShapes(ink.get()).size() < fewest;
 }
 
-bool HasOnlyLabels(const CFileText& file) {
+bool HasOnlyLabels(const CFileText& file, const VObj::CRect& page) {
     const auto pictures = file.GetPictures();
     const VObj::CArray<VObj::CRect> words = file.GetWordPlaces();
-    return pictures && !words.empty() && std::ranges::all_of(words, [&](const VObj::CRect& word) {
-               return std::ranges::any_of(*pictures, [&](const AuxInfo::CPdfPicture& picture) {
-                   return !picture.isRaster && CoversMost(picture.place, word);
-               });
+    return pictures && !words.empty() && std::ranges::any_of(*pictures, [&](const AuxInfo::CPdfPicture& picture) {
+               return !picture.isRaster && 2 * Area(picture.place) > Area(page) &&
+                      std::ranges::all_of(words,
+                                          [&](const VObj::CRect& word) { return CoversMost(picture.place, word); });
            });
 }
 
@@ -79,13 +79,13 @@ VObj::COptional<VObj::CArray<VObj::CRect>> FindFilePictures(const CFileText& fil
             withoutText.push_back(picture.place);
         }
     }
-    return HasOnlyLabels(file) || file.Knows(BoundsOf(page.pix.binary.get()), withoutText)
-               ? VObj::COptional(std::move(pictures))
-               : std::nullopt;
+    const VObj::CRect whole = BoundsOf(page.pix.binary.get());
+    return HasOnlyLabels(file, whole) || file.Knows(whole, withoutText) ? VObj::COptional(std::move(pictures))
+                                                                        : std::nullopt;
 }
 
-VObj::CArray<CTableGrid> FindTablesBeside(const VObj::CArray<VObj::CRect>& pictures, const CStraightPage& page,
-                                          const Lorvane::CTableAnalysisParams& params) {
+CLinedTables FindTablesBeside(const VObj::CArray<VObj::CRect>& pictures, const CStraightPage& page,
+                              const Lorvane::CTableAnalysisParams& params) {
     const CStraightPage drawn{
         {Checked(pixCopy(nullptr, page.pix.gray.get())), CPix(pixClone(page.pix.normalized.get())),
          Checked(pixCopy(nullptr, page.pix.binary.get()))},
@@ -101,15 +101,15 @@ VObj::CArray<CTableGrid> FindTablesBeside(const VObj::CArray<VObj::CRect>& pictu
         pixSetInRectArbitrary(drawn.pix.gray.get(), &box, ground);
         Fill(drawn.pix.binary.get(), whole, PIX_CLR);
     }
-    VObj::CArray<CTableGrid> tables = FindLinedTables(drawn, {}, params, false).tables;
-    std::erase_if(tables, [&](const CTableGrid& table) {
+    CLinedTables found = FindLinedTables(drawn, {}, params, false);
+    std::erase_if(found.tables, [&](const CTableGrid& table) {
         const VObj::CRect place = table.GetRect();
         const int32_t edge = -page.resolution / 60;  // they may touch
         return std::ranges::any_of(pictures, [&](const VObj::CRect& picture) {
             return !Common(place, Widened(picture, edge, edge)).IsEmpty() && !place.IncludesRect(picture);
         });
     });
-    return tables;
+    return found;
 }
 
 }  // namespace Recognition

@@ -10,6 +10,8 @@ struct CTableGrid {
     VObj::CArray<int32_t> rows;
     /// The cells that span several columns or rows, counted in these.
     VObj::CArray<VObj::CRect> spans;
+    /// The only cells that have lines, counted in the same way, if others have none.
+    VObj::CArray<VObj::CRect> fields = {};
     /// Whether the page shows all of them. It may have some where texts divide it, which are looked for.
     bool hasLines = true;
     /// Whether grounds tell its cells.

@@ -411,6 +411,9 @@ public:
             AddTable(Common(Widened(place, margin, margin), BoundsOf(binary.get())), margin);
         }
         found.boxes = FindBoxesInRows();
+        if (!hasDrawings) {
+            found.loneBoxes = FindLoneBoxes();
+        }
         return std::move(found);
     }
 
@@ -527,6 +530,42 @@ private:
         return std::ranges::any_of(FindShapes(paper.get(), 4), [&](const VObj::CRect& part) {
             return Widened(place, -1, -1).IncludesRect(part) && Widened(part, widest, widest).IncludesRect(place);
         });
+    }
+
+    /// Whether there is nothing but a line between two boxes, which may be a thick or a double one.
+    bool ShareLine(const VObj::CRect& one, const VObj::CRect& other) const {
+        const VObj::CRect common{std::max(one.left, other.left), std::max(one.top, other.top),
+                                 std::min(one.right, other.right), std::min(one.bottom, other.bottom)};
+        const auto [apart, length] = std::minmax({Width(common), Height(common)});
+        const int32_t thickest = resolution / 12;
+        if (one == other || length < thickest || -apart > thickest) {
+            return false;
+        }
+        const VObj::CPoint middle = MiddleOf(common);
+        const VObj::CRect between = Width(common) > Height(common)
+                                        ? VObj::CRect{common.left, middle.y, common.right, middle.y + 1}
+                                        : VObj::CRect{middle.x, common.top, middle.x + 1, common.bottom};
+        return apart >= 0 || GetBlackShare(Cut(lines.get(), between).get()) > 0.5f;
+    }
+
+    /// Large enough for a word.
+    VObj::CArray<VObj::CRect> FindLoneBoxes() const {
+        const CPix paper = Checked(pixInvert(nullptr, lines.get()));
+        VObj::CArray<VObj::CRect> boxes = FindShapes(paper.get(), 4);
+        std::erase_if(boxes, [&](const VObj::CRect& box) {
+            const auto& [left, top, right, bottom] = box;
+            return Width(box) < resolution / 4 || Height(box) < resolution / 8 ||
+                   !Widened(BoundsOf(paper.get()), -1, -1).IncludesRect(box) ||
+                   !HasLine(lines.get(), {left, top, right, top}) ||
+                   !HasLine(lines.get(), {left, bottom, right, bottom}) ||
+                   !HasLine(lines.get(), {left, top, left, bottom}) ||
+                   !HasLine(lines.get(), {right, top, right, bottom});
+        });
+        const VObj::CArray<VObj::CRect> all = boxes;
+        std::erase_if(boxes, [&](const VObj::CRect& box) {
+            return std::ranges::any_of(all, [&](const VObj::CRect& other) { return ShareLine(box, other); });
+        });
+        return boxes.size() == all.size() ? boxes : VObj::CArray<VObj::CRect>();  // or some cells of a table
     }
 
     /// Those that begin and end at the height of another one. Their corners may be round. Dark ones may be the heads of

@@ -13,6 +13,8 @@ struct CLinedTables {
     VObj::CArray<VObj::CRect> withoutLetters;
     /// Boxes that stand side by side, with a text in each.
     VObj::CArray<VObj::CRect> boxes = {};
+    /// What lines go all around that no other box has, where all drawings are known.
+    VObj::CArray<VObj::CRect> loneBoxes = {};
 };
 
 /// Tables that are drawn with lines, however light these are. They are taken out of the page before its layout is
