@@ -561,6 +561,10 @@ private:
                    !HasLine(lines.get(), {left, top, left, bottom}) ||
                    !HasLine(lines.get(), {right, top, right, bottom});
         });
+        constexpr std::size_t most = 1000;  // no form has more, and each is compared with all others
+        if (boxes.size() > most) {
+            return {};
+        }
         const VObj::CArray<VObj::CRect> all = boxes;
         std::erase_if(boxes, [&](const VObj::CRect& box) {
             return std::ranges::any_of(all, [&](const VObj::CRect& other) { return ShareLine(box, other); });
