@@ -577,7 +577,7 @@ std::optional<CPlace> CPictureFinder::FindPageOfFlowCharts() {
         area += Area(chart);
         words += texts.GetWords(chart).size();
     }
-    if (2 * area < Area(page) || 4 * words < 3 * texts.GetWords().size()) {
+    if (flowCharts.empty() || 2 * area < Area(page) || 4 * words < 3 * texts.GetWords().size()) {
         return std::nullopt;
     }
     CPlace whole = flowCharts.front();

@@ -138,14 +138,17 @@ void ChangeFont(CPaintState& state, QPDFObjectHandle font, double size) {
 double MeasureLetters(const CPaintState& state, const std::string& text) {
     constexpr double usual = 500;
     const auto length = static_cast<std::size_t>(state.bytesOfLetter);
+    if (state.codeWidths == nullptr) {
+        return state.fontSize * usual * static_cast<double>(text.size() / length) / 1000;
+    }
     double width = 0;
     for (std::size_t i = 0; i + length <= text.size(); i += length) {
         int64_t code = 0;
         for (const char byte : std::string_view(text).substr(i, length)) {
             code = code << 8 | static_cast<unsigned char>(byte);
         }
-        const auto known = state.codeWidths != nullptr ? state.codeWidths->find(code) : CCodeWidths::const_iterator();
-        width += state.codeWidths != nullptr && known != state.codeWidths->end() ? known->second : usual;
+        const auto known = state.codeWidths->find(code);
+        width += known != state.codeWidths->end() ? known->second : usual;
     }
     return state.fontSize * width / 1000;
 }

@@ -61,7 +61,7 @@ const CFileText* CLayoutFinder::GetTellingFile(const VObj::CRect& part) const {
     VObj::CArray<VObj::CRect> covered;
     std::ranges::transform(solids, std::back_inserter(covered), &CSolid::place);
     return file != nullptr && file->IsWanted(params.recognizer) && !file->GetLayer().IsHidden() &&
-                   (HasOnlyLabels(*file, BoundsOf(straight.pix.binary.get())) || file->Knows(part, covered))
+                   (file->Knows(part, covered) || HasOnlyLabels(*file, BoundsOf(straight.pix.binary.get())))
                ? file
                : nullptr;
 }

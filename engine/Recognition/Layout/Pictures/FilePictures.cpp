@@ -80,7 +80,7 @@ VObj::COptional<VObj::CArray<VObj::CRect>> FindFilePictures(const CFileText& fil
         }
     }
     const VObj::CRect whole = BoundsOf(page.pix.binary.get());
-    return HasOnlyLabels(file, whole) || file.Knows(whole, withoutText) ? VObj::COptional(std::move(pictures))
+    return file.Knows(whole, withoutText) || HasOnlyLabels(file, whole) ? VObj::COptional(std::move(pictures))
                                                                         : std::nullopt;
 }
 
